@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { createServer as createPage, normalizePath, type Plugin } from 'vite';
 import { createServer } from '../server/app';
-import { buildPageGlobals } from '../server/page';
+import { buildPageGlobalsScript } from '../server/page';
 import { parseSettings } from '../server/settings';
 
 const settings = parseSettings(process.env);
@@ -18,7 +18,7 @@ const pageGlobals: Plugin = {
   configureServer: ({ middlewares }) => {
     middlewares.use('/server.js', (_request, response) => {
       response.setHeader('Content-Type', 'text/javascript');
-      response.end(readFileSync('public/server.js', 'utf8') + buildPageGlobals(settings));
+      response.end(readFileSync('public/server.js', 'utf8') + buildPageGlobalsScript(settings));
     });
   },
 };

@@ -10,8 +10,8 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { followRedirects, createRequestSender } from '../server/outside/index';
-import type { FetchSource } from '../server/outside/source';
+import { createRedirectFollower, createHttpRequestSender } from '../server/outside/index';
+import type { DataSourceFetcher } from '../server/outside/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const DELAY_MS = 100;
@@ -22,11 +22,11 @@ const LONGEST_RESPONSE = Buffer.alloc(16e6, '[1,2],');
 /** The header with the address that is simulated. */
 const ADDRESS_HEADER = 'x-meant';
 
-export async function startRemoteMarket(): Promise<FetchSource> {
+export async function startRemoteMarket(): Promise<DataSourceFetcher> {
   const [port] = (await once(fork(SELF, { execArgv: ['--import', 'tsx'] }), 'message')) as [number];
   const open = (url: string, { headers, ...options }: RequestOptions, answered: never) =>
     openPlain({ ...options, port, hostname: '127.0.0.1', headers: { ...headers, [ADDRESS_HEADER]: url } }, answered);
-  return followRedirects(createRequestSender({}, open as never), undefined, () => true);
+  return createRedirectFollower(createHttpRequestSender({}, open as never), undefined, () => true);
 }
 
 if (process.argv[1] === SELF) {

@@ -1,46 +1,46 @@
 import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';
-import { getAccountFeatures, accountRoutes } from './accounts';
-import { limitDailyStorage } from './accounts/daily-storage-limit';
+import { getSupportedAccountFeatures, accountRoutes } from './accounts';
+import { limitDailyStoragePerClient } from './accounts/daily-storage-limit';
 import { createAccountServices } from './accounts/services';
 import { alertRoutes } from './alerts';
-import { apiLinkRoutes } from './api-links';
+import { exchangeKeyRoutes } from './api-links';
 import { bigTradeRoutes } from './big-trades';
-import { FuturesTradeRecorder } from './big-trades/futures-trade-recorder';
-import { sendNoBodyToHead } from './requests/answers/head-requests';
+import { BigFuturesTradeRecorder } from './big-trades/big-futures-trade-recorder';
+import { removeBodyFromHeadResponses } from './requests/answers/head-requests';
 import { queueRequestsFairly } from './requests/waiting/request-queue';
 import { limitJsonComplexity } from './requests/answers/json-complexity';
-import { limitLargeBodies, LARGE_BODY_BYTES } from './requests/waiting/large-bodies';
+import { limitLargeRequestBodies, LARGE_BODY_BYTES } from './requests/waiting/large-bodies';
 import { ConnectionMemoryLimiter } from './requests/waiting/connection-memory';
-import { MAX_REQUEST_FIELDS, limitRequestFields } from './requests/answers/field-limit';
+import { MAX_HEADERS_OR_PARAMETERS, limitHeadersAndQueryParameters } from './requests/answers/field-limit';
 import { createTrustedProxyCheck, warnOfUntrustedProxy } from './requests/answers/trusted-proxies';
 import { requireContentLength } from './requests/answers/content-length';
 import { disableProxyBuffering } from './requests/answers/proxy-buffering';
 import { refuseMalformedRequest } from './requests/answers/malformed-requests';
-import { trackWaitingClients } from './requests/waiting/work';
+import { runRequestsAsTasks } from './requests/waiting/server-task';
 import { limitRequestRate } from './requests/waiting/request-rate';
-import { limitWrites, queueWritesFairly } from './requests/waiting/write-limits';
+import { limitWriteRequests, queueWriteRequestsFairly } from './requests/waiting/write-limits';
 import { communityRoutes, COMMUNITY_FEATURES } from './community';
-import { createFeatureAccess } from './conditions';
-import { allowCrossOrigin } from './requests/answers/cors';
+import { createOwnerSettingsApi } from './conditions';
+import { allowCrossOriginRequests } from './requests/answers/cors';
 import { type Database, openDatabase } from './database';
-import { marketDocumentRoutes } from './documents';
-import { bankRateRoutes } from './exchangers';
+import { marketDatasetRoutes } from './documents';
+import { exchangerQuoteRoutes } from './exchangers';
 import { addErrorHandlers } from './requests/answers/error-handlers';
 import { healthRoutes } from './health';
 import { libraryRoutes } from './library';
 import { liquidationRoutes } from './liquidations';
 import { LiquidationStore } from './liquidations/record/liquidation-store';
 import { LiquidationRecorder } from './liquidations/liquidation-recorder';
-import { createMarketData } from './market';
+import { createMarketDataApi } from './market';
 import { createJsonFetcher } from './market/json-fetcher';
 import { mediaRoutes } from './media';
 import { MediaStore } from './media/media-store';
 import { withCircuitBreaker } from './outside/circuit-breaker';
-import { fetchListedHost, fetchTrustedAddress } from './outside/index';
-import type { FetchSource } from './outside/source';
-import { SourceThrottle } from './outside/source-throttle';
+import { fetchKnownDataSource, fetchTrustedUrl } from './outside/index';
+import type { DataSourceFetcher } from './outside/source';
+import { DataSourceThrottle } from './outside/source-throttle';
 import { pageRoutes } from './page';
 import { relayRoutes } from './relay';
 import { getDatabasePath, type Settings } from './settings';
@@ -70,7 +70,7 @@ const SIMULATED_PATHS = { accounts: API_PREFIX + ACCOUNTS_PATH, nodes: API_PREFI
 
 function liveBigTradeRoutes(db: Database): FastifyPluginAsync {
   return async (api) => {
-    const trades = new FuturesTradeRecorder(db, createJsonFetcher(fetchTrustedAddress));
+    const trades = new BigFuturesTradeRecorder(db, createJsonFetcher(fetchTrustedUrl));
     api.addHook('onReady', async () => trades.start());
     api.addHook('onClose', () => trades.stop());
     await api.register(bigTradeRoutes(trades));
@@ -101,7 +101,7 @@ function openUndamagedDatabase(file: string, releaseLock: () => void): Database 
 /** Creates the whole server without starting to listen. */
 export async function createServer(
   settings: Settings,
-  fetchMarketSource: FetchSource = settings.simulated ? createSimulatedMarket() : fetchListedHost,
+  fetchMarketSource: DataSourceFetcher = settings.simulated ? createSimulatedMarket() : fetchKnownDataSource,
 ): Promise<FastifyInstance> {
   const file = getDatabasePath(settings);
   const releaseLock = lockDatabase(file);
@@ -123,7 +123,7 @@ async function buildServer(
   db: Database,
   closeDatabase: () => void,
   settings: Settings,
-  fetchMarketSource: FetchSource,
+  fetchMarketSource: DataSourceFetcher,
 ): Promise<FastifyInstance> {
   const isProxy = createTrustedProxyCheck(settings.trustProxy);
   const connections = new ConnectionMemoryLimiter((request) => addressOf(request, isProxy), isProxy);
@@ -132,20 +132,20 @@ async function buildServer(
     trustProxy: settings.trustProxy ? isProxy : false,
     clientErrorHandler: refuseMalformedRequest,
     serverFactory(listener) {
-      const http = connections.createHttpServer(limitRequestFields(listener));
-      http.maxHeadersCount = MAX_REQUEST_FIELDS + 1;
+      const http = connections.createHttpServer(limitHeadersAndQueryParameters(listener));
+      http.maxHeadersCount = MAX_HEADERS_OR_PARAMETERS + 1;
       http.requestTimeout = 0;
       http.keepAliveTimeout = KEEP_ALIVE_TIMEOUT_MS;
       return http.setTimeout(IDLE_TIMEOUT_MS);
     },
   });
   // All requests to a data source share one throttle, because the source sees a single address.
-  const throttle = settings.unlimited ? undefined : new SourceThrottle();
+  const throttle = settings.unlimited ? undefined : new DataSourceThrottle();
   const source = withCircuitBreaker(connections.trackFetches(fetchMarketSource), { throttle });
   const publicSources = settings.simulated
     ? simulatedLiquidationFeeds
     : {
-        source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), {
+        source: withCircuitBreaker(connections.trackFetches(fetchTrustedUrl), {
           timeoutMs: MINUTE,
           throttle,
         }),
@@ -157,34 +157,38 @@ async function buildServer(
   if (settings.simulated) addSampleContent(services);
   queueRequestsFairly(server);
   warnOfUntrustedProxy(server);
-  allowCrossOrigin(server, API_PREFIX);
+  allowCrossOriginRequests(server, API_PREFIX);
   addErrorHandlers(server);
-  sendNoBodyToHead(server);
+  removeBodyFromHeadResponses(server);
   connections.trackResponses(server);
   compressResponses(server);
   disableProxyBuffering(server);
   requireContentLength(server);
   limitJsonComplexity(server);
-  queueWritesFairly(server);
-  trackWaitingClients(server);
+  queueWriteRequestsFairly(server);
+  runRequestsAsTasks(server);
 
   await server.register(
     async (api) => {
-      const featureAccess = createFeatureAccess(settings.dataDir, services.auth);
+      const featureAccess = createOwnerSettingsApi(settings.dataDir, services.auth);
       api.addHook('onRequest', featureAccess.guard);
-      limitWrites(api, services);
-      limitDailyStorage(api, services);
-      limitLargeBodies(api, services);
+      limitWriteRequests(api, services);
+      limitDailyStoragePerClient(api, services);
+      limitLargeRequestBodies(api, services);
       await api.register(featureAccess.routes);
 
-      const marketData = createMarketData(source, settings);
+      const marketData = createMarketDataApi(source, settings);
       api.addHook('onReady', async () => void marketData.loadFeatures());
       const simulatedPaths = settings.simulated ? SIMULATED_PATHS : {};
       await api.register(
-        healthRoutes(marketData, { ...getAccountFeatures(services), ...COMMUNITY_FEATURES, ...simulatedPaths }),
+        healthRoutes(marketData, {
+          ...getSupportedAccountFeatures(services),
+          ...COMMUNITY_FEATURES,
+          ...simulatedPaths,
+        }),
       );
       await api.register(accountRoutes(services));
-      await api.register(apiLinkRoutes(services));
+      await api.register(exchangeKeyRoutes(services));
       if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
       await api.register(alertRoutes(services, source));
       const tickets = new SupportTickets(services);
@@ -196,8 +200,8 @@ async function buildServer(
         await limitRequestRate(shared, settings);
         await shared.register(relayRoutes(source, settings));
         await shared.register(marketData.routes);
-        await shared.register(marketDocumentRoutes(db, publicSources.source));
-        await shared.register(bankRateRoutes(db, publicSources.source));
+        await shared.register(marketDatasetRoutes(db, publicSources.source));
+        await shared.register(exchangerQuoteRoutes(db, publicSources.source));
         await shared.register(liquidationRoutes(new LiquidationRecorder(new LiquidationStore(db), publicSources)));
         await shared.register(settings.simulated ? bigTradeRoutes(simulatedBigTrades) : liveBigTradeRoutes(db));
       });

@@ -1,14 +1,14 @@
 import { isOlderThan } from '../src/foundation/time/age';
-import { waitForTurn } from './requests/waiting/request-queue';
+import { waitForRequestTurn } from './requests/waiting/request-queue';
 import type { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
-import { SharedWork, AbandonedError, runInWorkContext, getCurrentWork } from './requests/waiting/work';
+import { SharedTask, ClientsDisconnectedError, runInTaskContext, getCurrentTask } from './requests/waiting/server-task';
 
 /** A cached value. `loadedAt` is missing while the value is still loading. */
 interface CacheEntry<T> {
   loadedAt?: number;
   value: Promise<T>;
   /** The task that loads the value; undefined once the value is loaded. */
-  pendingWork?: SharedWork | undefined;
+  pendingTask?: SharedTask | undefined;
   weight: number;
 }
 
@@ -40,29 +40,30 @@ export class AsyncCache<T, Key = string> {
   get(key: Key, load: () => Promise<T>, maxAge = this.maxAgeMs): Promise<T> {
     const found = this.entries.get(key);
     if (found && isFresh(found, maxAge)) {
-      if (!found.pendingWork) return found.value;
-      found.pendingWork.join();
-      return found.value.then(waitForTurn, (error: unknown) => {
+      if (!found.pendingTask) return found.value;
+      found.pendingTask.join();
+      return found.value.then(waitForRequestTurn, (error: unknown) => {
         // The load was cancelled just before this request joined it.
-        if (error instanceof AbandonedError && getCurrentWork().hasWaiters) return this.get(key, load, maxAge);
+        if (error instanceof ClientsDisconnectedError && getCurrentTask().hasWaiters)
+          return this.get(key, load, maxAge);
         throw error;
       });
     }
-    const task = new SharedWork();
-    const entry: CacheEntry<T> = { value: runInWorkContext(task, load), pendingWork: task, weight: 1 };
+    const task = new SharedTask();
+    const entry: CacheEntry<T> = { value: runInTaskContext(task, load), pendingTask: task, weight: 1 };
     this.remove(key);
     this.entries.set(key, entry);
     this.totalWeight += entry.weight;
     entry.value.then(
       (value) => {
-        entry.pendingWork = undefined;
+        entry.pendingTask = undefined;
         if (this.entries.get(key) !== entry) return;
         entry.loadedAt = Date.now();
-        const { isCacheable: good = () => true, weight = () => 1 } = this.options;
+        const { isCacheable = () => true, weight = () => 1 } = this.options;
         this.totalWeight -= entry.weight;
         entry.weight = weight(value, key);
         this.totalWeight += entry.weight;
-        if (good(value)) this.trim();
+        if (isCacheable(value)) this.trim();
         else this.remove(key);
       },
       () => this.entries.get(key) === entry && this.remove(key),
@@ -83,7 +84,7 @@ export class AsyncCache<T, Key = string> {
   ): Promise<T> {
     const found = this.entries.get(key());
     if (found?.loadedAt !== undefined && isFresh(found, maxAge)) return found.value;
-    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForTurn);
+    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForRequestTurn);
   }
 
   private remove(key: Key): void {

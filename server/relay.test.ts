@@ -1,17 +1,17 @@
 import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
-import { trackWaitingClients } from './requests/waiting/work';
+import { runRequestsAsTasks } from './requests/waiting/server-task';
 import { addErrorHandlers } from './requests/answers/error-handlers';
 import { relayRoutes } from './relay';
-import type { FetchSource, SourceResponse, SourceRequest } from './outside/source';
+import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './outside/source';
 
 afterEach(() => void vi.useRealTimers());
 
 const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 
-function relayOver(answer: Partial<SourceResponse> | Error = {}) {
-  const asked: SourceRequest[] = [];
+function relayOver(answer: Partial<DataSourceResponse> | Error = {}) {
+  const asked: DataSourceRequest[] = [];
   const server = Fastify();
   void server.register(
     relayRoutes(async (request) => {
@@ -105,7 +105,7 @@ describe('what a client could mistake for a failure of the relay itself', () => 
 
   test('a source that takes too long fails before the client gives up on the server', async () => {
     const server = Fastify();
-    void server.register(relayRoutes(() => new Promise(() => {}), {}, { patienceMs: 30 }));
+    void server.register(relayRoutes(() => new Promise(() => {}), {}, { timeoutMs: 30 }));
     const answer = await server.inject(`/relay?u=${encodeURIComponent(TICKER)}`);
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   });
@@ -139,9 +139,9 @@ test('the candles that all who open the app ask of Yahoo Finance are asked for o
   ]);
 });
 
-function guestsAt(source: FetchSource) {
+function guestsAt(source: DataSourceFetcher) {
   const server = Fastify({ trustProxy: true });
-  trackWaitingClients(server);
+  runRequestsAsTasks(server);
   addErrorHandlers(server);
   void server.register(relayRoutes(source));
   let turn = 0;
@@ -179,7 +179,7 @@ test('who still waits for his turn when clients give up hears so: only who was a
 /** A data source that refuses all requests once their total weight exceeds its limit. */
 function touchy(bears: number, weigh: (url: URL) => number) {
   let left = bears;
-  const ask: FetchSource = async ({ url }) => {
+  const ask: DataSourceFetcher = async ({ url }) => {
     left -= weigh(new URL(url));
     return { status: left < 0 ? 429 : 200, type: 'application/json', body: Buffer.from('{}') };
   };

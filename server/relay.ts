@@ -1,12 +1,12 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { isListedUrl } from './outside/index';
-import { SharePriceCache } from './market/share-price-cache';
-import { ClientQuotas } from './outside/client-quotas';
-import { createSourceBusyError } from './outside/source-throttle';
+import { isKnownDataSourceUrl } from './outside/index';
+import { StockPriceCache } from './market/stock-price-cache';
+import { DataSourceQuotas } from './outside/data-source-quotas';
+import { createDataSourceBusyError } from './outside/source-throttle';
 import { getClientNetwork } from './requests/kit/client-info';
-import { withQuerySchema } from './requests/kit/query';
+import { createQueryValidationOptions } from './requests/kit/query';
 import { HttpError, createErrorBody } from './requests/kit/http-error';
 import { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
 import { AsyncCache } from './async-cache';
@@ -16,7 +16,7 @@ import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
 import { waitAtMost, withTimeout } from '../src/foundation/time/waiting';
-import type { FetchSource, SourceResponse, SourceRequest } from './outside/source';
+import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './outside/source';
 
 const RESPONSE_CACHE_MS = 2500;
 const RESPONSE_CACHE_BYTES = 32 * 1024 * 1024;
@@ -91,25 +91,25 @@ const QUERY_FIELDS = { u: Type.Optional(Type.String()), fresh: Type.Optional(Typ
  * unchanged.
  */
 export function relayRoutes(
-  source: FetchSource,
+  source: DataSourceFetcher,
   { simulated = false, unlimited = false }: Partial<Settings> = {},
-  { patienceMs = RESPONSE_TIMEOUT_MS } = {},
+  { timeoutMs = RESPONSE_TIMEOUT_MS } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
     const cacheOptions = {
-      isCacheable: ({ status }: SourceResponse) => status === 200,
-      weight: ({ body }: SourceResponse) => body.length,
+      isCacheable: ({ status }: DataSourceResponse) => status === 200,
+      weight: ({ body }: DataSourceResponse) => body.length,
     };
     const responses = new AsyncCache(RESPONSE_CACHE_MS, RESPONSE_CACHE_BYTES, cacheOptions);
     const candles = new AsyncCache(CANDLE_CACHE_MS, CANDLE_CACHE_BYTES, cacheOptions);
-    const isAllowed = simulated ? isSimulatedUrl : isListedUrl;
+    const isAllowed = simulated ? isSimulatedUrl : isKnownDataSourceUrl;
     const limiters = new Map<string, ConcurrencyLimiter>();
-    const quotas = new ClientQuotas(
+    const quotas = new DataSourceQuotas(
       ({ host }) => (unlimited ? Infinity : HOSTS_THE_SERVER_NEEDS.has(host) ? CLIENTS_SHARE : 1),
       SHARE_PER_CLIENT,
     );
-    const stockPrices = new SharePriceCache(source);
-    const fetchFromSource = async (outgoing: SourceRequest): Promise<SourceResponse> => {
+    const stockPrices = new StockPriceCache(source);
+    const fetchFromSource = async (outgoing: DataSourceRequest): Promise<DataSourceResponse> => {
       const target = new URL(outgoing.url);
       quotas.check(target);
       const limiter = limiters.get(target.host) ?? new ConcurrencyLimiter(CONCURRENCY_PER_HOST);
@@ -124,14 +124,14 @@ export function relayRoutes(
         return source({ ...outgoing, waitMs: QUEUE_TIMEOUT_MS - (Date.now() - queuedAt) });
       });
       await waitAtMost(QUEUE_TIMEOUT_MS, answer);
-      if (!hasStarted) throw createSourceBusyError();
+      if (!hasStarted) throw createDataSourceBusyError();
       return answer;
     };
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
 
     api.route({
-      ...withQuerySchema(QUERY_FIELDS),
+      ...createQueryValidationOptions(QUERY_FIELDS),
       method: ['GET', 'POST'],
       url: '/relay',
       exposeHeadRoute: false,
@@ -155,7 +155,7 @@ export function relayRoutes(
                 () => fetchFromSource({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
-        const answer = await withTimeout(pendingAnswer, patienceMs).catch((error: unknown) => {
+        const answer = await withTimeout(pendingAnswer, timeoutMs).catch((error: unknown) => {
           if (error instanceof HttpError) throw error;
           return null;
         });

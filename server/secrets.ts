@@ -37,7 +37,7 @@ export function areSecretsEqual(one: string, other: string): boolean {
 }
 
 /** The server's secret key, which is never stored in the database. */
-export class ServerKey {
+export class ServerSecretKey {
   private readonly encryptionKey: Buffer;
   private readonly signingKey: Buffer;
 
@@ -72,14 +72,14 @@ export class ServerKey {
  * Loads the key from the settings or from a file, which is created at the first start. Fails when the database was
  * created with another key.
  */
-export function loadServerKey(db: Database, dataDir: string, configuredSecret?: string): ServerKey {
+export function loadServerSecretKey(db: Database, dataDir: string, configuredSecret?: string): ServerSecretKey {
   const file = join(dataDir, 'secret.key');
   const storedMark = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();
   if (!configuredSecret && !storedMark && !existsSync(file)) {
     writeFileSync(`${file}.new`, createRandomToken(), { mode: 0o600, flush: true });
     renameSync(`${file}.new`, file);
   }
-  const key = new ServerKey(configuredSecret || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
+  const key = new ServerSecretKey(configuredSecret || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
   const mark = key.sign('mark');
   if (!storedMark) db.prepare('INSERT INTO server_key (mark) VALUES (?)').run(mark);
   else if (storedMark !== mark)

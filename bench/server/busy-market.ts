@@ -2,14 +2,14 @@
 import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
 import type { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { LIQUIDATION_STREAMS } from '../../server/liquidations/streams';
-import { createRandom, drawNormalNumber } from '../../server/simulated/random';
+import { createSeededRandomSource, drawNormalNumber } from '../../server/simulated/random';
 import { DAY } from '../../src/foundation/time/durations';
 
 const BATCH_SIZE = 100_000;
 const COINS = 500;
 
 const now = Date.now();
-const random = createRandom('bench');
+const random = createSeededRandomSource('bench');
 
 /**
  * `position` is the place within the three months, from 0 to 1. A seventh of the liquidations are of the first coin,

@@ -1,7 +1,7 @@
 /** Finds the most expensive request of each path by trying values that its schema allows. */
 import type { JsonSchema, Route } from '../../scripts/server-process';
 import { listPairs } from '../../server/simulated/coins';
-import { createRandom } from '../../server/simulated/random';
+import { createSeededRandomSource } from '../../server/simulated/random';
 import { FEEDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
 
@@ -95,7 +95,7 @@ export async function findCostliestRequests(
 ): Promise<CostliestRequest[]> {
   const routes = allRoutes.filter(({ methods }) => methods.includes('GET'));
   const words = new Set(KNOWN_VALUES);
-  const random = createRandom('stranger');
+  const random = createSeededRandomSource('stranger');
   const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)];
   let turn = 0;
 

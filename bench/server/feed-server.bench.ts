@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createTestSettings } from '../../scripts/server-process';
 import { createAccountServices } from '../../server/accounts/services';
 import { createServer } from '../../server/app';
-import { openCommunityData } from '../../server/community/data';
+import { createCommunityStores } from '../../server/community/community-stores';
 import { openDatabase } from '../../server/database';
 import { getDatabasePath, type Settings } from '../../server/settings';
 import { createRandomKeys } from '../../tests/test-accounts';
@@ -18,7 +18,7 @@ const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 function createPosts(settings: Settings, count: number): { author: string; middle: number } {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
-  const { profiles, records, reactions } = openCommunityData(office);
+  const { profiles, records, reactions } = createCommunityStores(office);
   const authors = Array.from({ length: AUTHORS }, (_, place) => {
     const keys = createRandomKeys();
     const { id } = office.accounts.create(`${place}@mail.example`, keys, keys.dataKey);

@@ -1,6 +1,6 @@
 /** A server's database with many posts and liquidations. */
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
-import { openCommunityData } from '../../server/community/data';
+import { createCommunityStores } from '../../server/community/community-stores';
 import { openDatabase } from '../../server/database';
 import { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { getDatabasePath, type Settings } from '../../server/settings';
@@ -26,7 +26,7 @@ export function createMemberWithCopy(office: AccountServices) {
 export function fillServer(settings: Settings): string {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
-  const { profiles, records, files } = openCommunityData(office);
+  const { profiles, records, files } = createCommunityStores(office);
   const { account, token } = createMemberWithCopy(office);
   profiles.change(account, { nick: 'Stranger' });
 

@@ -5,14 +5,14 @@
  */
 import { METHODS } from 'node:http';
 import { connect } from 'node:net';
-import { createRandom } from '../../server/simulated/random';
+import { createSeededRandomSource } from '../../server/simulated/random';
 
 const [, , address = '', token = '', lines = '0', ...files] = process.argv;
 const { hostname, port } = new URL(address);
 /** How many connections are opened at once, with the pauses between them and before reopening one. */
 const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 
-const random = createRandom('hoarder');
+const random = createSeededRandomSource('hoarder');
 const pickOne = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
 const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];

@@ -6,7 +6,7 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
-import { createRandom } from '../../server/simulated/random';
+import { createSeededRandomSource } from '../../server/simulated/random';
 
 const [, , address = '', lines = '0'] = process.argv;
 const { host, hostname, port } = new URL(address);
@@ -21,7 +21,7 @@ const LARGE = 270_000;
  */
 const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
 
-const random = createRandom('refused');
+const random = createSeededRandomSource('refused');
 const commonHeaders = `Host: ${host}\r\nX-Forwarded-For: 203.0.113.9\r\nContent-Type: application/json\r\n`;
 const message = `POST /v1/support/tickets HTTP/1.1\r\n${commonHeaders}`;
 const long = (bytes: number) => `${message}Content-Length: ${bytes}\r\n\r\n`;

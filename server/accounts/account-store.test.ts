@@ -3,13 +3,13 @@ import { DAY } from '../../src/foundation/time/durations';
 import { createRandomKeys } from '../../tests/test-accounts';
 import { openDatabase } from '../database';
 import { createStatementCache } from '../database/statement-cache';
-import { ServerKey } from '../secrets';
+import { ServerSecretKey } from '../secrets';
 import { advanceTime } from './fixture';
 import { AccountStore } from './account-store';
 
 test('nobody comes back to an account that is being erased, and whoever comes back just before keeps everything', async () => {
   const db = openDatabase(':memory:');
-  const accounts = new AccountStore(db, createStatementCache(db), new ServerKey('secret'));
+  const accounts = new AccountStore(db, createStatementCache(db), new ServerSecretKey('secret'));
   const [anna, boris] = ['anna@mail.example', 'boris@mail.example'];
   for (const mail of [anna, boris]) accounts.scheduleDeletion(accounts.create(mail, createRandomKeys(), 'key').id);
   advanceTime(31 * DAY);

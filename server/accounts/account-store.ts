@@ -3,7 +3,7 @@ import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import type { StatementCache } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
-import { hashSecret, createRandomToken, areSecretsEqual, type ServerKey } from '../secrets';
+import { hashSecret, createRandomToken, areSecretsEqual, type ServerSecretKey } from '../secrets';
 
 /** How many days a deleted account can be restored. */
 export const DELETION_GRACE_DAYS = 30;
@@ -36,7 +36,7 @@ export class AccountStore {
   constructor(
     private readonly db: Database,
     private readonly sql: StatementCache,
-    private readonly key: ServerKey,
+    private readonly key: ServerSecretKey,
   ) {}
 
   findById(id: string): Account | undefined {

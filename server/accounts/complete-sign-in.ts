@@ -52,7 +52,7 @@ const getToken = (answer: { token?: unknown }): string => String(answer.token ??
  * request, and must not receive an error because its code was already used.
  * `sent` contains a value that is valid only once, so the requests of two users never count as the same.
  */
-export function createIdempotentSignIn({ sessions }: AccountServices) {
+export function createSignInDeduplicator({ sessions }: AccountServices) {
   const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { isCacheable: (answer) => getToken(answer) !== '' });
   return async <Answer extends object>(sent: object, signIn: () => Answer | Promise<Answer>): Promise<Answer> => {
     const getResponse = (maxAge?: number) =>

@@ -8,7 +8,7 @@ import { cloudCopyRoutes } from '../copy';
 import { openDatabase } from '../database';
 import { addErrorHandlers } from '../requests/answers/error-handlers';
 import { advanceTime } from './fixture';
-import { limitDailyStorage } from './daily-storage-limit';
+import { limitDailyStoragePerClient } from './daily-storage-limit';
 import { createAccountServices } from './services';
 
 const SIZE = 300_000;
@@ -23,7 +23,7 @@ async function smallServer() {
   const office = createAccountServices(db, { ...settings, secretKey: 'x'.repeat(32) });
   const api = Fastify();
   addErrorHandlers(api);
-  limitDailyStorage(api, office, { all: 10_000_000, ofNew: 4_000_000 });
+  limitDailyStoragePerClient(api, office, { all: 10_000_000, ofNew: 4_000_000 });
   await api.register(cloudCopyRoutes(office));
   api.post('/v1/account/leave', async () => ({}));
   advanceTime(0);

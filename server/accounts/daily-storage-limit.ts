@@ -61,7 +61,7 @@ class DailyTotals {
  * after its body has arrived, because a client could announce any length and use up the limit of others behind the same
  * address.
  */
-export function limitDailyStorage(
+export function limitDailyStoragePerClient(
   api: FastifyInstance,
   { auth, settings }: AccountServices,
   maxBytes = MAX_BYTES_PER_DAY,

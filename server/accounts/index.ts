@@ -3,16 +3,16 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { runEvery } from '../periodic-jobs';
-import { truncateJournal, retryTruncateJournal } from '../database/statement-cache';
+import { truncateJournal, retryFailedJournalTruncation } from '../database/statement-cache';
 import { cloudCopyRoutes } from '../copy';
 import { oauthRoutes } from '../providers';
-import { getOfferedProviders } from '../providers/oauth-client';
+import { getOfferedOAuthProviders } from '../providers/oauth-client';
 import { sessionRoutes } from '../sessions';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { AccountServices } from './services';
 import { accountChangeRoutes } from './routes/account-changes';
 import { passwordResetRoutes } from './routes/password-reset';
-import { findKnownDeviceKey, preloginRoutes, signInRoutes } from './routes/sign-in';
+import { findTrustedDeviceKeyHash, preloginRoutes, signInRoutes } from './routes/sign-in';
 import { signUpRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
 
@@ -22,8 +22,8 @@ import { DELETION_GRACE_DAYS } from './account-store';
  */
 const MAX_SIGN_IN_REQUESTS = { ofDevice: 60, ofAddress: 240 };
 
-export function getAccountFeatures({ settings }: AccountServices) {
-  const oauth = getOfferedProviders(settings);
+export function getSupportedAccountFeatures({ settings }: AccountServices) {
+  const oauth = getOfferedOAuthProviders(settings);
   return {
     totp: true,
     accountGrace: DELETION_GRACE_DAYS,
@@ -42,7 +42,7 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
     const erased = await accounts.eraseExpired();
     await cloudCopies.deleteUnused();
     if (erased) truncateJournal(db);
-    else retryTruncateJournal(db);
+    else retryFailedJournalTruncation(db);
   };
   return async (api) => {
     await api.register(async (signInApi) => {
@@ -52,7 +52,7 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
       ];
       // A trusted device is counted separately, so that others behind the same address can't prevent its sign-in.
       signInApi.addHook('preHandler', async ({ ip, body }) => {
-        const deviceKey = findKnownDeviceKey(services, body);
+        const deviceKey = findTrustedDeviceKeyHash(services, body);
         if (deviceKey) deviceLimiter.take(deviceKey);
         else networkLimiter.take(getClientNetwork(ip));
       });

@@ -6,18 +6,18 @@ import { EmailCodes } from '../email/email-codes';
 import { SecurityNotices } from '../email/security-notices';
 import { Mailer } from '../email/mailer';
 import { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
-import { loadServerKey } from '../secrets';
+import { loadServerSecretKey } from '../secrets';
 import { type IsSignedInAddress, SessionStore } from '../sessions/session-store';
 import type { Settings } from '../settings';
 import { TwoFactorAuth } from './two-factor-auth';
-import { PasswordGuard } from './password-guard';
+import { PasswordChecker } from './password-checker';
 import { AuthService } from './auth-service';
 import { AccountStore } from './account-store';
 
 export function createAccountServices(db: Database, settings: Settings) {
   const { unlimited = false, admins = [] } = settings;
   const sql = createStatementCache(db);
-  const key = loadServerKey(db, settings.dataDir, settings.secretKey);
+  const key = loadServerSecretKey(db, settings.dataDir, settings.secretKey);
   const accounts = new AccountStore(db, sql, key);
   const sessions = new SessionStore(db, sql);
   const storedLimiters = new StoredRateLimiters(db, sql, key);
@@ -36,7 +36,7 @@ export function createAccountServices(db: Database, settings: Settings) {
     securityNotices: new SecurityNotices(db, sql, mailer, storedLimiters, unlimited),
     auth: new AuthService(accounts, sessions, admins),
     codes: new EmailCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
-    passwordGuard: new PasswordGuard(accounts, storedLimiters, isSignedInAddress, unlimited),
+    passwordChecker: new PasswordChecker(accounts, storedLimiters, isSignedInAddress, unlimited),
     twoFactorAuth: new TwoFactorAuth(db, sql, key, storedLimiters),
     cloudCopies: new CloudCopyStore(db, sql),
   };

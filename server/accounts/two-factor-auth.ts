@@ -10,7 +10,7 @@ import type { StatementCache } from '../database/statement-cache';
 import { AsyncCache } from '../async-cache';
 import { HttpError } from '../requests/kit/http-error';
 import { createFingerprint } from '../requests/kit/fingerprint';
-import type { ServerKey } from '../secrets';
+import type { ServerSecretKey } from '../secrets';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Account } from './account-store';
@@ -40,7 +40,7 @@ export type MarkCodeUsed = () => void;
  * Returns the 30-second step to which a code belongs; null if the code is wrong or isn't from the current or a
  * neighbouring step.
  */
-export function matchTotpStep(secret: string, code: string, timestamp = Date.now()): number | null {
+export function findTotpTimeStep(secret: string, code: string, timestamp = Date.now()): number | null {
   if (!/^\d{6}$/.test(code)) return null;
   const totp = new TOTP({ secret: Secret.fromBase32(secret) });
   const stepOffset = totp.validate({ token: code, timestamp, window: 1 });
@@ -71,7 +71,7 @@ export class TwoFactorAuth {
   constructor(
     private readonly db: Database,
     private readonly sql: StatementCache,
-    private readonly key: ServerKey,
+    private readonly key: ServerSecretKey,
     storedLimiters: StoredRateLimiters,
   ) {
     this.failedAttempts = storedLimiters.createLimiter("an authenticator's codes", 10, HOUR);
@@ -137,7 +137,7 @@ export class TwoFactorAuth {
 
   private checkTotp(id: string, typedCode: string): MarkCodeUsed | null {
     const row = this.findRow(id);
-    const step = row ? matchTotpStep(this.key.decrypt(id, row.sealed), normalizeCode(typedCode)) : null;
+    const step = row ? findTotpTimeStep(this.key.decrypt(id, row.sealed), normalizeCode(typedCode)) : null;
     if (!row || step === null) return null;
     if (step <= row.step) throw new HttpError(403, 'totp_used', 'This code was used already');
     return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);

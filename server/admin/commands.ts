@@ -1,6 +1,6 @@
 /** All commands of `npm run admin`. Each folder with commands exports a table of them, which is listed here. */
 import { accessSync, constants, statSync } from 'node:fs';
-import { API_LINK_COMMANDS } from '../api-links/commands';
+import { EXCHANGE_KEY_COMMANDS } from '../api-links/commands';
 import { MODERATION_COMMANDS } from '../community/moderation/commands';
 import { openSharedDatabase } from '../database';
 import { createStatementCache } from '../database/statement-cache';
@@ -9,7 +9,7 @@ import { getDatabasePath, type Settings } from '../settings';
 import { type AdminCommand, AdminCommandError } from './command';
 
 const COMMANDS = new Map<string, AdminCommand>(
-  Object.entries({ ...MODERATION_COMMANDS, ...LIBRARY_COMMANDS, ...API_LINK_COMMANDS }),
+  Object.entries({ ...MODERATION_COMMANDS, ...LIBRARY_COMMANDS, ...EXCHANGE_KEY_COMMANDS }),
 );
 
 const formatUsage = (name: string, { parameters = '' }: AdminCommand): string => `${name} ${parameters}`;

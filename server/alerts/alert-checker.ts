@@ -4,12 +4,12 @@
  */
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import { createYielder } from '../database/yielder';
-import { type StatementCache, createStatementCache, withoutDiskSync } from '../database/statement-cache';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
+import { type StatementCache, createStatementCache, runWithoutDiskSync } from '../database/statement-cache';
 import {
   MAX_WINDOW_MINUTES,
   type PriceWindow,
-  canFireAgain,
+  canAlertRuleFire,
   type AlertText,
   evaluateAlertRule,
   type ServerAlertRule,
@@ -77,7 +77,7 @@ export class AlertChecker {
     const symbols = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
     this.minutesBySymbol = new Map(symbols.map(({ sym }) => [sym, this.minutesBySymbol.get(sym) ?? []]));
     if (symbols.length === 0) return;
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     for (const { sym, p } of await this.loadPrices().catch(() => [])) {
       const minutes = this.minutesBySymbol.get(sym);
       if (!minutes || !p || p < 0) continue;
@@ -85,7 +85,7 @@ export class AlertChecker {
       for (let last: number | undefined = 0; last !== undefined; await yieldToOthers()) {
         const after: number = last;
         const check = this.db.transaction(() => this.checkNextRules(sym, priceWindow, after));
-        last = withoutDiskSync(this.db, check);
+        last = runWithoutDiskSync(this.db, check);
       }
     }
   }
@@ -111,7 +111,7 @@ export class AlertChecker {
     for (const { rowid, account, rule: text, firedAt, held } of rows) {
       const rule = JSON.parse(text) as ServerAlertRule;
       const alertText = evaluateAlertRule(rule, priceWindow);
-      if (alertText && canFireAgain(rule, firedAt, held === 1, now)) {
+      if (alertText && canAlertRuleFire(rule, firedAt, held === 1, now)) {
         addEvent.run(account, rule.id, now, alertText.title, alertText.body);
         deleteOld.run({ account, kept: MAX_EVENTS_PER_ACCOUNT });
         updateRule.run(now, 1, rowid);

@@ -24,7 +24,7 @@ const JumpRule = Type.Object({
 export const ServerAlertRule = Type.Union([PriceRule, JumpRule]);
 export type ServerAlertRule = Static<typeof ServerAlertRule>;
 
-export function pickRuleFields(rule: ServerAlertRule): ServerAlertRule {
+export function removeDeviceOnlyFields(rule: ServerAlertRule): ServerAlertRule {
   return rule.type === 'price' ? pickKnownFields(PriceRule, rule) : pickKnownFields(JumpRule, rule);
 }
 
@@ -58,7 +58,7 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
  * Whether a rule whose condition is met may fire now. `isConditionStillMet` means that the condition has been met ever
  * since the rule last fired.
  */
-export function canFireAgain(
+export function canAlertRuleFire(
   rule: ServerAlertRule,
   firedAt: number | null,
   isConditionStillMet: boolean,

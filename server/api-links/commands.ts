@@ -1,16 +1,16 @@
 /** Commands for a user who has lost a device and asks the support team to remove an exchange's API key from it. */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { resolveAccountId } from '../admin/resolve-account';
-import { ApiLinkStore } from './api-link-store';
+import { ExchangeKeyReportStore } from './exchange-key-report-store';
 
 const formatMinute = (moment: number): string => new Date(moment).toISOString().slice(0, 16).replace('T', ' ');
 
-export const API_LINK_COMMANDS: AdminCommands = {
+export const EXCHANGE_KEY_COMMANDS: AdminCommands = {
   links: {
     parameters: '<person>',
     description: 'lists the exchange keys on their devices',
     run: (store, [name]) =>
-      new ApiLinkStore(store.db)
+      new ExchangeKeyReportStore(store.db)
         .listByAccount(resolveAccountId(store, name))
         .map(({ id, ex, perms, since, at, err, revoked }) => {
           const facts = [
@@ -28,7 +28,7 @@ export const API_LINK_COMMANDS: AdminCommands = {
     parameters: '<person> <link>',
     description: 'has the device delete that key when it next reports',
     run(store, [name, id = '']) {
-      if (!new ApiLinkStore(store.db).revoke(resolveAccountId(store, name), id))
+      if (!new ExchangeKeyReportStore(store.db).revoke(resolveAccountId(store, name), id))
         throw new AdminCommandError(`${name} has no link "${id}"`);
       return ['Revoked. The key works at the exchange until its owner deletes it there.'];
     },

@@ -1,7 +1,7 @@
 /** Stores large trades, and for each recorded coin the point at which the next request to the exchange continues. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import { createYielder } from '../database/yielder';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
 import type { BigTrade } from './index';
 
 const ROWS_PER_READ = 2000;
@@ -61,7 +61,7 @@ export class BigTradeStore {
          ORDER BY t, side, price, usd LIMIT ${ROWS_PER_READ}`,
       )
       .raw();
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last;) {
       await yieldToOthers();
       const part: BigTrade[] = selectNext.all(coin, ...last, to);

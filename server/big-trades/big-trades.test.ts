@@ -2,10 +2,10 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { trackWaitingClients } from '../requests/waiting/work';
+import { runRequestsAsTasks } from '../requests/waiting/server-task';
 import { simulatedBigTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTradeRoutes, type BigTradeSource } from './index';
-import { FuturesTradeRecorder } from './futures-trade-recorder';
+import { BigFuturesTradeRecorder } from './big-futures-trade-recorder';
 import { BigTradeStore } from './big-trade-store';
 
 const HOUR = 3600 * SECOND;
@@ -36,8 +36,8 @@ function trade(after: number, usd: number, fills = 1): void {
   for (let i = 0; i < fills; i++) traded.push({ T: Date.now() + after, p: '100', q: String(usd / 100), m: true });
 }
 
-function record(): FuturesTradeRecorder {
-  return new FuturesTradeRecorder(db, async (address) => {
+function record(): BigFuturesTradeRecorder {
+  return new BigFuturesTradeRecorder(db, async (address) => {
     if (!reachable) throw new Error('ECONNREFUSED');
     const query = new URL(address).searchParams;
     if (!/^(?:BTC|C\d+)USDT$/.test(query.get('symbol') ?? ''))
@@ -58,7 +58,7 @@ async function ask(source: BigTradeSource, query: string) {
   };
 }
 
-async function later(ms: number, source: FuturesTradeRecorder): Promise<void> {
+async function later(ms: number, source: BigFuturesTradeRecorder): Promise<void> {
   vi.setSystemTime(Date.now() + ms);
   await source.readNextPage();
 }
@@ -158,12 +158,12 @@ test('the simulated ones keep to the asked size and time', async () => {
 
 test('a stranger who asks for ever other coins leaves the exchange some patience for the next guest', async () => {
   let asked = 0;
-  const trades = new FuturesTradeRecorder(db, async () => {
+  const trades = new BigFuturesTradeRecorder(db, async () => {
     asked += 1;
     return [{ a: 1, f: 1, l: 1, T: Date.now(), p: '1', q: '1', m: true }];
   });
   const api = Fastify({ trustProxy: true });
-  trackWaitingClients(api);
+  runRequestsAsTasks(api);
   void api.register(bigTradeRoutes(trades));
   const get = async (guest: string, coin: string) =>
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;

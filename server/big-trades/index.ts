@@ -1,7 +1,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { getClientNetwork } from '../requests/kit/client-info';
-import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
+import { NonNegativeNumber, createQueryValidationOptions, CoinSymbol, EpochMs } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
 /** A large market order: time, side, average price, value in dollars, and number of trades. */
@@ -42,7 +42,7 @@ function keepLargest(trades: readonly BigTrade[], min: number): { items: readonl
 
 export function bigTradeRoutes(recorder: BigTradeSource): FastifyPluginAsyncTypebox {
   return async (api) => {
-    api.get('/bigtrades', withQuerySchema(QUERY_FIELDS), async ({ query, ip }) => {
+    api.get('/bigtrades', createQueryValidationOptions(QUERY_FIELDS), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
       const min = Math.max(recorder.minUsd, query.min ?? 0);
       const since = await Promise.resolve(recorder.getRecordedSince(coin, getClientNetwork(ip))).catch(

@@ -4,14 +4,14 @@ import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/waiting/request-rate';
 import type { SupportTickets } from '../support/support-tickets';
 import { createCommunityServices } from './services';
-import { recordActionRoutes } from './feeds/action-routes';
+import { reactionAndDeletionRoutes } from './feeds/reaction-and-deletion-routes';
 import { feedReadRoutes } from './feeds/read-routes';
-import { sharePageRoutes } from './feeds/share-routes';
+import { sharedPostPageRoutes } from './feeds/share-routes';
 import { feedWriteRoutes } from './feeds/write-routes';
 import { reportAndAppealRoutes } from './moderation/routes';
 import { ownProfileRoutes } from './profiles/own-routes';
 import { publicProfileRoutes } from './profiles/public-routes';
-import { toAuthorLook } from './profiles/profile-card';
+import { toAuthorSummary } from './profiles/profile-card';
 
 export const COMMUNITY_FEATURES = {
   voiceAbout: true,
@@ -24,7 +24,7 @@ export const COMMUNITY_FEATURES = {
 
 export function communityRoutes(accountServices: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   const services = createCommunityServices(accountServices);
-  accountServices.auth.addUserFields((account) => toAuthorLook(services.profiles.getProfile(account.id), account));
+  accountServices.auth.addUserFields((account) => toAuthorSummary(services.profiles.getProfile(account.id), account));
   accountServices.auth.onBeforeErase((account) => services.files.deleteContents({ account: account.id }));
   return async (api) => {
     await api.register(feedWriteRoutes(services, tickets));
@@ -33,8 +33,8 @@ export function communityRoutes(accountServices: AccountServices, tickets: Suppo
       await publicApi.register(feedReadRoutes(services));
     });
     for (const createRoutes of [
-      recordActionRoutes,
-      sharePageRoutes,
+      reactionAndDeletionRoutes,
+      sharedPostPageRoutes,
       ownProfileRoutes,
       publicProfileRoutes,
       reportAndAppealRoutes,

@@ -5,7 +5,7 @@ import type { AccountServices } from '../accounts/services';
 import type { Account } from '../accounts/account-store';
 import { HttpError } from '../requests/kit/http-error';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import type { CommunityData } from './data';
+import type { CommunityStores } from './community-stores';
 
 const MAX_LINKS = 3;
 const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
@@ -26,7 +26,7 @@ export class PostingRules {
 
   constructor(
     private readonly services: AccountServices,
-    private readonly data: CommunityData,
+    private readonly data: CommunityStores,
   ) {
     for (const [action, [minute, day]] of Object.entries(ACTION_LIMITS)) {
       this.limiters.set(action, [

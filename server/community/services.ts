@@ -1,9 +1,9 @@
 import type { AccountServices } from '../accounts/services';
 import { PostingRules } from './posting-rules';
-import { openCommunityData } from './data';
+import { createCommunityStores } from './community-stores';
 
 export function createCommunityServices(services: AccountServices) {
-  const data = openCommunityData(services);
+  const data = createCommunityStores(services);
   return { ...services, ...data, postingRules: new PostingRules(services, data) };
 }
 

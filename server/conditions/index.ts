@@ -7,8 +7,8 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
 import type { AuthService } from '../accounts/auth-service';
-import { type Conditions, createConditionsReader } from './conditions-file';
-import { withQuerySchema } from '../requests/kit/query';
+import { type OwnerSettings, createOwnerSettingsReader } from './owner-settings-file';
+import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
@@ -30,7 +30,7 @@ function createRevision(value: unknown): string {
   return createHash('sha256').update(JSON.stringify(value)).digest('base64url').slice(0, 16);
 }
 
-function getMaintenance({ maintenance }: Conditions) {
+function getMaintenance({ maintenance }: OwnerSettings) {
   return maintenance?.on ? { on: true, text: maintenance.text ?? '', until: maintenance.until } : null;
 }
 
@@ -38,7 +38,7 @@ function getMaintenance({ maintenance }: Conditions) {
  * Creates the responses of `/config` and `/service` from the same settings. The field `cond` of `/service` is the
  * revision of `/config`.
  */
-function createResponses(conditions: Conditions, now: number, isAdmin: boolean) {
+function createResponses(conditions: OwnerSettings, now: number, isAdmin: boolean) {
   const maintenance = getMaintenance(conditions);
   const items = { ...DEFAULT_ITEMS, ...conditions.items };
   const ownerSettings = {
@@ -59,11 +59,11 @@ function createResponses(conditions: Conditions, now: number, isAdmin: boolean) 
   return { config: { rev: cond, at: now, ...ownerSettings, service }, service };
 }
 
-export function createFeatureAccess(
+export function createOwnerSettingsApi(
   dataDir: string,
   auth: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
-  const readOwnerSettings = createConditionsReader(dataDir);
+  const readOwnerSettings = createOwnerSettingsReader(dataDir);
   const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);
   return {
     /** During maintenance, refuses all requests except those of admins and those to `OPEN_PATHS`. */
@@ -80,16 +80,20 @@ export function createFeatureAccess(
         '/config',
         async (request) => createResponses(readOwnerSettings(), Date.now(), isFromAdmin(request)).config,
       );
-      api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {
+      api.get('/service', createQueryValidationOptions({ rev: Type.Optional(Type.String()) }), async (request) => {
         const { service } = createResponses(readOwnerSettings(), Date.now(), isFromAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
-      api.get('/app/latest', withQuerySchema({ platform: Type.Optional(Type.String()) }), async (request) => {
-        const { platform = 'android' } = request.query;
-        const build = (platform === 'android' || platform === 'windows') && readOwnerSettings().builds?.[platform];
-        if (!build) throw new HttpError(404, 'not_found', 'No build is offered for this platform');
-        return build;
-      });
+      api.get(
+        '/app/latest',
+        createQueryValidationOptions({ platform: Type.Optional(Type.String()) }),
+        async (request) => {
+          const { platform = 'android' } = request.query;
+          const build = (platform === 'android' || platform === 'windows') && readOwnerSettings().builds?.[platform];
+          if (!build) throw new HttpError(404, 'not_found', 'No build is offered for this platform');
+          return build;
+        },
+      );
     },
   };
 }

@@ -3,10 +3,10 @@
  * are stored in parts, so that large ones don't block the server.
  */
 import type { Database } from '../database';
-import { type Yielder, createYielder } from '../database/yielder';
-import { type StatementCache, withoutDiskSync } from '../database/statement-cache';
+import { type EventLoopYielder, createEventLoopYielder } from '../database/event-loop-yielder';
+import { type StatementCache, runWithoutDiskSync } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
-import type { UploadChunks } from './read-upload';
+import type { UploadChunks } from './parse-cloud-copy-upload';
 
 const MAX_REVISIONS = 3;
 
@@ -60,13 +60,13 @@ export class CloudCopyStore {
    * before the first part is sent.
    */
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     await yieldToOthers();
     return this.readParts(parts, size, yieldToOthers);
   }
 
   /** Throws if the copy is replaced while it is read, so that no device takes an incomplete copy for a complete one. */
-  private async *readParts(parts: number, size: number, yieldToOthers: Yielder): AsyncGenerator<Buffer> {
+  private async *readParts(parts: number, size: number, yieldToOthers: EventLoopYielder): AsyncGenerator<Buffer> {
     const selectPart = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let position = 0; position < size;) {
       const bytes = selectPart.get(parts, position)?.bytes;
@@ -113,13 +113,13 @@ export class CloudCopyStore {
    */
   async upload(account: string, baseRev: number, data: UploadChunks, confirm: () => void): Promise<CloudCopyRevision> {
     this.checkBaseRevision(account, baseRev);
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     let parts = 0;
     try {
       parts = this.beginUpload();
       let size = 0;
       for (const bytes of data) {
-        withoutDiskSync(this.db, () => this.append(parts, size, bytes));
+        runWithoutDiskSync(this.db, () => this.append(parts, size, bytes));
         size += bytes.length;
         await yieldToOthers();
       }
@@ -135,7 +135,7 @@ export class CloudCopyStore {
 
   /** Deletes the parts of replaced revisions and of failed uploads. */
   async deleteUnused(): Promise<void> {
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     // The query checks each time that the upload hasn't become a revision since the list was read.
     const first = this.sql(
       `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
@@ -143,7 +143,7 @@ export class CloudCopyStore {
     );
     for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
       while (this.db.open && !this.activeUploads.has(parts)) {
-        if (withoutDiskSync(this.db, () => first.run({ parts })).changes === 0) {
+        if (runWithoutDiskSync(this.db, () => first.run({ parts })).changes === 0) {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
         }

@@ -4,13 +4,13 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { SECOND } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import { withBodySchema } from '../requests/kit/body';
+import { createBodyValidationOptions } from '../requests/kit/body';
 import { runEvery } from '../periodic-jobs';
-import { NonNegativeNumber, withQuerySchema } from '../requests/kit/query';
+import { NonNegativeNumber, createQueryValidationOptions } from '../requests/kit/query';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { CloudCopyRevision } from './cloud-copy-store';
-import { RevisionEventStreams } from './revision-event-streams';
-import { type UploadChunks, readUpload } from './read-upload';
+import { CloudCopyEventStreams } from './cloud-copy-event-streams';
+import { type UploadChunks, parseCloudCopyUpload } from './parse-cloud-copy-upload';
 
 const MAX_UPLOAD_BYTES = 32 * 1024 * 1024;
 /** A device closes a connection on which it has received nothing for 65 seconds. */
@@ -30,7 +30,7 @@ async function* createDownloadStream(revision: CloudCopyRevision, data: AsyncIte
 }
 
 export function cloudCopyRoutes({ auth, sessions, cloudCopies, settings }: AccountServices): FastifyPluginAsyncTypebox {
-  const streams = new RevisionEventStreams();
+  const streams = new CloudCopyEventStreams();
   // One upload per three seconds on average. A few may follow each other directly, because a device that had a conflict
   // uploads the merged copy at once.
   const uploadLimiter = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
@@ -38,11 +38,11 @@ export function cloudCopyRoutes({ auth, sessions, cloudCopies, settings }: Accou
 
   return async (api) => {
     api.removeContentTypeParser('application/json');
-    api.addContentTypeParser('application/json', readUpload);
+    api.addContentTypeParser('application/json', parseCloudCopyUpload);
     const config = { replaces: (account: string) => cloudCopies.findNextToDrop(account)?.size ?? 0 };
     api.put(
       '/sync/backup',
-      { ...withBodySchema(UPLOAD_FIELDS), bodyLimit: MAX_UPLOAD_BYTES, config },
+      { ...createBodyValidationOptions(UPLOAD_FIELDS), bodyLimit: MAX_UPLOAD_BYTES, config },
       async (request) => {
         const { id } = auth.requireSignedIn(request).account;
         const { data, baseRev } = request.body;
@@ -56,17 +56,24 @@ export function cloudCopyRoutes({ auth, sessions, cloudCopies, settings }: Accou
       },
     );
 
-    api.get('/sync/backup', withQuerySchema({ rev: Type.Optional(NonNegativeNumber) }), async (request, reply) => {
-      const { id } = auth.requireSignedIn(request).account;
-      const { parts, ...revision } = cloudCopies.find(id, request.query.rev);
-      const data = await cloudCopies.read({ ...revision, parts });
-      reply.type('application/json; charset=utf-8');
-      return reply.send(Readable.from(createDownloadStream(revision, data), { objectMode: false }));
-    });
+    api.get(
+      '/sync/backup',
+      createQueryValidationOptions({ rev: Type.Optional(NonNegativeNumber) }),
+      async (request, reply) => {
+        const { id } = auth.requireSignedIn(request).account;
+        const { parts, ...revision } = cloudCopies.find(id, request.query.rev);
+        const data = await cloudCopies.read({ ...revision, parts });
+        reply.type('application/json; charset=utf-8');
+        return reply.send(Readable.from(createDownloadStream(revision, data), { objectMode: false }));
+      },
+    );
 
     api.get('/sync/versions', async (request) => cloudCopies.listRevisions(auth.requireSignedIn(request).account.id));
 
-    const eventOptions = { ...withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), exposeHeadRoute: false };
+    const eventOptions = {
+      ...createQueryValidationOptions({ since: Type.Optional(NonNegativeNumber) }),
+      exposeHeadRoute: false,
+    };
     api.get('/sync/events', eventOptions, async (request, reply) => {
       const { session } = auth.requireSignedIn(request);
       const latest = cloudCopies.findLatest(session.account);

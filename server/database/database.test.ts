@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Database, openSharedDatabase, openDatabase, BUSY_TIMEOUT_MS } from './index';
-import { truncateJournal, retryTruncateJournal } from './statement-cache';
+import { truncateJournal, retryFailedJournalTruncation } from './statement-cache';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
@@ -54,7 +54,7 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   expect(performance.now() - began).toBeLessThan(BUSY_TIMEOUT_MS / 2);
   expect(secretIn()).toBe(true);
   backup.close();
-  retryTruncateJournal(db);
+  retryFailedJournalTruncation(db);
   expect(secretIn()).toBe(false);
   db.close();
 });

@@ -11,6 +11,6 @@ export interface DatabaseHandle {
  * Runs the work in a transaction. The transaction takes the write lock before its first read, because `npm run admin`
  * writes from another process.
  */
-export function inTransaction<Result>({ db }: DatabaseHandle, work: () => Result): Result {
+export function runInTransaction<Result>({ db }: DatabaseHandle, work: () => Result): Result {
   return db.transaction(work).immediate();
 }

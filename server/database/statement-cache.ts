@@ -16,7 +16,7 @@ export function createStatementCache(db: Database): StatementCache {
  * Runs writes without waiting for the disk, because the wait blocks the whole server. Only for data that may be lost in
  * a power failure; the next ordinary write stores it safely.
  */
-export function withoutDiskSync<Result>(db: Database, work: () => Result): Result {
+export function runWithoutDiskSync<Result>(db: Database, work: () => Result): Result {
   db.pragma('synchronous = NORMAL');
   try {
     return work();
@@ -46,6 +46,6 @@ export function truncateJournal(db: Database): void {
 }
 
 /** Empties the journal if the last attempt to do so failed. */
-export function retryTruncateJournal(db: Database): void {
+export function retryFailedJournalTruncation(db: Database): void {
   if (untruncatedDatabases.has(db)) truncateJournal(db);
 }

@@ -2,9 +2,9 @@
 import { WEEK } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
+import { createJsonBodyParser, requireValue, requireNonEmptyRows } from '../gathering/data-source-reader';
 import { mergeByDay, type DayValue, toUtcDay } from './days';
-import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDatasetSpec, type SourceSite } from './market-dataset';
 
 const API_URL = 'https://mempool.space/api/v1';
 const SITE: SourceSite = { name: 'mempool.space', url: 'https://mempool.space/mining' };
@@ -33,7 +33,7 @@ function parseAdjustment(row: readonly unknown[]): Adjustment[] {
 }
 
 function readAdjustments(response: unknown): Adjustment[] {
-  return requireRows(arrayOrEmpty(response).flatMap((row) => parseAdjustment(arrayOrEmpty(row))));
+  return requireNonEmptyRows(arrayOrEmpty(response).flatMap((row) => parseAdjustment(arrayOrEmpty(row))));
 }
 
 /** Returns weekly averages of the hash rate, because daily values vary too much by chance. */
@@ -52,7 +52,7 @@ function readMining(response: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
     hashrate: parseNumber(valueAtPath(response, 'currentHashrate')) ?? undefined,
-    history: requireRows(
+    history: requireNonEmptyRows(
       arrayOrEmpty(valueAtPath(response, 'difficulty')).flatMap((row) =>
         parseAdjustment(fields.map((name) => valueAtPath(row, name))),
       ),
@@ -77,16 +77,19 @@ function mergeByHeight(...lists: (readonly Adjustment[] | undefined)[]): Adjustm
   return [...rows.values()].toSorted((a, b) => a.height - b.height);
 }
 
-export const difficultyDocument: MarketDocument<Difficulty> = {
+export const difficultyDataset: MarketDatasetSpec<Difficulty> = {
   id: 'difficulty',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {
-    const { avg, ...next } = await reader.fetchNow(`${API_URL}/difficulty-adjustment`, parseJsonWith(readForecast));
-    const lastMonths = await reader.fetchNow(`${API_URL}/mining/hashrate/3m`, parseJsonWith(readMining));
-    const allTime = await reader.fetchOncePerDay(`${API_URL}/mining/hashrate/all`, parseJsonWith(readMining));
+    const { avg, ...next } = await reader.fetchNow(
+      `${API_URL}/difficulty-adjustment`,
+      createJsonBodyParser(readForecast),
+    );
+    const lastMonths = await reader.fetchNow(`${API_URL}/mining/hashrate/3m`, createJsonBodyParser(readMining));
+    const allTime = await reader.fetchOncePerDay(`${API_URL}/mining/hashrate/all`, createJsonBodyParser(readMining));
     const adjustments = await reader.fetchOncePerDay(
       `${API_URL}/mining/difficulty-adjustments`,
-      parseJsonWith(readAdjustments),
+      createJsonBodyParser(readAdjustments),
     );
     const history = mergeByHeight(previous?.history, allTime?.history, adjustments, lastMonths.history);
     const last = requireValue(history.at(-1));

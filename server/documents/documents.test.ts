@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { startDocumentTestServer, type ReplacedResponse } from '../gathering/fixture';
-import { marketDocumentRoutes } from './index';
+import { startDatasetTestServer, type ReplacedResponse } from '../gathering/fixture';
+import { marketDatasetRoutes } from './index';
 
 /** A Wednesday, so the stock exchange was open on the day before. */
 const NOON = Date.UTC(2026, 11, 23, 12);
 
 test('all four have their figures in the units of the pages', async () => {
-  const { get } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const [mcap, fng, difficulty, etf] = (await get('/markets')).items.map(({ summary }: { summary: object }) => summary);
   const cap = (await get('/markets/mcap')).data;
   expect(cap.history.at(-1)).toEqual(['2026-12-23', expect.closeTo(mcap.cap / 1e9, 1)]);
@@ -38,7 +38,7 @@ test.each<[ReplacedResponse, string]>([
   ['<html>', 'нет данных'],
   ['{"data":[{"score":"55"}]}', 'нет данных'],
 ])('a source that fails (%j) leaves the last good document, also over a restart', async (failure, error) => {
-  const { get, otherwise, asked, later, restart } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get, otherwise, asked, later, restart } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const good = await get('/markets/fng');
   otherwise.set('alternative.me', failure);
   later(10 * MINUTE);
@@ -57,7 +57,7 @@ test.each<[ReplacedResponse, string]>([
 });
 
 test('a source that goes on refusing is asked ever less often', async () => {
-  const { get, otherwise, asked, later } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get, otherwise, asked, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('alternative.me', 403);
   const minutes: number[] = [];
   for (let minute = 0; minute <= 70; minute++) {
@@ -70,7 +70,7 @@ test('a source that goes on refusing is asked ever less often', async () => {
 });
 
 test('while the history’s site is silent, the capitalisation keeps its own days', async () => {
-  const { get, otherwise, later } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get, otherwise, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('coinmarketcap', 403);
   await get('/markets/mcap');
   later(DAY);
@@ -79,7 +79,7 @@ test('while the history’s site is silent, the capitalisation keeps its own day
 });
 
 test('without a connection nothing is made up, and a slow source keeps nobody waiting', async () => {
-  const { get, otherwise } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get, otherwise } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('mempool', new Promise(() => {})).set('https', null);
   expect((await get('/markets')).items).toEqual([
     { id: 'mcap', failAt: NOON },
@@ -103,7 +103,7 @@ function totals(...points: [day: number, dollars: number][]): string {
 }
 
 test('the funds’ days add up over new columns, late reports and a time on the reserve', async () => {
-  const { get, otherwise, later } = startDocumentTestServer(marketDocumentRoutes, NOON);
+  const { get, otherwise, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const next = async (page: ReplacedResponse, reserve: ReplacedResponse) => {
     otherwise.set('all-data', 403).set('farside', page).set('coinmarketcap', reserve);
     later(10 * MINUTE);
@@ -134,7 +134,7 @@ test('the funds’ days add up over new columns, late reports and a time on the 
 });
 
 test('the reserve’s total of a day isn’t final while it is evening in New York', async () => {
-  const { get, otherwise } = startDocumentTestServer(marketDocumentRoutes, Date.UTC(2026, 11, 23, 0, 10));
+  const { get, otherwise } = startDatasetTestServer(marketDatasetRoutes, Date.UTC(2026, 11, 23, 0, 10));
   otherwise.set('farside', 403).set('coinmarketcap', totals([21, 9e6], [22, 1e6]));
   expect((await get('/markets/etf')).data.rows).toEqual([['2026-12-21', 9]]);
 });

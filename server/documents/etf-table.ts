@@ -1,6 +1,6 @@
 /** Parses the table of the Bitcoin funds' daily flows from a web page. Amounts are in millions of dollars. */
 import { parseNumber } from '../../src/market/exchanges/adapters/adapter';
-import { SourceReadError, requireRows } from '../gathering/source-reader';
+import { DataSourceReadError, requireNonEmptyRows } from '../gathering/data-source-reader';
 
 export interface FundFlows {
   total: number | null;
@@ -44,7 +44,7 @@ export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   // The head of the table tells which column belongs to which fund, because new funds are added. The first column is
   // the day, the last one the total.
   const headerCells = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
-  if (!headerCells) throw new SourceReadError('нет таблицы');
+  if (!headerCells) throw new DataSourceReadError('нет таблицы');
   const funds = headerCells.slice(1, -1);
   const parseFlows = (cells: readonly string[]): FundFlows => ({
     total: parseAmount(cells.at(-1)),
@@ -64,5 +64,5 @@ export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
     return day && flows.funds.size > 0 ? [[day, flows]] : [];
   });
   const totalRow = completeRows.find(([label]) => label === 'Total');
-  return { funds, days: requireRows(days), sinceLaunch: totalRow && parseFlows(totalRow) };
+  return { funds, days: requireNonEmptyRows(days), sinceLaunch: totalRow && parseFlows(totalRow) };
 }

@@ -2,9 +2,14 @@
 import { HOUR } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber } from '../../src/market/exchanges/adapters/adapter';
-import { type SourceReader, parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
+import {
+  type DataSourceReader,
+  createJsonBodyParser,
+  requireValue,
+  requireNonEmptyRows,
+} from '../gathering/data-source-reader';
 import { mergeByDay, type DayValue, roundTo, toUtcDay } from './days';
-import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDatasetSpec, type SourceSite } from './market-dataset';
 import { type EtfFlowDay, type EtfFlowTable, parseEtfFlowTable } from './etf-table';
 
 const LAUNCH = '2024-01-11';
@@ -46,7 +51,7 @@ function parseDailyTotals(response: unknown): EtfFlowDay[] {
   });
   // The source doesn't tell whether all funds have reported, so the latest day is left out until the next morning in
   // New York.
-  return requireRows(days.filter(([day]) => day < toUtcDay(Date.now() - REPORTED_AFTER_MS)));
+  return requireNonEmptyRows(days.filter(([day]) => day < toUtcDay(Date.now() - REPORTED_AFTER_MS)));
 }
 
 function toFlowDays({ funds, rows }: EtfData): EtfFlowDay[] {
@@ -87,18 +92,18 @@ function computeTotals({ sinceLaunch, days: tableDays }: EtfFlowTable, days: rea
 
 /** Adds totals from the backup source. Days that already have the flows of their funds stay unchanged. */
 async function addBackupTotals(
-  reader: SourceReader,
+  reader: DataSourceReader,
   knownDays: readonly EtfFlowDay[],
   needsLastMonth: boolean,
 ): Promise<EtfFlowDay[]> {
-  const read = parseJsonWith(parseDailyTotals);
+  const read = createJsonBodyParser(parseDailyTotals);
   const month = needsLastMonth ? await reader.fetchNow(`${BACKUP_URL}30d`, read) : undefined;
   const fullTable = await reader.fetchOncePerDay(`${BACKUP_URL}all`, read);
   const complete = knownDays.filter(([, { total, funds }]) => total !== null && funds.size > 0);
   return mergeByDay(knownDays, fullTable, month, complete);
 }
 
-export const etfDocument: MarketDocument<EtfData> = {
+export const etfDataset: MarketDatasetSpec<EtfData> = {
   id: 'etf',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {

@@ -2,9 +2,9 @@
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs, parseText } from '../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireValue } from '../gathering/source-reader';
+import { createJsonBodyParser, requireValue } from '../gathering/data-source-reader';
 import { mergeByDay, type DayValue, toUtcDay } from './days';
-import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDatasetSpec, type SourceSite } from './market-dataset';
 
 const API_URL = 'https://api.alternative.me/fng/';
 const SITE: SourceSite = { name: 'Alternative.me', url: 'https://alternative.me/crypto/fear-and-greed-index/' };
@@ -34,11 +34,11 @@ function parseIndex(response: unknown, now: number): FearAndGreedData {
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
 }
 
-export const fearAndGreedDocument: MarketDocument<FearAndGreedData> = {
+export const fearAndGreedDataset: MarketDatasetSpec<FearAndGreedData> = {
   id: 'fng',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {
-    const read = parseJsonWith((response) => parseIndex(response, Date.now()));
+    const read = createJsonBodyParser((response) => parseIndex(response, Date.now()));
     const latest = await reader.fetchNow(`${API_URL}?limit=8`, read);
     const allTime = await reader.fetchOncePerDay(`${API_URL}?limit=0`, read);
     return { ...latest, history: mergeByDay(previous?.history, allTime?.history, latest.history) };

@@ -3,21 +3,21 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
-import { DocumentCache } from '../gathering/document-cache';
-import { withQuerySchema } from '../requests/kit/query';
+import { DatasetCache } from '../gathering/dataset-cache';
+import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
-import type { FetchSource } from '../outside/source';
-import { marketCapDocument } from './market-cap';
-import { difficultyDocument } from './difficulty';
-import type { MarketDocument } from './document';
-import { etfDocument } from './etf';
-import { fearAndGreedDocument } from './fear-and-greed';
+import type { DataSourceFetcher } from '../outside/source';
+import { marketCapDataset } from './market-cap';
+import { difficultyDataset } from './difficulty';
+import type { MarketDatasetSpec } from './market-dataset';
+import { etfDataset } from './etf';
+import { fearAndGreedDataset } from './fear-and-greed';
 
-const DOCUMENTS: readonly MarketDocument<unknown>[] = [
-  marketCapDocument,
-  fearAndGreedDocument,
-  difficultyDocument,
-  etfDocument,
+const DATASETS: readonly MarketDatasetSpec<unknown>[] = [
+  marketCapDataset,
+  fearAndGreedDataset,
+  difficultyDataset,
+  etfDataset,
 ];
 const REFRESH_INTERVAL_MS = 20_000;
 /**
@@ -26,13 +26,13 @@ const REFRESH_INTERVAL_MS = 20_000;
  */
 const MAX_WAIT_MS = 2000;
 
-export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {
+export function marketDatasetRoutes(db: Database, source: DataSourceFetcher): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const datasets = DOCUMENTS.map((dataset) => ({
-      document: dataset,
-      keeper: new DocumentCache(db, source, dataset),
+    const datasets = DATASETS.map((dataset) => ({
+      dataset,
+      cache: new DatasetCache(db, source, dataset),
     }));
-    const refresh = () => datasets.map(({ keeper: cache }) => cache.refresh());
+    const refresh = () => datasets.map(({ cache }) => cache.refresh());
     let timer: ReturnType<typeof setInterval> | undefined;
     api.addHook('onListen', async () => {
       timer = setInterval(refresh, REFRESH_INTERVAL_MS);
@@ -42,21 +42,25 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
 
     api.get('/markets', async () => {
       await getResultsWithin(refresh(), MAX_WAIT_MS);
-      const items = datasets.map(({ document: dataset, keeper: { cached: kept } }) => ({
+      const items = datasets.map(({ dataset, cache: { cached } }) => ({
         id: dataset.id,
-        summary: kept.data ? dataset.summary(kept.data) : undefined,
-        failAt: kept.failAt,
+        summary: cached.data ? dataset.summary(cached.data) : undefined,
+        failAt: cached.failAt,
       }));
       return { items };
     });
 
-    api.get('/markets/:id', withQuerySchema({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
-      const { id } = params as { id: string };
-      const cache = datasets.find(({ document: dataset }) => dataset.id === id)?.keeper;
-      if (!cache) throw new HttpError(404, 'not_found', 'There is no such document');
-      await getResultsWithin([cache.refresh()], MAX_WAIT_MS);
-      const { data, ...state } = cache.cached;
-      return data && query.have === String(state.changedAt) ? { ...state, same: true } : cache.cached;
-    });
+    api.get(
+      '/markets/:id',
+      createQueryValidationOptions({ have: Type.Optional(Type.String()) }),
+      async ({ params, query }) => {
+        const { id } = params as { id: string };
+        const cache = datasets.find(({ dataset }) => dataset.id === id)?.cache;
+        if (!cache) throw new HttpError(404, 'not_found', 'There is no such document');
+        await getResultsWithin([cache.refresh()], MAX_WAIT_MS);
+        const { data, ...state } = cache.cached;
+        return data && query.have === String(state.changedAt) ? { ...state, same: true } : cache.cached;
+      },
+    );
   };
 }

@@ -1,9 +1,9 @@
 /** The market capitalisation of all coins, now and by day, and Bitcoin's share of it. */
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
+import { createJsonBodyParser, requireValue, requireNonEmptyRows } from '../gathering/data-source-reader';
 import { mergeByDay, type DayValue, roundTo, toUtcDay } from './days';
-import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
+import { UPDATE_INTERVAL_MS, type MarketDatasetSpec, type SourceSite } from './market-dataset';
 
 const CURRENT_URL = 'https://api.coingecko.com/api/v3/global';
 const CURRENT_SITE: SourceSite = { name: 'CoinGecko', url: 'https://www.coingecko.com/en/charts' };
@@ -45,7 +45,7 @@ function parseHistory(response: unknown): MarketCapHistory {
     return t && cap ? [{ day: toUtcDay(t), cap, bitcoin: parseNumber(valueAtPath(point, 'btcValue')) }] : [];
   });
   return {
-    history: requireRows(points).map(({ day, cap }) => [day, roundTo(cap / 1e9, 2)]),
+    history: requireNonEmptyRows(points).map(({ day, cap }) => [day, roundTo(cap / 1e9, 2)]),
     dom: points.flatMap(({ day, cap, bitcoin }) => (bitcoin ? [[day, roundTo((bitcoin / cap) * 100, 2)]] : [])),
   };
 }
@@ -59,14 +59,14 @@ function createTodayHistory({ cap, btcD }: MarketCapData['now']): MarketCapHisto
   return { history: [[day, roundTo(cap / 1e9, 2)]], dom: btcD ? [[day, roundTo(btcD * 100, 2)]] : [] };
 }
 
-export const marketCapDocument: MarketDocument<MarketCapData> = {
+export const marketCapDataset: MarketDatasetSpec<MarketCapData> = {
   id: 'mcap',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {
-    const now = await reader.fetchNow(CURRENT_URL, parseJsonWith(parseCurrent));
-    const allTime = await reader.fetchOncePerDay(`${HISTORY_URL}all`, parseJsonWith(parseHistory));
+    const now = await reader.fetchNow(CURRENT_URL, createJsonBodyParser(parseCurrent));
+    const allTime = await reader.fetchOncePerDay(`${HISTORY_URL}all`, createJsonBodyParser(parseHistory));
     const month = await reader
-      .fetchNow(`${HISTORY_URL}30d`, parseJsonWith(parseHistory))
+      .fetchNow(`${HISTORY_URL}30d`, createJsonBodyParser(parseHistory))
       .catch(() => createTodayHistory(now));
     return {
       now,

@@ -29,7 +29,7 @@ function normalizeDomain(typed: string): string {
  * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com" and "name@example.com", so that
  * they share one rate limit. E-mails are sent to the complete address instead.
  */
-export function normalizeMailbox(address: string): string {
+export function getMailboxRateLimitKey(address: string): string {
   return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, normalizeDomain);
 }
 

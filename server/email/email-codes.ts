@@ -5,10 +5,10 @@ import { type ClientInfo, getClientNetwork } from '../requests/kit/client-info';
 import type { StatementCache } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
 import type { IsSignedInAddress } from '../sessions/session-store';
-import { createRandomToken, areSecretsEqual, type ServerKey } from '../secrets';
+import { createRandomToken, areSecretsEqual, type ServerSecretKey } from '../secrets';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
-import { normalizeMailbox } from './address';
+import { getMailboxRateLimitKey } from './address';
 import type { EmailKind } from './daily-limit';
 import type { EmailContent } from './message';
 import type { Mailer } from './mailer';
@@ -35,7 +35,7 @@ interface StoredCode {
 }
 
 function getCountKey({ mail, purpose }: CodeSubject): string {
-  return `${purpose}:${normalizeMailbox(mail)}`;
+  return `${purpose}:${getMailboxRateLimitKey(mail)}`;
 }
 
 /**
@@ -60,7 +60,7 @@ export class EmailCodes {
 
   constructor(
     private readonly sql: StatementCache,
-    private readonly key: ServerKey,
+    private readonly key: ServerSecretKey,
     private readonly mailer: Mailer,
     storedLimiters: StoredRateLimiters,
     private readonly isSignedInAddress: IsSignedInAddress,
@@ -179,7 +179,7 @@ export class EmailCodes {
     content: EmailContent,
   ): Promise<void> {
     const { perMailbox, perNetwork } = this.noAccountEmails;
-    const mailbox = normalizeMailbox(mail);
+    const mailbox = getMailboxRateLimitKey(mail);
     if (perMailbox.isLimitReached(mailbox) || perNetwork.isLimitReached(network))
       return this.mailer.simulateSending(kind);
     await this.mailer.send(kind, mail, content);

@@ -4,7 +4,7 @@ import { DAY } from '../../src/foundation/time/durations';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
-import { getCurrentClientNetwork } from '../requests/waiting/work';
+import { getCurrentClientNetwork } from '../requests/waiting/server-task';
 import type { Settings } from '../settings';
 import { createSmtpTransport, createFolderTransport } from './transports';
 import { DailyEmailLimit, type DeliveryResult, type EmailKind } from './daily-limit';

@@ -2,9 +2,9 @@
 import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { rejectOutliers } from '../../src/market/average/average';
-import { createYielder } from '../database/yielder';
-import { requireValue, requireRows } from '../gathering/source-reader';
-import type { DocumentSpec } from '../gathering/document-cache';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
+import { requireValue, requireNonEmptyRows } from '../gathering/data-source-reader';
+import type { DatasetSpec } from '../gathering/dataset-cache';
 
 /** The aggregator only offers the file over HTTP. */
 const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';
@@ -58,7 +58,7 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
   const matchingLine = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
   const rows: string[][] = [];
-  const yieldToOthers = createYielder();
+  const yieldToOthers = createEventLoopYielder();
   for (let from = 0; from < bytes.length; await yieldToOthers()) {
     const to = bytes.indexOf('\n', from + BYTES_PER_STEP) + 1 || bytes.length;
     for (const [line] of bytes.toString('latin1', from, to).matchAll(matchingLine)) rows.push(line.split(';'));
@@ -130,10 +130,10 @@ async function parseOffers(archive: Buffer): Promise<ExchangerOffers> {
     const best = findBestOffers(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
     return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
   });
-  return { usdt, banks: requireRows(banks) };
+  return { usdt, banks: requireNonEmptyRows(banks) };
 }
 
-export const exchangerDocument: DocumentSpec<ExchangerOffers> = {
+export const exchangerOffersDataset: DatasetSpec<ExchangerOffers> = {
   id: 'exchangers',
   intervalMs: 10 * MINUTE,
   fetchData: (reader) => reader.fetchNow(ARCHIVE_URL, parseOffers),

@@ -1,13 +1,13 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { startDocumentTestServer } from '../gathering/fixture';
-import { bankRateRoutes } from './index';
+import { startDatasetTestServer } from '../gathering/fixture';
+import { exchangerQuoteRoutes } from './index';
 
 const NOON = Date.UTC(2026, 11, 23, 12);
 
 test('the best offer is that of a trusted exchanger, for USDT on its cheapest network', async () => {
-  const { get, otherwise } = startDocumentTestServer(bankRateRoutes, NOON);
+  const { get, otherwise } = startDatasetTestServer(exchangerQuoteRoutes, NOON);
   const files = {
     'bm_cy.dat': [
       '10;1;Tether TRC20 (USDT);;840;0',
@@ -56,7 +56,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
 });
 
 test('silent exchangers are never an empty list, and an old rate is none', async () => {
-  const { get, otherwise, later } = startDocumentTestServer(bankRateRoutes, NOON);
+  const { get, otherwise, later } = startDatasetTestServer(exchangerQuoteRoutes, NOON);
   otherwise.set('info.zip', null);
   for (const path of ['/fx/banks', '/fx/rate?bank=42']) expect(await get(path)).toMatchObject({ code: 'source' });
 
@@ -75,7 +75,7 @@ test('silent exchangers are never an empty list, and an old rate is none', async
 });
 
 test('a file that is slow to come is pending', async () => {
-  const { get, otherwise } = startDocumentTestServer((db, source) => bankRateRoutes(db, source, 1), NOON);
+  const { get, otherwise } = startDatasetTestServer((db, source) => exchangerQuoteRoutes(db, source, 1), NOON);
   otherwise.set('info.zip', new Promise(() => {}));
   expect(await get('/fx/rate?bank=42')).toMatchObject({ pending: true, sell: null });
 });

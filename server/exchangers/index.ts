@@ -8,11 +8,11 @@ import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
-import { DocumentCache } from '../gathering/document-cache';
-import { withQuerySchema } from '../requests/kit/query';
+import { DatasetCache } from '../gathering/dataset-cache';
+import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
-import type { FetchSource } from '../outside/source';
-import { exchangerDocument } from './exchanger-offers';
+import type { DataSourceFetcher } from '../outside/source';
+import { exchangerOffersDataset } from './exchanger-offers';
 
 /** Clients wait 12 seconds, or 8 if they know a second address of the server. */
 const MAX_WAIT_MS = 7000;
@@ -23,21 +23,29 @@ const createUnreachableError = () => new HttpError(502, 'source', 'The exchanger
 const getOfferUrl = (givenId: number, receivedId: number) =>
   `https://www.bestchange.ru/index.php?from=${givenId}&to=${receivedId}`;
 
-export function bankRateRoutes(db: Database, source: FetchSource, waitMs = MAX_WAIT_MS): FastifyPluginAsyncTypebox {
-  const cache = new DocumentCache(db, source, exchangerDocument);
+export function exchangerQuoteRoutes(
+  db: Database,
+  source: DataSourceFetcher,
+  waitMs = MAX_WAIT_MS,
+): FastifyPluginAsyncTypebox {
+  const cache = new DatasetCache(db, source, exchangerOffersDataset);
   return async (api) => {
-    api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
-      // Banks rarely change, so an older list is returned while a new one is loading.
-      await getResultsWithin([cache.refresh()], cache.cached.data ? 0 : waitMs);
-      const banks = cache.cached.data?.banks;
-      if (!banks) throw createUnreachableError();
-      const of = (code: string) => banks.filter((bank) => bank.cur === code);
-      if (cur) return { cur, give: null, banks: of(cur).map(({ id, name, type }) => ({ id, name, type })) };
-      const codes = [...new Set(banks.map((bank) => bank.cur))];
-      return { currencies: codes.map((code) => ({ cur: code, banks: of(code).length })) };
-    });
+    api.get(
+      '/fx/banks',
+      createQueryValidationOptions({ cur: Type.Optional(Type.String()) }),
+      async ({ query: { cur } }) => {
+        // Banks rarely change, so an older list is returned while a new one is loading.
+        await getResultsWithin([cache.refresh()], cache.cached.data ? 0 : waitMs);
+        const banks = cache.cached.data?.banks;
+        if (!banks) throw createUnreachableError();
+        const of = (code: string) => banks.filter((bank) => bank.cur === code);
+        if (cur) return { cur, give: null, banks: of(cur).map(({ id, name, type }) => ({ id, name, type })) };
+        const codes = [...new Set(banks.map((bank) => bank.cur))];
+        return { currencies: codes.map((code) => ({ cur: code, banks: of(code).length })) };
+      },
+    );
 
-    api.get('/fx/rate', withQuerySchema({ bank: Type.Integer() }), async ({ query }) => {
+    api.get('/fx/rate', createQueryValidationOptions({ bank: Type.Integer() }), async ({ query }) => {
       await getResultsWithin([cache.refresh()], waitMs);
       const { data, okAt = 0, error = null } = cache.cached;
       if (!data || isOlderThan(okAt, MAX_RATE_AGE_MS)) {

@@ -3,13 +3,13 @@ import Fastify, { type FastifyPluginAsync } from 'fastify';
 import { onTestFinished, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
 import { createSimulatedMarket } from '../simulated';
-import type { FetchSource } from '../outside/source';
+import type { DataSourceFetcher } from '../outside/source';
 
 /** A replaced response: a status, a body, null for none at all, or a promise that never resolves. */
 export type ReplacedResponse = number | string | Uint8Array | null | Promise<never>;
 
-export function startDocumentTestServer(
-  routes: (db: Database, source: FetchSource) => FastifyPluginAsync,
+export function startDatasetTestServer(
+  routes: (db: Database, source: DataSourceFetcher) => FastifyPluginAsync,
   now: number,
 ) {
   vi.useFakeTimers({ now, toFake: ['Date'] });
@@ -19,7 +19,7 @@ export function startDocumentTestServer(
   /** The replaced responses by a part of their URL. */
   const replacedResponses = new Map<string, ReplacedResponse>();
   const requestedUrls: string[] = [];
-  const source: FetchSource = async (request) => {
+  const source: DataSourceFetcher = async (request) => {
     requestedUrls.push(request.url);
     const response = await [...replacedResponses].find(([part]) => request.url.includes(part))?.[1];
     if (response === undefined) return market(request);

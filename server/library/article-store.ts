@@ -1,7 +1,7 @@
 /** Stores the articles of the library. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
-import { withoutDiskSync } from '../database/statement-cache';
+import { runWithoutDiskSync } from '../database/statement-cache';
 import type { DatabaseHandle } from '../database/handle';
 
 const WORDS_PER_MINUTE = 200;
@@ -108,7 +108,7 @@ export class ArticleStore {
 
   countView(id: string): void {
     const count = this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?');
-    withoutDiskSync(this.store.db, () => count.run(id));
+    runWithoutDiskSync(this.store.db, () => count.run(id));
   }
 
   /** Deletes an article with its files and its task. */

@@ -2,7 +2,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_VIDEO_BYTES } from '../../src/community/rules/limits';
-import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../requests/kit/body';
 import type { StoredFile } from '../media/media-store';
 import { parseJpeg, PictureField } from '../media/jpeg';
 import { createNotFoundError, HttpError } from '../requests/kit/http-error';
@@ -12,13 +12,13 @@ import { requireArticle, toLibraryAttachment, type LibraryServices } from './ser
 const MIB = 1024 * 1024;
 const VIDEO_PART_BYTES = 3 * MIB;
 
-const PICTURE_OPTIONS = { ...withBodySchema({ image: PictureField }), bodyLimit: 2 * MIB };
-const VIDEO_BODY = withBodySchema({
+const PICTURE_OPTIONS = { ...createBodyValidationOptions({ image: PictureField }), bodyLimit: 2 * MIB };
+const VIDEO_BODY = createBodyValidationOptions({
   size: Type.Integer({ minimum: 1 }),
   print: OptionalOrNull(Type.String({ maxLength: 64 })),
 });
 const VIDEO_PART_OPTIONS = {
-  ...withBodySchema({ at: Type.Integer({ minimum: 0 }), data: Type.String() }),
+  ...createBodyValidationOptions({ at: Type.Integer({ minimum: 0 }), data: Type.String() }),
   bodyLimit: 5 * MIB,
 };
 
@@ -34,7 +34,7 @@ function detectVideoType(head: Buffer): string | null {
 /** The error contains the position at which the upload has to continue. */
 const createOffsetError = (got: number) => new HttpError(409, 'bad_offset', 'The upload stands elsewhere', { got });
 
-export function attachmentRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
+export function articleAttachmentRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
   const { files } = services;
 
   function requireUpload(request: { params: unknown }): StoredFile {

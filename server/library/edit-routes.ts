@@ -3,17 +3,17 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { MAX_LENGTH } from '../../src/community/rules/limits';
-import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../requests/kit/body';
 import { createFingerprint } from '../requests/kit/fingerprint';
-import { toSingleLine, validateTextLength } from '../requests/kit/user-text';
+import { toSingleLine, parseUserText } from '../requests/kit/user-text';
 import { HttpError } from '../requests/kit/http-error';
-import { requireArticle, hashArticle, type LibraryServices, loadFullArticle } from './services';
+import { requireArticle, computeArticleRevision, type LibraryServices, loadFullArticle } from './services';
 
 const MAX_ARTICLE_BYTES = 1024 * 1024;
 const COVER_PATTERN = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
 
 const ARTICLE_OPTIONS = {
-  ...withBodySchema({
+  ...createBodyValidationOptions({
     title: Type.Optional(Type.String()),
     summary: Type.Optional(Type.String()),
     body: Type.Optional(Type.String()),
@@ -25,7 +25,10 @@ const ARTICLE_OPTIONS = {
   }),
   bodyLimit: MAX_ARTICLE_BYTES,
 };
-const TASK_BODY = withBodySchema({ action: Type.Enum(['update', 'delete']), note: OptionalOrNull(Type.String()) });
+const TASK_BODY = createBodyValidationOptions({
+  action: Type.Enum(['update', 'delete']),
+  note: OptionalOrNull(Type.String()),
+});
 
 const EMPTY_ARTICLE: ArticleFields = {
   title: '',
@@ -42,10 +45,10 @@ const EMPTY_ARTICLE: ArticleFields = {
  * the response while the user may be typing.
  */
 function validateArticle({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
-  validateTextLength(body, 1, MAX_ARTICLE_BYTES);
+  parseUserText(body, 1, MAX_ARTICLE_BYTES);
   return {
-    title: validateTextLength(title, 1, MAX_LENGTH.articleTitle, 'title'),
-    summary: validateTextLength(summary, 0, MAX_LENGTH.summary),
+    title: parseUserText(title, 1, MAX_LENGTH.articleTitle, 'title'),
+    summary: parseUserText(summary, 0, MAX_LENGTH.summary),
     tags: [...new Set(tags.map((tag) => toSingleLine(tag).replace(/^#/, '')).filter(Boolean))],
     body,
     cover,
@@ -73,7 +76,7 @@ export function articleEditRoutes(services: LibraryServices): FastifyPluginAsync
       const { baseRev, ...changed } = request.body;
       const next = validateArticle({ ...current, ...changed });
       // The article is already saved like this. The device has repeated a request whose response was lost.
-      if (hashArticle(next) === current.rev) return current;
+      if (computeArticleRevision(next) === current.rev) return current;
       if (baseRev !== undefined && baseRev !== current.rev)
         throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');
       articles.update(id, next);
@@ -90,7 +93,7 @@ export function articleEditRoutes(services: LibraryServices): FastifyPluginAsync
     api.post('/library/:id/task', TASK_BODY, async (request) => {
       const { id } = requireArticle(services, request);
       const { action } = request.body;
-      const note = validateTextLength(request.body.note, Number(action === 'update'), MAX_LENGTH.taskNote);
+      const note = parseUserText(request.body.note, Number(action === 'update'), MAX_LENGTH.taskNote);
       const { again, repeated } = tasks.add(id, action, note);
       if (!repeated) {
         const text = `${tasks.formatTask(id)}\n\nnpm run admin close ${id}`;

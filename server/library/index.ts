@@ -1,7 +1,7 @@
 /** The library's paths. Admins write the articles, and everybody can read them. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
-import { attachmentRoutes } from './attachment-routes';
+import { articleAttachmentRoutes } from './attachment-routes';
 import { articleEditRoutes } from './edit-routes';
 import { libraryReadRoutes } from './read-routes';
 import { createLibraryServices } from './services';
@@ -12,7 +12,8 @@ export function libraryRoutes(accountServices: AccountServices): FastifyPluginAs
     await api.register(libraryReadRoutes(services));
     await api.register(async (adminApi) => {
       adminApi.addHook('onRequest', async (request) => void accountServices.auth.requireAdmin(request));
-      for (const createRoutes of [articleEditRoutes, attachmentRoutes]) await adminApi.register(createRoutes(services));
+      for (const createRoutes of [articleEditRoutes, articleAttachmentRoutes])
+        await adminApi.register(createRoutes(services));
     });
   };
 }

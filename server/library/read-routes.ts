@@ -6,7 +6,7 @@ import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
 import { DAY } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';
-import { withQuerySchema } from '../requests/kit/query';
+import { createQueryValidationOptions } from '../requests/kit/query';
 import { AsyncCache } from '../async-cache';
 import { createNotFoundError } from '../requests/kit/http-error';
 import type { ArticleCursor } from './article-store';
@@ -14,7 +14,7 @@ import { requireArticle, toLibraryCard, type LibraryServices, loadFullArticle } 
 
 const ARTICLES_PER_PAGE = 20;
 
-const LIST_QUERY = withQuerySchema({
+const LIST_QUERY = createQueryValidationOptions({
   tag: Type.Optional(Type.String()),
   drafts: Type.Optional(Type.String()),
   cursor: Type.Optional(Type.String({ pattern: '^[01]-\\d{1,15}-\\w+$' })),

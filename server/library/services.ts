@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { AccountServices } from '../accounts/services';
-import { MediaStore, getMediaPath, type StoredFile } from '../media/media-store';
+import { MediaStore, getMediaUrlPath, type StoredFile } from '../media/media-store';
 import { createNotFoundError } from '../requests/kit/http-error';
 import { type Article, ArticleStore, type ArticleSummary } from './article-store';
 import { ArticleTaskStore } from './article-task-store';
@@ -31,11 +31,11 @@ export function toLibraryCard({ nick, tags, pinned, at, ...rest }: ArticleSummar
 
 export function toLibraryAttachment(file: StoredFile): LibraryAttachment {
   const { id, w, h, size } = file;
-  return { id, url: getMediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
+  return { id, url: getMediaUrlPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
 }
 
 /** Returns the article's revision, which is a hash of its content. */
-export function hashArticle({ title, summary, body, tags, cover, status, pinned }: ArticleFields): string {
+export function computeArticleRevision({ title, summary, body, tags, cover, status, pinned }: ArticleFields): string {
   const text = JSON.stringify([title, summary, body, tags, cover, status, pinned]);
   return createHash('sha256').update(text).digest('base64url').slice(0, 16);
 }
@@ -45,7 +45,7 @@ export function loadFullArticle(services: LibraryServices, id: string): LibraryA
   const fullArticle = { ...toLibraryCard(article), body: article.body };
   return {
     ...fullArticle,
-    rev: hashArticle(fullArticle),
+    rev: computeArticleRevision(fullArticle),
     images: services.files.listByOwner({ article: id }).map(toLibraryAttachment),
   };
 }

@@ -1,5 +1,5 @@
 /** The liquidations of one coin for a chart, added up by candle and side. */
-import { createYielder } from '../database/yielder';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
 import type { LiquidationFilter, Side } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
 import { LiquidationSearch } from './record/liquidation-search';
@@ -48,11 +48,11 @@ export async function loadLiquidationBars(
  * Returns the response as JSON. It is created in steps, because 40,000 entries at once would block the server. It is
  * sent as a buffer, which needs less memory than the entries while a slow client reads it.
  */
-export async function liquidationBarsToJson(
+export async function serializeLiquidationBars(
   bars: readonly LiquidationBar[],
   recordedSince: number | undefined,
 ): Promise<Buffer> {
-  const yieldToOthers = createYielder();
+  const yieldToOthers = createEventLoopYielder();
   const parts = [`{"since":${recordedSince ?? null},"bars":[`];
   for (let from = 0; from < bars.length; from += BARS_PER_STEP) {
     parts.push((from ? ',' : '') + JSON.stringify(bars.slice(from, from + BARS_PER_STEP)).slice(1, -1));

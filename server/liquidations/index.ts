@@ -2,8 +2,8 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { AsyncCache } from '../async-cache';
-import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
-import { loadLiquidationBars, liquidationBarsToJson } from './bars';
+import { NonNegativeNumber, createQueryValidationOptions, CoinSymbol, EpochMs } from '../requests/kit/query';
+import { loadLiquidationBars, serializeLiquidationBars } from './bars';
 import { MAX_COUNTED, loadLiquidationPage } from './liquidation-page';
 import type { LiquidationFilter } from './liquidation';
 import { getPeriodStart } from './record/periods';
@@ -81,11 +81,11 @@ export function liquidationRoutes(recorder: LiquidationRecorder): FastifyPluginA
     api.addHook('preHandler', () => recorder.prepareForRequest());
     api.addHook('onClose', () => recorder.stop());
 
-    api.get('/liq', withQuerySchema(PAGE_FIELDS), async ({ query }) =>
+    api.get('/liq', createQueryValidationOptions(PAGE_FIELDS), async ({ query }) =>
       loadLiquidationPage(store, toLiquidationFilter(query), query),
     );
 
-    api.get('/liq/summary', withQuerySchema(SUMMARY_FIELDS), async ({ query }) => {
+    api.get('/liq/summary', createQueryValidationOptions(SUMMARY_FIELDS), async ({ query }) => {
       const { h = 24, step = 0, ...filters } = query;
       const filter = filters.min ? roundLongPeriod(filters) : filters;
       const loadSummary = () => {
@@ -100,11 +100,11 @@ export function liquidationRoutes(recorder: LiquidationRecorder): FastifyPluginA
       return { ...result, status: recorder.getStatus(), since: store.findFirstHour(), keepDays: KEEP_DAYS };
     });
 
-    api.get('/liq/bars', withQuerySchema(BARS_FIELDS), async ({ query }, reply) => {
+    api.get('/liq/bars', createQueryValidationOptions(BARS_FIELDS), async ({ query }, reply) => {
       const found = await loadLiquidationBars(store, toLiquidationFilter(query), query.tf ?? MINUTE);
       return reply
         .type('application/json; charset=utf-8')
-        .send(await liquidationBarsToJson(found, store.findFirstDetailedHour()));
+        .send(await serializeLiquidationBars(found, store.findFirstDetailedHour()));
     });
 
     api.get('/liq/syms', async () => {

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type ConnectSocket, createSocketConnector, type SocketHandlers } from '../outside/web-socket';
-import type { FetchSource } from '../outside/source';
+import { type ConnectSocket, createWebSocketConnector, type SocketHandlers } from '../outside/web-socket';
+import type { DataSourceFetcher } from '../outside/source';
 import type { ReportedLiquidation } from './liquidation';
 import { LiquidationListener } from './liquidation-listener';
 import { bybitStream } from './streams/bybit';
@@ -15,7 +15,7 @@ const told = (T = Date.now()) => JSON.stringify({ data: [{ T, s: 'BTCUSDT', S: '
 
 function listening(connect: ConnectSocket, address = bybitStream.address) {
   const listed = ['BTCUSDT'];
-  const source: FetchSource = async () => {
+  const source: DataSourceFetcher = async () => {
     const list = listed.map((symbol) => ({ symbol, status: 'Trading' }));
     return { status: 200, type: 'application/json', body: Buffer.from(JSON.stringify({ result: { list } })) };
   };
@@ -45,7 +45,10 @@ test('a real socket is subscribed to, heard, and opened again after it broke', a
   exchange.on('connection', (socket) => {
     socket.on('message', (text) => String(text).includes('BTCUSDT') && socket.send(told(), () => socket.close()));
   });
-  const { heard } = listening(createSocketConnector({}), `ws://127.0.0.1:${(exchange.address() as AddressInfo).port}`);
+  const { heard } = listening(
+    createWebSocketConnector({}),
+    `ws://127.0.0.1:${(exchange.address() as AddressInfo).port}`,
+  );
   await vi.waitUntil(() => heard.length === 2, 30_000);
   expect(heard[1]).toMatchObject({ ex: 'bybit', sym: 'BTC', side: 'short', usd: 100 });
 });

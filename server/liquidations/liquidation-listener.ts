@@ -1,8 +1,8 @@
 /** Receives the liquidations of one exchange: subscribes, sends pings, and connects again after a failure. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { SourceReader, getFailureMessage } from '../gathering/source-reader';
+import { DataSourceReader, getDataSourceErrorMessage } from '../gathering/data-source-reader';
 import type { ConnectSocket, StreamSocket } from '../outside/web-socket';
-import type { FetchSource } from '../outside/source';
+import type { DataSourceFetcher } from '../outside/source';
 import type { ReportedLiquidation } from './liquidation';
 import type { FuturesContracts, ParsedLiquidation, LiquidationStream } from './streams/liquidation-stream';
 
@@ -42,7 +42,7 @@ function validateLiquidation(
 
 export class LiquidationListener {
   status: ConnectionStatus = { connected: false };
-  private readonly reader: SourceReader;
+  private readonly reader: DataSourceReader;
   private contracts: FuturesContracts = new Map();
   private failures = 0;
   /** Ends the current attempt, connection or delay. */
@@ -50,10 +50,10 @@ export class LiquidationListener {
 
   constructor(
     readonly stream: LiquidationStream,
-    private readonly exchange: { source: FetchSource; connect: ConnectSocket },
+    private readonly exchange: { source: DataSourceFetcher; connect: ConnectSocket },
     private readonly onLiquidation: (liquidation: ReportedLiquidation) => void,
   ) {
-    this.reader = new SourceReader(exchange.source);
+    this.reader = new DataSourceReader(exchange.source);
   }
 
   start(): void {
@@ -61,7 +61,7 @@ export class LiquidationListener {
     this.stopCurrent = () => (isWanted = false);
     void this.updateContracts().then(
       () => isWanted && this.connect(),
-      (error: unknown) => isWanted && this.reconnectLater(getFailureMessage(error)),
+      (error: unknown) => isWanted && this.reconnectLater(getDataSourceErrorMessage(error)),
     );
   }
 

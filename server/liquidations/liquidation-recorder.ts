@@ -2,8 +2,8 @@
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { ConnectSocket } from '../outside/web-socket';
-import type { FetchSource } from '../outside/source';
-import { runDetached } from '../requests/waiting/work';
+import type { DataSourceFetcher } from '../outside/source';
+import { runDetachedFromClient } from '../requests/waiting/server-task';
 import type { ReportedLiquidation } from './liquidation';
 import { LiquidationListener, type ConnectionStatus } from './liquidation-listener';
 import type { LiquidationStore } from './record/liquidation-store';
@@ -19,7 +19,7 @@ const MAX_PENDING = 200;
 const MAX_PENDING_MS = 5 * SECOND;
 
 export interface LiquidationFeeds {
-  source: FetchSource;
+  source: DataSourceFetcher;
   connect: ConnectSocket;
   /**
    * Returns the liquidations since the given time, the oldest first. Only the simulated market has this; real exchanges
@@ -51,7 +51,7 @@ export class LiquidationRecorder {
    * it disconnects.
    */
   start(): Promise<void> {
-    return (this.starting ??= runDetached(() => this.startListening()).catch(console.error));
+    return (this.starting ??= runDetachedFromClient(() => this.startListening()).catch(console.error));
   }
 
   /** Called before each request, so that its result includes the latest liquidations. */

@@ -83,7 +83,7 @@ async function sumByGroup(store: LiquidationStore, filter: LiquidationFilter, st
       sum.n += n;
     }
   }
-  return { all: total, byEx, byCoin, columns: totalsByTime, largest };
+  return { total, byEx, byCoin, totalsByTime, largest };
 }
 
 /** Loads the summary. `top` is the number of coins in its ranking. */
@@ -94,13 +94,9 @@ export async function loadLiquidationSummary(
 ) {
   const chart = step ? chooseSteps(filter, step) : undefined;
   const period = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
-  const {
-    all: total,
-    byEx,
-    byCoin,
-    columns: totalsByTime,
-    largest,
-  } = await store.readWithoutTotalsChange(() => sumByGroup(store, { ...filter, ...period }, chart?.step));
+  const { total, byEx, byCoin, totalsByTime, largest } = await store.readWithoutTotalsChange(() =>
+    sumByGroup(store, { ...filter, ...period }, chart?.step),
+  );
   const rankedCoins = [...byCoin]
     .map(([sym, sum]) => ({ sym, ...toSummaryFigures(sum) }))
     .toSorted((a, b) => b.usd - a.usd);

@@ -5,8 +5,8 @@ import Fastify from 'fastify';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { createYielder } from '../database/yielder';
-import { Work, runInWorkContext } from '../requests/waiting/work';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
+import { ServerTask, runInTaskContext } from '../requests/waiting/server-task';
 import { simulatedLiquidationFeeds } from '../simulated';
 import { generateLiquidations } from '../simulated/futures/liquidations';
 import { liquidationRoutes } from './index';
@@ -133,12 +133,12 @@ test('what everybody asks for until his own millisecond is reckoned once for man
   expect((await month(first.to - 3 * MINUTE)).to).toBe(first.to - 3 * MINUTE);
 });
 
-class Abandoned extends Work {
+class Abandoned extends ServerTask {
   getWaiters = () => [];
 }
 
 async function* oneMissed(): AsyncGenerator<ReportedLiquidation[]> {
-  await createYielder()();
+  await createEventLoopYielder()();
   yield [{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 1000, price: 90_000, pair: 'BTCUSDT' }];
 }
 
@@ -146,6 +146,6 @@ test('the recording goes on when whoever asked first after a start has hung up',
   const late = new LiquidationStore(openDatabase(':memory:'));
   const recorder = new LiquidationRecorder(late, { ...simulatedLiquidationFeeds, loadMissed: oneMissed });
   onTestFinished(() => recorder.stop());
-  await runInWorkContext(new Abandoned(), () => recorder.start());
+  await runInTaskContext(new Abandoned(), () => recorder.start());
   expect(late.findTimeAfter(0)).toBe(Date.now());
 });

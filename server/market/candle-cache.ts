@@ -3,7 +3,7 @@ import { fetchAverageCandles, selectFastVenues } from '../../src/market/average/
 import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { align, getTimeframeLength } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
-import { createYielder } from '../database/yielder';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { AsyncCache } from '../async-cache';
 import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
@@ -88,7 +88,7 @@ export class CandleCache {
     range: CandleRange,
     listExhausted: readonly ExchangeId[],
   ): Promise<Candles> {
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     const lists = [...(await this.tickers.loadAllPairs())];
     await yieldToOthers();
     const listed = lists.flatMap(([ex, list]) => {

@@ -26,7 +26,7 @@ const MAX_CACHED_CANDLES = 300_000;
  */
 export class CandlePageCache {
   private readonly pages = new AsyncCache<Candle[]>(FINISHED_CACHE_MS, MAX_CACHED_CANDLES, {
-    weight: ({ length: candleMs }) => candleMs + 1,
+    weight: ({ length }) => length + 1,
   });
 
   constructor(private readonly adapters: Adapters) {}

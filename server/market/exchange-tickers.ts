@@ -5,12 +5,12 @@ import { createExchangeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { OutlierExchanges } from '../../src/market/average/outlier-exchanges';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
-import { SourceUnavailableError } from './json-fetcher';
-import { Backoffs, UNREACHABLE_PAUSE_MS } from '../outside/backoffs';
-import { ClientQuotas } from '../outside/client-quotas';
+import { DataSourceUnavailableError } from './json-fetcher';
+import { BackoffTracker, UNREACHABLE_PAUSE_MS } from '../outside/backoff-tracker';
+import { DataSourceQuotas } from '../outside/data-source-quotas';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetached } from '../requests/waiting/work';
+import { runDetachedFromClient } from '../requests/waiting/server-task';
 
 export type Adapters = ReturnType<typeof createExchangeAdapters>;
 
@@ -67,16 +67,16 @@ export class ExchangeTickers {
   private readonly pairsCache = new AsyncCache<ExchangePairs>(PAIRS_CACHE_MS, LIST.length);
   private readonly priceCache = new AsyncCache<VenueQuote>(PRICE_CACHE_MS, MAX_CACHED_PRICES);
   /** Exchanges that have failed, including those that respond with invalid data. */
-  private readonly backoffs = new Backoffs();
+  private readonly backoffs = new BackoffTracker();
   private readonly priceRequests = new RateLimiter(MAX_SINGLE_PRICES, 2 * SECOND);
 
-  private readonly quotas: ClientQuotas;
+  private readonly quotas: DataSourceQuotas;
 
   readonly outliers = new OutlierExchanges();
   readonly adapters: Adapters;
 
   constructor(fetchJson: FetchJson, unlimited = false) {
-    this.quotas = new ClientQuotas(
+    this.quotas = new DataSourceQuotas(
       () => (unlimited ? Infinity : CANDLE_QUOTA.clientsShare),
       CANDLE_QUOTA.sharePerClient,
     );
@@ -134,7 +134,7 @@ export class ExchangeTickers {
     maxAgeMs?: number,
   ): Promise<T> {
     if (this.backoffs.isActive(name)) throw new Error(`${name} failed a moment ago`);
-    return runDetached(() => cache.get(name, () => this.withBackoff(name, load()), maxAgeMs));
+    return runDetachedFromClient(() => cache.get(name, () => this.withBackoff(name, load()), maxAgeMs));
   }
 
   /**
@@ -148,7 +148,7 @@ export class ExchangeTickers {
       this.backoffs.clear(name);
       return answer;
     } catch (error) {
-      if (!(error instanceof SourceUnavailableError)) this.backoffs.start(name);
+      if (!(error instanceof DataSourceUnavailableError)) this.backoffs.start(name);
       throw error;
     } finally {
       clearTimeout(timer);

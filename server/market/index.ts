@@ -6,9 +6,9 @@ import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { getTimeframeLength } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
-import { NonNegativeNumber, withQuerySchema, EpochMs } from '../requests/kit/query';
+import { NonNegativeNumber, createQueryValidationOptions, EpochMs } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
-import type { FetchSource } from '../outside/source';
+import type { DataSourceFetcher } from '../outside/source';
 import type { Settings } from '../settings';
 import { withTimeout } from '../../src/foundation/time/waiting';
 import { createJsonFetcher } from './json-fetcher';
@@ -106,8 +106,8 @@ function toCandleRow({ t, o, h, l, c, v }: Candle) {
 }
 
 /** Creates the paths for average prices and candles, which are loaded once for all clients. */
-export function createMarketData(
-  source: FetchSource,
+export function createMarketDataApi(
+  source: DataSourceFetcher,
   { unlimited }: Partial<Settings> = {},
 ): MarketFeatureLookup & { routes: FastifyPluginAsyncTypebox } {
   const tickers = new ExchangeTickers(createJsonFetcher(source), unlimited);
@@ -115,13 +115,13 @@ export function createMarketData(
   return {
     loadFeatures: createFeatureCheck(tickers),
     routes: async (api) => {
-      api.get('/avg/quotes', withQuerySchema({ s: Type.Optional(Type.String()) }), async ({ query }) => {
+      api.get('/avg/quotes', createQueryValidationOptions({ s: Type.Optional(Type.String()) }), async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
         if (pairs.length > MAX_PAIRS) throw new HttpError(400, 'bad_request', `At most ${MAX_PAIRS} pairs`);
         return { quotes: await loadAverageQuotes(tickers, pairs) };
       });
 
-      api.get('/avg/candles', withQuerySchema(AVERAGE_CANDLES_FIELDS), async ({ query }) => {
+      api.get('/avg/candles', createQueryValidationOptions(AVERAGE_CANDLES_FIELDS), async ({ query }) => {
         const pair = aggregateSymbol(null, query.s);
         if (!pair || pair !== query.s) throw new HttpError(400, 'bad_symbol', 'This pair has no average');
         const list = await convertSourceErrors(
@@ -130,7 +130,7 @@ export function createMarketData(
         return { candles: list.map((candle) => [...toCandleRow(candle), candle.sources ?? 1]) };
       });
 
-      api.get('/candles', withQuerySchema(MEXC_CANDLES_FIELDS), async ({ query }) => {
+      api.get('/candles', createQueryValidationOptions(MEXC_CANDLES_FIELDS), async ({ query }) => {
         const limit = Math.min(MAX_MEXC_CANDLES, query.limit ?? DEFAULT_CANDLES);
         const list = await convertSourceErrors(candles.loadMexc(query.s, toCandleRange(query, limit)));
         if (list.partial) throw new HttpError(502, 'source', 'The exchange did not answer in full');

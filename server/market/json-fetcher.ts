@@ -1,12 +1,16 @@
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeout } from '../../src/foundation/time/waiting';
-import { createYielder } from '../database/yielder';
-import { detectBan } from '../outside/source-limits';
-import { RefusingSources } from '../outside/refusing-sources';
-import { UnreachableSources } from '../outside/unreachable-sources';
-import type { FetchSource, SourceResponse } from '../outside/source';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
+import { detectDataSourceBan } from '../outside/source-limits';
+import { RefusingDataSources } from '../outside/refusing-data-sources';
+import { UnreachableDataSources } from '../outside/unreachable-data-sources';
+import type { DataSourceFetcher, DataSourceResponse } from '../outside/source';
 import { HttpError } from '../requests/kit/http-error';
-import { getCurrentClientNetwork, runDetached, AbandonedError } from '../requests/waiting/work';
+import {
+  getCurrentClientNetwork,
+  runDetachedFromClient,
+  ClientsDisconnectedError,
+} from '../requests/waiting/server-task';
 
 /** The statuses for "not allowed" and "too many requests". Further requests would only prolong a ban. */
 const REFUSED_STATUSES = new Set([403, 429]);
@@ -15,7 +19,7 @@ const REFUSED_STATUSES = new Set([403, 429]);
  * The data source didn't respond, or no request was sent to it. This error says nothing about whether the requested
  * data exists.
  */
-export class SourceUnavailableError extends Error {}
+export class DataSourceUnavailableError extends Error {}
 
 /**
  * Longer responses take a millisecond or more to parse, so the server first processes other requests. They are parsed
@@ -34,37 +38,37 @@ const MAX_THROTTLE_WAIT_MS = 300;
  * Returns a function that fetches JSON, in the form in which the app's own code needs it. After a failure, no requests
  * are sent to a data source for a while.
  */
-export function createJsonFetcher(source: FetchSource): FetchJson {
-  const refusingSources = new RefusingSources();
-  const unreachableSources = new UnreachableSources();
+export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
+  const refusingSources = new RefusingDataSources();
+  const unreachableSources = new UnreachableDataSources();
   return async (url, timeoutMs) => {
     const parsedUrl = new URL(url);
     const { host } = parsedUrl;
     const client = getCurrentClientNetwork();
     if (refusingSources.find(host, client) || unreachableSources.has(host, client))
-      throw new SourceUnavailableError(`${host} failed a moment ago`);
-    let response: SourceResponse;
+      throw new DataSourceUnavailableError(`${host} failed a moment ago`);
+    let response: DataSourceResponse;
     try {
       response = await withTimeout(source({ method: 'GET', url, headers, waitMs: MAX_THROTTLE_WAIT_MS }), timeoutMs);
     } catch (error) {
       // The request was never sent, because the data source's limit was reached or the client has disconnected.
-      if (error instanceof HttpError || error instanceof AbandonedError) throw error;
+      if (error instanceof HttpError || error instanceof ClientsDisconnectedError) throw error;
       unreachableSources.add(host, client);
-      throw new SourceUnavailableError(`${host} did not answer`, { cause: error });
+      throw new DataSourceUnavailableError(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = response;
-    const ban = detectBan(parsedUrl, status);
+    const ban = detectDataSourceBan(parsedUrl, status);
     if (ban || REFUSED_STATUSES.has(status)) {
       refusingSources.add(host, response, {
         client,
         forMs: retryAfterMs ?? ban?.forMs,
         isForAll: ban?.isForAll,
       });
-      throw new SourceUnavailableError(`${host}: HTTP ${status}`);
+      throw new DataSourceUnavailableError(`${host}: HTTP ${status}`);
     }
     if (status >= 500) unreachableSources.add(host, client);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
-    if (body.length > LARGE_RESPONSE_BYTES) await runDetached(createYielder)();
+    if (body.length > LARGE_RESPONSE_BYTES) await runDetachedFromClient(createEventLoopYielder)();
     try {
       const json = JSON.parse(body.toString()) as unknown;
       refusingSources.clear(host, client);

@@ -4,12 +4,12 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
 import { listPairs } from '../simulated/coins';
-import { getLimitPerMinute, getRequestWeight } from '../outside/source-limits';
-import type { FetchSource } from '../outside/source';
+import { getMaxWeightPerMinute, getRequestWeight } from '../outside/source-limits';
+import type { DataSourceFetcher } from '../outside/source';
 import { withCircuitBreaker } from '../outside/circuit-breaker';
-import { createSourceBusyError, SourceThrottle } from '../outside/source-throttle';
-import { trackWaitingClients } from '../requests/waiting/work';
-import { createMarketData } from './index';
+import { createDataSourceBusyError, DataSourceThrottle } from '../outside/source-throttle';
+import { runRequestsAsTasks } from '../requests/waiting/server-task';
+import { createMarketDataApi } from './index';
 
 const market = createSimulatedMarket(() => Date.now());
 
@@ -20,7 +20,7 @@ type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
 /** The simulated market, in which some exchanges fail in a given way. */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
   const asked: string[] = [];
-  const source: FetchSource = async (request) => {
+  const source: DataSourceFetcher = async (request) => {
     const { hostname } = new URL(request.url);
     asked.push(hostname);
     const name = (Object.keys(HOSTS) as (keyof typeof HOSTS)[]).find((key) => HOSTS[key] === hostname);
@@ -36,14 +36,14 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
           body: Buffer.from('{"code":"50011","msg":"Too Many Requests"}'),
         };
       case 'busy':
-        throw createSourceBusyError();
+        throw createDataSourceBusyError();
       case 'refusing':
         throw new Error('ECONNREFUSED');
       default:
         return market(request);
     }
   };
-  const data = createMarketData(source);
+  const data = createMarketDataApi(source);
   const api = Fastify();
   void api.register(data.routes);
   return { data, asked, get: async (url: string) => await api.inject(url) };
@@ -133,7 +133,7 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
 
 test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  const data = createMarketData(withCircuitBreaker(market, { throttle: new SourceThrottle() }));
+  const data = createMarketDataApi(withCircuitBreaker(market, { throttle: new DataSourceThrottle() }));
   const api = Fastify();
   void api.register(data.routes);
   await api.ready();
@@ -149,13 +149,13 @@ test('guests who each ask for other coins in one moment don’t make any exchang
 
 test('one guest takes a quarter of the places for candles, and others are served', async () => {
   const open: (() => void)[] = [];
-  const source: FetchSource = async (request) => {
+  const source: DataSourceFetcher = async (request) => {
     if (request.url.includes('klines')) await new Promise<void>((answer) => open.push(answer));
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  trackWaitingClients(api);
-  void api.register(createMarketData(source).routes);
+  runRequestsAsTasks(api);
+  void api.register(createMarketDataApi(source).routes);
   let end = Math.floor(Date.now() / MINUTE) * MINUTE;
   const get = (guest: string) => {
     end -= MINUTE;
@@ -176,8 +176,8 @@ test('one guest takes a quarter of the places for candles, and others are served
 test('who asks for ever more candles has them without the exchanges that bear least, and others still from all', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   const api = Fastify({ trustProxy: true });
-  trackWaitingClients(api);
-  void api.register(createMarketData(market).routes);
+  runRequestsAsTasks(api);
+  void api.register(createMarketDataApi(market).routes);
   const ask = async (guest: string, path: string, hoursAgo: number, hours: number) => {
     const to = Date.now() - hoursAgo * HOUR;
     const url = `${path}?s=BTCUSDT&tf=1m&from=${to - hours * HOUR}&to=${to}&limit=5000`;
@@ -199,15 +199,15 @@ test('who asks for ever more candles has them without the exchanges that bear le
 test('many guests who each have much in line don’t use up the patience of an exchange', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   let weight = 0;
-  const source: FetchSource = async (request) => {
+  const source: DataSourceFetcher = async (request) => {
     const url = new URL(request.url);
     if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getLimitPerMinute(url);
+    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getMaxWeightPerMinute(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  trackWaitingClients(api);
-  void api.register(createMarketData(source).routes);
+  runRequestsAsTasks(api);
+  void api.register(createMarketDataApi(source).routes);
   const asking = Array.from({ length: 100 }, (_, place) => {
     const to = Date.now() - 15 * place * HOUR;
     const url = `/avg/candles?s=BTCUSDT&tf=1m&from=${to - 15 * HOUR}&to=${to}`;

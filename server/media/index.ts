@@ -25,7 +25,7 @@ function parseRange(header: string | undefined, size: number): [number, number] 
   return [Number(first), last ? Math.min(size, Number(last) + 1) : size];
 }
 
-export function sendFile(files: MediaStore, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
+export function sendMediaFile(files: MediaStore, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
   if (!file?.type) throw createNotFoundError();
   const range = parseRange(reply.request.headers.range, file.size);
   const [from, to] = range ?? [0, file.size];
@@ -48,7 +48,7 @@ export function mediaRoutes(files: MediaStore): FastifyPluginAsync {
   const deleteUnfinished = () => files.deleteUnfinished(Date.now() - MAX_UPLOAD_MS);
   return async (api) => {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
-      sendFile(files, files.findVisible(params.id), reply),
+      sendMediaFile(files, files.findVisible(params.id), reply),
     );
     api.addHook('onReady', deleteUnfinished);
     runEvery(api, HOUR, deleteUnfinished);

@@ -1,9 +1,9 @@
 /**
  * Stores pictures and videos in the database, in parts. They are deleted together with their post, article or profile.
  */
-import { createYielder } from '../database/yielder';
-import { withoutDiskSync } from '../database/statement-cache';
-import { inTransaction, type DatabaseHandle } from '../database/handle';
+import { createEventLoopYielder } from '../database/event-loop-yielder';
+import { runWithoutDiskSync } from '../database/statement-cache';
+import { runInTransaction, type DatabaseHandle } from '../database/handle';
 import { createRandomToken } from '../secrets';
 import type { Jpeg } from './jpeg';
 
@@ -24,7 +24,7 @@ export interface StoredFile {
   print: string | null;
 }
 
-export function getMediaPath({ id }: StoredFile): string {
+export function getMediaUrlPath({ id }: StoredFile): string {
   return `/v1/media/${id}`;
 }
 
@@ -81,7 +81,7 @@ export class MediaStore {
   }
 
   append(id: string, bytes: Buffer): void {
-    inTransaction(this.store, () => {
+    runInTransaction(this.store, () => {
       const storedBytes = this.getStoredBytes(id);
       for (let at = 0; at < bytes.length; at += PART_BYTES) {
         this.store
@@ -96,7 +96,7 @@ export class MediaStore {
   }
 
   addPicture(owner: MediaOwner, { bytes, w, h }: Jpeg, fingerprint: string | null = null): StoredFile {
-    return inTransaction(this.store, () => {
+    return runInTransaction(this.store, () => {
       const id = this.beginUpload(owner, { size: bytes.length, w, h, print: fingerprint });
       this.append(id, bytes);
       return this.finish(id, 'image/jpeg');
@@ -141,10 +141,10 @@ export class MediaStore {
   private async deleteParts(files: readonly { id: string }[]): Promise<void> {
     const { db, sql } = this.store;
     const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     for (const { id } of files) {
       const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
-      while (db.open && withoutDiskSync(db, next).changes > 0) await yieldToOthers();
+      while (db.open && runWithoutDiskSync(db, next).changes > 0) await yieldToOthers();
     }
   }
 

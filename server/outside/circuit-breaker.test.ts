@@ -1,22 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { runInWorkContext, WriteWork } from '../requests/waiting/work';
+import { runInTaskContext, WriteRequestTask } from '../requests/waiting/server-task';
 import { withCircuitBreaker } from './circuit-breaker';
-import type { SourceResponse } from './source';
+import type { DataSourceResponse } from './source';
 
 const OKX = 'https://www.okx.com/api/v5/market/ticker';
 /** This data source counts requests per minute. */
 const BINANCE = 'https://api.binance.com/api/v3/ticker/price';
-const answer = (fields: Partial<SourceResponse> = {}): SourceResponse => ({
+const answer = (fields: Partial<DataSourceResponse> = {}): DataSourceResponse => ({
   status: 200,
   type: 'application/json',
   body: Buffer.from('{}'),
   ...fields,
 });
 
-function sourceOf(reply: () => Promise<SourceResponse>) {
-  const asked = vi.fn<() => Promise<SourceResponse>>(reply);
+function sourceOf(reply: () => Promise<DataSourceResponse>) {
+  const asked = vi.fn<() => Promise<DataSourceResponse>>(reply);
   const source = withCircuitBreaker(asked);
   const ask = async (url = BINANCE) => (await source({ method: 'GET', url, headers: {} })).status;
   /** Sends a request every minute. Returns the minutes in which it reached the data source. */
@@ -51,7 +51,7 @@ test('a refusal is kept for everybody, for longer each time; the other sources g
 
 test('whoever is refused leaves a source alone for as long as it wants; so does everybody once several were refused', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 403, retryAfterMs: 10 * MINUTE }));
-  const as = (guest: string) => runInWorkContext(new WriteWork(guest), ask);
+  const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), ask);
   for (let minute = 0; minute < 10; minute++) {
     expect(await as('a')).toBe(403);
     vi.advanceTimersByTime(MINUTE - 1);
@@ -63,10 +63,10 @@ test('whoever is refused leaves a source alone for as long as it wants; so does 
 
 test('Binance’s ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
-  const as = (guest: string, url?: string) => runInWorkContext(new WriteWork(guest), () => ask(url));
+  const as = (guest: string, url?: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(url));
   const average = createJsonFetcher(asked);
   const averageAs = (guest: string) =>
-    runInWorkContext(new WriteWork(guest), () => average(BINANCE, 1000)).catch(() => {});
+    runInTaskContext(new WriteRequestTask(guest), () => average(BINANCE, 1000)).catch(() => {});
   expect(await as('a')).toBe(418);
   await averageAs('a');
   vi.advanceTimersByTime(10 * MINUTE - 1);
@@ -81,9 +81,9 @@ test('Binance’s ban of the server’s address holds for everybody at once, who
 test('the same status of another exchange holds for whoever has met it: others go on, and so do the averages', async () => {
   const KUCOIN = 'https://api.kucoin.com/api';
   const { asked, ask } = sourceOf(async () => answer({ status: 418 }));
-  const as = (guest: string) => runInWorkContext(new WriteWork(guest), () => ask(`${KUCOIN}/v1/symbols`));
+  const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(`${KUCOIN}/v1/symbols`));
   const average = createJsonFetcher(asked);
-  const averageAs = (guest: string) => runInWorkContext(new WriteWork(guest), () => average(KUCOIN, 1000));
+  const averageAs = (guest: string) => runInTaskContext(new WriteRequestTask(guest), () => average(KUCOIN, 1000));
   expect(await as('a')).toBe(418);
   await expect(averageAs('a')).rejects.toThrow('418');
   asked.mockImplementation(async () => answer());

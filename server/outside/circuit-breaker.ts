@@ -3,12 +3,12 @@
  * prolong a ban, and every client would wait for a timeout.
  */
 import { SECOND } from '../../src/foundation/time/durations';
-import { getCurrentClientNetwork, AbandonedError } from '../requests/waiting/work';
-import { detectBan, getLimitedPath, getSourceLimits } from './source-limits';
-import { RefusingSources } from './refusing-sources';
-import { UnreachableSources } from './unreachable-sources';
-import type { FetchSource, SourceResponse } from './source';
-import type { SourceThrottle } from './source-throttle';
+import { getCurrentClientNetwork, ClientsDisconnectedError } from '../requests/waiting/server-task';
+import { detectDataSourceBan, getSeparatelyLimitedPath, getDataSourceRateLimits } from './source-limits';
+import { RefusingDataSources } from './refusing-data-sources';
+import { UnreachableDataSources } from './unreachable-data-sources';
+import type { DataSourceFetcher, DataSourceResponse } from './source';
+import type { DataSourceThrottle } from './source-throttle';
 
 /** The HTTP status for too many requests. */
 const TOO_MANY_REQUESTS = 429;
@@ -25,20 +25,24 @@ const MIN_BACKOFF_MS = 5 * SECOND;
  * its own back-off, because one path may refuse every request.
  */
 function getServiceName(url: URL): string {
-  return `${url.host}/${getSourceLimits(url).isPerPath ? getLimitedPath(url) : url.pathname.split('/')[1]}`;
+  return `${url.host}/${getDataSourceRateLimits(url).isPerPath ? getSeparatelyLimitedPath(url) : url.pathname.split('/')[1]}`;
 }
 
 /** Returns for which host or service this response asks the server to wait; null if it doesn't. */
-function findRefusingName(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
+function findRefusingName(url: URL, { status, retryAfterMs }: DataSourceResponse): string | null {
   const hasRetryAfter = (status === 403 || status === TOO_MANY_REQUESTS) && retryAfterMs !== undefined;
-  if (hasRetryAfter || detectBan(url, status)) return url.host;
+  if (hasRetryAfter || detectDataSourceBan(url, status)) return url.host;
   return status === TOO_MANY_REQUESTS ? getServiceName(url) : null;
 }
 
 /** Returns how long to wait. If the response doesn't say so, that is until the data source has begun to count anew. */
-function getBackoffOptions(url: URL, { status, retryAfterMs }: SourceResponse) {
-  const { forMs, isForAll } = detectBan(url, status) ?? {};
-  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(MIN_BACKOFF_MS, getSourceLimits(url).spanMs), isForAll };
+function getBackoffOptions(url: URL, { status, retryAfterMs }: DataSourceResponse) {
+  const { forMs, isForAll } = detectDataSourceBan(url, status) ?? {};
+  return {
+    forMs: retryAfterMs ?? forMs,
+    firstMs: Math.max(MIN_BACKOFF_MS, getDataSourceRateLimits(url).spanMs),
+    isForAll,
+  };
 }
 
 /**
@@ -52,18 +56,18 @@ function isConnectionError(error: unknown): boolean {
 interface CircuitBreakerOptions {
   /** After how many milliseconds a service that responds to no request counts as unreachable. */
   timeoutMs?: number;
-  throttle?: SourceThrottle | undefined;
+  throttle?: DataSourceThrottle | undefined;
 }
 
 export function withCircuitBreaker(
-  source: FetchSource,
+  source: DataSourceFetcher,
   { timeoutMs = RESPONSE_TIMEOUT_MS, throttle }: CircuitBreakerOptions = {},
-): FetchSource {
-  const unreachableSources = new UnreachableSources();
-  const refusingSources = new RefusingSources();
+): DataSourceFetcher {
+  const unreachableSources = new UnreachableDataSources();
+  const refusingSources = new RefusingDataSources();
   /** The running timeouts of each service. */
   const timersByService = new Map<string, Set<NodeJS.Timeout>>();
-  const findRefusal = (names: readonly string[], client?: string): SourceResponse | undefined => {
+  const findRefusal = (names: readonly string[], client?: string): DataSourceResponse | undefined => {
     for (const name of names) {
       const refusal = refusingSources.find(name, client);
       if (refusal) return refusal;
@@ -127,7 +131,7 @@ export function withCircuitBreaker(
       return refusingSources.find(refusingName, client) ?? answer;
     } catch (error) {
       // The request was cancelled by this server, which says nothing about the data source.
-      if (error instanceof AbandonedError) throw error;
+      if (error instanceof ClientsDisconnectedError) throw error;
       if (!isConnectionError(error)) onResponse();
       else if (!isConnected && !hasTimedOut) unreachableSources.add(url.host);
       throw error;

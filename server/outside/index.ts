@@ -11,10 +11,10 @@ import { pipeline } from 'node:stream/promises';
 import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { isRelayable } from '../../src/foundation/network/hosts';
-import { type Yielder, createYielder } from '../database/yielder';
+import { type EventLoopYielder, createEventLoopYielder } from '../database/event-loop-yielder';
 import { isPublicIpAddress } from './public-ip-addresses';
 import { ResponseBuffer } from './response-buffer';
-import type { FetchSource, SourceResponse, SourceRequest } from './source';
+import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './source';
 
 const TIMEOUT_MS = 20_000;
 const MAX_RESPONSE_BYTES = 16 * 1024 * 1024;
@@ -31,17 +31,17 @@ const DECODERS: Readonly<Record<string, () => Transform>> = {
   br: createBrotliDecompress,
 };
 
-interface HopResponse extends SourceResponse {
+interface HopResponse extends DataSourceResponse {
   location: string | undefined;
 }
 
-type SendRequest = (request: SourceRequest, signal: AbortSignal) => Promise<HopResponse>;
+type SendRequest = (request: DataSourceRequest, signal: AbortSignal) => Promise<HopResponse>;
 
 /**
  * Returns a DNS lookup that only finds public addresses. The connection uses exactly the address that was checked, so a
  * second lookup can't return another one.
  */
-export function createPublicLookup(lookup: typeof systemLookup, isAllowed = isPublicIpAddress): LookupFunction {
+export function createPublicDnsLookup(lookup: typeof systemLookup, isAllowed = isPublicIpAddress): LookupFunction {
   return (host, options, done) => {
     lookup(host, { ...options, all: true }, (error, found) => {
       if (error) return done(error, '');
@@ -57,8 +57,8 @@ export function createPublicLookup(lookup: typeof systemLookup, isAllowed = isPu
 async function readBody(
   response: IncomingMessage,
   signal: AbortSignal,
-  { limitBytes = MAX_RESPONSE_BYTES, onChunk }: SourceRequest,
-  yieldToOthers: Yielder,
+  { limitBytes = MAX_RESPONSE_BYTES, onChunk }: DataSourceRequest,
+  yieldToOthers: EventLoopYielder,
 ): Promise<Buffer> {
   const decoder = DECODERS[response.headers['content-encoding'] ?? ''];
   const buffer = new ResponseBuffer(limitBytes);
@@ -80,7 +80,7 @@ async function readBody(
 }
 
 /** Reads a Retry-After header, which contains seconds or a date. */
-function parseRetryAfter(header: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
+function parseRetryAfter(header: string | undefined): Pick<DataSourceResponse, 'retryAfterMs'> {
   const ms = Number(header) * 1000 || Date.parse(header ?? '') - Date.now();
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
@@ -91,14 +91,14 @@ function callWhenConnected(socket: Socket, callback: () => void): void {
   else callback();
 }
 
-export function createRequestSender(
+export function createHttpRequestSender(
   options: https.RequestOptions,
   openRequest: typeof https.request = https.request,
 ): SendRequest {
   return (sourceRequest, signal) =>
     new Promise((resolve, reject) => {
       const { method, url, headers, body, onConnected, onResponseStart } = sourceRequest;
-      const yieldToOthers = createYielder();
+      const yieldToOthers = createEventLoopYielder();
       const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
       const request = openRequest(
         url,
@@ -134,14 +134,18 @@ export function createRequestSender(
 /**
  * Whether the URL belongs to one of the data sources that the app uses. A user name, password or port isn't allowed.
  */
-export function isListedUrl(address: string): boolean {
+export function isKnownDataSourceUrl(address: string): boolean {
   if (!isRelayable(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
   return url !== null && url.username === '' && url.password === '' && url.port === '' && isRelayable(url.href);
 }
 
 /** Returns a function that follows redirects, but only to allowed URLs. */
-export function followRedirects(send: SendRequest, timeoutMs = TIMEOUT_MS, isAllowed = isListedUrl): FetchSource {
+export function createRedirectFollower(
+  send: SendRequest,
+  timeoutMs = TIMEOUT_MS,
+  isAllowed = isKnownDataSourceUrl,
+): DataSourceFetcher {
   return async (request) => {
     const timeout = AbortSignal.timeout(timeoutMs);
     const signal = request.signal ? AbortSignal.any([timeout, request.signal]) : timeout;
@@ -158,26 +162,26 @@ export function followRedirects(send: SendRequest, timeoutMs = TIMEOUT_MS, isAll
 }
 
 /** The DNS lookup for all connections to the internet. */
-export const lookupPublicAddress = createPublicLookup(systemLookup);
+export const lookupPublicAddress = createPublicDnsLookup(systemLookup);
 
-const sendHttps = createRequestSender({
+const sendHttps = createHttpRequestSender({
   agent: new https.Agent({ keepAlive: true, maxSockets: 16 }),
   lookup: lookupPublicAddress,
 });
-const sendHttp = createRequestSender({ lookup: lookupPublicAddress }, http.request);
+const sendHttp = createHttpRequestSender({ lookup: lookupPublicAddress }, http.request);
 
 /** Fetches a URL of one of the data sources that the app uses. */
-export const fetchListedHost = followRedirects(sendHttps);
+export const fetchKnownDataSource = createRedirectFollower(sendHttps);
 
 /**
  * Fetches a URL that is part of the server's own code and never comes from a client. Any host is allowed, but redirects
  * must stay within the same site.
  * The limits for time and size are higher, because no client waits for these responses.
  */
-export const fetchTrustedAddress: FetchSource = (request) => {
+export const fetchTrustedUrl: DataSourceFetcher = (request) => {
   const { origin, protocol } = new URL(request.url);
   const sameSite = (address: string) => address.startsWith(`${origin}/`);
-  return followRedirects(
+  return createRedirectFollower(
     protocol === 'http:' ? sendHttp : sendHttps,
     TRUSTED_TIMEOUT_MS,
     sameSite,

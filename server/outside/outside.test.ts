@@ -5,10 +5,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { AbandonedError, runInWorkContext, WriteWork } from '../requests/waiting/work';
+import { ClientsDisconnectedError, runInTaskContext, WriteRequestTask } from '../requests/waiting/server-task';
 import { isPublicIpAddress } from './public-ip-addresses';
 import { withCircuitBreaker } from './circuit-breaker';
-import { followRedirects, createPublicLookup, createRequestSender } from './index';
+import { createRedirectFollower, createPublicDnsLookup, createHttpRequestSender } from './index';
 
 const URL_ = 'https://api.mexc.com/api/v3/time';
 const GET = { method: 'GET', url: URL_, headers: {} } as const;
@@ -28,7 +28,7 @@ async function sourceAt(
     server.close();
   });
   const { port } = server.address() as AddressInfo;
-  const lookup = createPublicLookup(
+  const lookup = createPublicDnsLookup(
     ((_host: string, _options: unknown, done: (error: null, found: unknown) => void) =>
       done(null, [{ address: '127.0.0.1', family: 4 }])) as never,
     allowed,
@@ -37,7 +37,7 @@ async function sourceAt(
     const { hostname, pathname } = new URL(url);
     return openPlain({ ...options, hostname, port, path: pathname }, answered);
   }) as never;
-  return followRedirects(createRequestSender({ lookup }, open), limitMs);
+  return createRedirectFollower(createHttpRequestSender({ lookup }, open), limitMs);
 }
 
 test('reads a packed answer, and asks in its own name', async () => {
@@ -98,7 +98,7 @@ const PATIENCE_MS = 300;
 
 /** Runs a job for the client with this address. */
 function as<Result>(guest: string, job: () => Result): Result {
-  return runInWorkContext(new WriteWork(guest), job);
+  return runInTaskContext(new WriteRequestTask(guest), job);
 }
 
 test.each<[string, RequestListener]>([
@@ -151,8 +151,8 @@ test('a question that is given up, as its asker holds too much, says nothing of 
   const source = withCircuitBreaker(await sourceAt((_, response) => response.end()));
   const breaking = new AbortController();
   const asking = as('stranger', () => source({ ...GET, signal: breaking.signal }));
-  breaking.abort(new AbandonedError());
-  await expect(asking).rejects.toThrow(AbandonedError);
+  breaking.abort(new ClientsDisconnectedError());
+  await expect(asking).rejects.toThrow(ClientsDisconnectedError);
   expect((await as('guest', () => source(GET))).status).toBe(200);
 });
 
@@ -170,7 +170,7 @@ test('tells what comes, and breaks off at a word', async () => {
 function leading(locations: readonly string[]) {
   const ways = [...locations];
   const asked: string[] = [];
-  const source = followRedirects(async ({ url }) => {
+  const source = createRedirectFollower(async ({ url }) => {
     asked.push(url);
     const location = ways.shift();
     return { status: location ? 302 : 200, type: 'text/plain', body: Buffer.alloc(0), location };

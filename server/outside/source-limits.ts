@@ -13,7 +13,7 @@ const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 type GetWeight = (query: URLSearchParams) => number;
 
 /** How a data source blocks the server's address. */
-interface Ban {
+interface DataSourceBan {
   /** The HTTP status of the responses during a ban. */
   status: number;
   /** How long the ban lasts, if the response doesn't say so. */
@@ -22,7 +22,7 @@ interface Ban {
   isForAll?: true;
 }
 
-export interface SourceLimits {
+export interface DataSourceRateLimits {
   /** The total weight of the requests that the data source allows within `spanMs` milliseconds. */
   maxWeight: number;
   spanMs: number;
@@ -33,7 +33,7 @@ export interface SourceLimits {
   /** The weight of paths that aren't in the table. The app doesn't use them, so they are assumed to be expensive. */
   otherPathsWeight?: number;
   /** Null if the data source bans addresses only in the usual ways (`USUAL_BANS`). */
-  ban: Ban | null;
+  ban: DataSourceBan | null;
 }
 
 /**
@@ -58,9 +58,9 @@ function weighByPair(pairWeight: number, listWeight: number): GetWeight {
   return (query) => (query.get('symbol') && !query.has('symbols') ? pairWeight : listWeight);
 }
 
-const BINANCE_BAN: Ban = { status: 418, isForAll: true };
+const BINANCE_BAN: DataSourceBan = { status: 418, isForAll: true };
 
-const BINANCE: SourceLimits = {
+const BINANCE: DataSourceRateLimits = {
   maxWeight: 6000,
   spanMs: MINUTE,
   weights: {
@@ -89,7 +89,7 @@ const BINANCE: SourceLimits = {
   ban: BINANCE_BAN,
 };
 
-const MEXC: SourceLimits = {
+const MEXC: DataSourceRateLimits = {
   maxWeight: 500,
   spanMs: 10 * SECOND,
   isPerPath: true,
@@ -107,7 +107,7 @@ const MEXC: SourceLimits = {
   ban: null,
 };
 
-const KUCOIN: SourceLimits = {
+const KUCOIN: DataSourceRateLimits = {
   maxWeight: 2000,
   spanMs: 30 * SECOND,
   weights: {
@@ -119,7 +119,7 @@ const KUCOIN: SourceLimits = {
   ban: null,
 };
 
-const OKX: SourceLimits = {
+const OKX: DataSourceRateLimits = {
   maxWeight: 20,
   spanMs: 2 * SECOND,
   isPerPath: true,
@@ -134,7 +134,7 @@ const OKX: SourceLimits = {
   ban: null,
 };
 
-const BITGET: SourceLimits = {
+const BITGET: DataSourceRateLimits = {
   maxWeight: 20,
   spanMs: SECOND,
   isPerPath: true,
@@ -146,7 +146,7 @@ const BITGET: SourceLimits = {
   ban: null,
 };
 
-const GATE: SourceLimits = {
+const GATE: DataSourceRateLimits = {
   maxWeight: 200,
   spanMs: 10 * SECOND,
   isPerPath: true,
@@ -155,16 +155,16 @@ const GATE: SourceLimits = {
 };
 
 /** Yahoo doesn't document its limit. It reacts more to short bursts than to many requests. */
-const YAHOO: SourceLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
+const YAHOO: DataSourceRateLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
 /**
  * A generous limit for sources that don't document theirs. All open pages together send far fewer requests, because
  * they request the same data.
  */
-const createDefaultLimits = (): SourceLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
+const createDefaultLimits = (): DataSourceRateLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
 /** The limits of each data source. TypeScript reports a missing one. Hosts with the same object share one limit. */
-const LIMITS_BY_SOURCE: Readonly<Record<keyof typeof HOSTS_BY_SOURCE, SourceLimits>> = {
+const LIMITS_BY_SOURCE: Readonly<Record<keyof typeof HOSTS_BY_SOURCE, DataSourceRateLimits>> = {
   binance: BINANCE,
   binanceFutures: { maxWeight: 2400, spanMs: MINUTE, otherPathsWeight: 20, ban: BINANCE_BAN },
   mexc: MEXC,
@@ -202,11 +202,11 @@ const LIMITS_BY_SOURCE: Readonly<Record<keyof typeof HOSTS_BY_SOURCE, SourceLimi
 /** On the simulated market the page loads a list through this server that it otherwise fetches directly. */
 const UNKNOWN_HOST_LIMITS = createDefaultLimits();
 
-const LIMITS_BY_HOST = new Map<string, SourceLimits>(
+const LIMITS_BY_HOST = new Map<string, DataSourceRateLimits>(
   Object.entries(HOSTS_BY_SOURCE).map(([name, host]) => [host, LIMITS_BY_SOURCE[name as keyof typeof HOSTS_BY_SOURCE]]),
 );
 
-export function getSourceLimits({ host }: URL): SourceLimits {
+export function getDataSourceRateLimits({ host }: URL): DataSourceRateLimits {
   return LIMITS_BY_HOST.get(host) ?? UNKNOWN_HOST_LIMITS;
 }
 
@@ -214,15 +214,15 @@ export function getSourceLimits({ host }: URL): SourceLimits {
  * The statuses for too many requests and for "not available in this country". The latter lasts long, because data
  * sources rarely change that.
  */
-const USUAL_BANS: readonly Ban[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
+const USUAL_BANS: readonly DataSourceBan[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
 
 /** Returns the kind of ban that a response of a data source reports; undefined if it reports none. */
-export function detectBan(url: URL, status: number): Ban | undefined {
-  return [getSourceLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
+export function detectDataSourceBan(url: URL, status: number): DataSourceBan | undefined {
+  return [getDataSourceRateLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }
 
-export function getLimitPerMinute(url: URL): number {
-  const { maxWeight, spanMs } = getSourceLimits(url);
+export function getMaxWeightPerMinute(url: URL): number {
+  const { maxWeight, spanMs } = getDataSourceRateLimits(url);
   return (maxWeight * MINUTE) / spanMs;
 }
 
@@ -230,13 +230,13 @@ export function getLimitPerMinute(url: URL): number {
  * Returns the path if the data source limits each path separately; otherwise an empty text. Unknown paths share one
  * limit, because clients can make them up.
  */
-export function getLimitedPath(url: URL): string {
-  const { weights = {}, isPerPath } = getSourceLimits(url);
+export function getSeparatelyLimitedPath(url: URL): string {
+  const { weights = {}, isPerPath } = getDataSourceRateLimits(url);
   return isPerPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
 export function getRequestWeight(url: URL): number {
-  const { weights = {}, otherPathsWeight = 1 } = getSourceLimits(url);
+  const { weights = {}, otherPathsWeight = 1 } = getDataSourceRateLimits(url);
   const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
   return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? otherPathsWeight);
 }

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { Work, runInWorkContext } from '../requests/waiting/work';
+import { ServerTask, runInTaskContext } from '../requests/waiting/server-task';
 import { withCircuitBreaker } from './circuit-breaker';
-import type { FetchSource } from './source';
-import { SourceThrottle } from './source-throttle';
+import type { DataSourceFetcher } from './source';
+import { DataSourceThrottle } from './source-throttle';
 
-class Guest extends Work {
+class Guest extends ServerTask {
   hasHungUp = false;
   constructor(private readonly site: string) {
     super();
@@ -26,13 +26,13 @@ afterEach(() => void vi.useRealTimers());
 function strict(most: number, spanMs: number) {
   let began: number[] = [];
   const refused = vi.fn<() => void>();
-  const source: FetchSource = async () => {
+  const source: DataSourceFetcher = async () => {
     await new Promise((arrived) => setTimeout(arrived, 400 * Math.random()));
     began = began.filter((at) => at > Date.now() - spanMs);
     if (began.push(Date.now()) > most) refused();
     return { status: 200, type: 'application/json', body: Buffer.from('{}') };
   };
-  return { refused, ask: withCircuitBreaker(source, { throttle: new SourceThrottle() }) };
+  return { refused, ask: withCircuitBreaker(source, { throttle: new DataSourceThrottle() }) };
 }
 
 const OKX = 'https://www.okx.com/api/v5/market';
@@ -51,7 +51,7 @@ test.each<[string, string, number, number]>([
   let served = 0;
   let turnedAway = 0;
   const get = (site: string) =>
-    runInWorkContext(new Guest(site), () => ask({ method: 'GET', url, headers: {} })).then(
+    runInTaskContext(new Guest(site), () => ask({ method: 'GET', url, headers: {} })).then(
       () => served++,
       ({ code }: { code: string }) => code === 'busy' && turnedAway++,
     );
@@ -68,7 +68,7 @@ test.each<[string, string, number, number]>([
 test('who hangs up or has waited too long makes nobody take the source for silent', async () => {
   const asked = createJsonFetcher(strict(Infinity, SECOND).ask);
   const get = (guest: Guest) =>
-    runInWorkContext(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
+    runInTaskContext(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
       () => 'served',
       ({ name, code }: { name: string; code?: string }) => code ?? name,
     );
@@ -86,7 +86,7 @@ test('somebody who asks much takes nothing from others; each path has a count of
   const { ask } = strict(Infinity, SECOND);
   const ended: string[] = [];
   const get = (site: string, path = 'history-candles') =>
-    runInWorkContext(new Guest(site), () => ask({ method: 'GET', url: `${OKX}/${path}`, headers: {} })).then(
+    runInTaskContext(new Guest(site), () => ask({ method: 'GET', url: `${OKX}/${path}`, headers: {} })).then(
       () => ended.push(`${site} ${path}`),
       () => {},
     );

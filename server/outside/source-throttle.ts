@@ -7,8 +7,13 @@ import { SECOND } from '../../src/foundation/time/durations';
 import { pause, withTimeout } from '../../src/foundation/time/waiting';
 import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
-import { type SourceLimits, getSourceLimits, getLimitedPath, getRequestWeight } from './source-limits';
-import { getWaitingClients } from './client-quotas';
+import {
+  type DataSourceRateLimits,
+  getDataSourceRateLimits,
+  getSeparatelyLimitedPath,
+  getRequestWeight,
+} from './source-limits';
+import { getClientsOfCurrentTask } from './data-source-quotas';
 
 /**
  * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
@@ -23,7 +28,7 @@ const MAX_WAIT_MS = 5 * SECOND;
 const MIN_WEIGHT = 1e-6;
 const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };
 
-export function createSourceBusyError(): HttpError {
+export function createDataSourceBusyError(): HttpError {
   return new HttpError(429, 'busy', 'Too many ask this source just now', { retryAfter: MAX_WAIT_MS / SECOND });
 }
 
@@ -46,15 +51,15 @@ class RequestWindow {
   /** The weight of each client's requests, both sent and waiting. */
   private readonly weightByClient = new Map<string, number>();
 
-  constructor(private readonly limits: SourceLimits) {}
+  constructor(private readonly limits: DataSourceRateLimits) {}
 
   async waitForCapacity(weight: number, waitMs: number): Promise<void> {
-    const request: ThrottledRequest = { sentAt: 0, weight, clients: getWaitingClients() };
+    const request: ThrottledRequest = { sentAt: 0, weight, clients: getClientsOfCurrentTask() };
     const share = this.getShare(request);
     let isWaiting = true;
     const createTimeoutError = (): HttpError => {
       isWaiting = false;
-      return createSourceBusyError();
+      return createDataSourceBusyError();
     };
     this.addClientWeight(request, 1);
     try {
@@ -116,15 +121,15 @@ class RequestWindow {
 }
 
 /** Delays requests to data sources until their rate limits allow them. */
-export class SourceThrottle {
-  private readonly windows = new Map<SourceLimits, Map<string, RequestWindow>>();
+export class DataSourceThrottle {
+  private readonly windows = new Map<DataSourceRateLimits, Map<string, RequestWindow>>();
 
   /** Waits until the data source allows this request. */
   waitForCapacity(url: URL, waitMs = MAX_WAIT_MS): Promise<void> {
-    const limits = getSourceLimits(url);
+    const limits = getDataSourceRateLimits(url);
     const windowsByPath = this.windows.get(limits) ?? new Map<string, RequestWindow>();
     this.windows.set(limits, windowsByPath);
-    const path = getLimitedPath(url);
+    const path = getSeparatelyLimitedPath(url);
     const window = windowsByPath.get(path) ?? new RequestWindow(limits);
     windowsByPath.set(path, window);
     return window.waitForCapacity(getRequestWeight(url), waitMs);

@@ -1,5 +1,5 @@
 /** Requests to data sources and their responses. The simulated market accepts the same requests. */
-export interface SourceRequest {
+export interface DataSourceRequest {
   method: 'GET' | 'POST';
   url: string;
   headers: Readonly<Record<string, string>>;
@@ -15,7 +15,7 @@ export interface SourceRequest {
   onChunk?: (bytes: number) => void;
 }
 
-export interface SourceResponse {
+export interface DataSourceResponse {
   status: number;
   type: string;
   body: Buffer;
@@ -26,4 +26,4 @@ export interface SourceResponse {
 /**
  * Sends a request to a data source. Rejects only if there is no response; a response with an error status is returned.
  */
-export type FetchSource = (request: SourceRequest) => Promise<SourceResponse>;
+export type DataSourceFetcher = (request: DataSourceRequest) => Promise<DataSourceResponse>;

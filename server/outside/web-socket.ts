@@ -26,7 +26,7 @@ export type ConnectSocket = (
   handlers: SocketHandlers,
 ) => StreamSocket;
 
-export function createSocketConnector(options: WebSocket.ClientOptions): ConnectSocket {
+export function createWebSocketConnector(options: WebSocket.ClientOptions): ConnectSocket {
   return (address, headers, handlers) => {
     const socket = new WebSocket(address, {
       ...options,
@@ -50,4 +50,4 @@ export function createSocketConnector(options: WebSocket.ClientOptions): Connect
   };
 }
 
-export const connectPublicSocket = createSocketConnector({ lookup: lookupPublicAddress } as WebSocket.ClientOptions);
+export const connectPublicSocket = createWebSocketConnector({ lookup: lookupPublicAddress } as WebSocket.ClientOptions);

@@ -3,7 +3,7 @@ import { join, sep } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyPluginAsync } from 'fastify';
 import type { Settings } from '../settings';
-import { simulatedHostRoutes } from './simulated-host';
+import { simulatedNativeHostRoutes } from './simulated-host';
 
 const CSP_META_TAG = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
@@ -12,7 +12,7 @@ const SCRIPT_TYPE = 'text/javascript; charset=utf-8';
  * Returns the global variables that this server adds to the page's "server.js": whether the market is simulated, and
  * whether the app starts without asking for an account.
  */
-export function buildPageGlobals({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
+export function buildPageGlobalsScript({ simulated, ownMachine }: Pick<Settings, 'simulated' | 'ownMachine'>): string {
   const names = [simulated && 'QZ_MADE_UP', ownMachine && 'QZ_NO_START'].filter(Boolean);
   // `??=` keeps a value that a test has already set.
   return names.map((name) => `\nglobalThis.${name} ??= true;\n`).join('');
@@ -46,8 +46,8 @@ export function pageRoutes(pageDir: string, settings: Pick<Settings, 'simulated'
         if (path.startsWith(hashedFilesFolder)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
-    if (settings.simulated) await server.register(simulatedHostRoutes(pageDir, headers));
-    const extraGlobals = buildPageGlobals(settings);
+    if (settings.simulated) await server.register(simulatedNativeHostRoutes(pageDir, headers));
+    const extraGlobals = buildPageGlobalsScript(settings);
     if (!extraGlobals) return;
     const script = await readFile(join(pageDir, 'server.js'), 'utf8');
     server.get('/server.js', (_request, reply) =>

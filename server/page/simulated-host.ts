@@ -5,7 +5,7 @@ import type { FastifyPluginAsync } from 'fastify';
 
 const HOST_KINDS: readonly unknown[] = ['android', 'windows'];
 
-export function simulatedHostRoutes(pageDir: string, headers: Record<string, string>): FastifyPluginAsync {
+export function simulatedNativeHostRoutes(pageDir: string, headers: Record<string, string>): FastifyPluginAsync {
   return async (server) => {
     server.get<{ Querystring: { host?: unknown } }>('/', async (request, reply) => {
       if (!HOST_KINDS.includes(request.query.host)) return reply.sendFile('index.html');

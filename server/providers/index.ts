@@ -1,12 +1,12 @@
 /** Signing in and signing up with an OAuth provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { completeSignIn, createIdempotentSignIn } from '../accounts/complete-sign-in';
+import { completeSignIn, createSignInDeduplicator } from '../accounts/complete-sign-in';
 import { AuthKey, NEW_ACCOUNT_FIELDS, ShortText } from '../accounts/fields';
 import type { AccountServices } from '../accounts/services';
-import { OptionalOrNull, withErrorCode, withBodySchema } from '../requests/kit/body';
+import { OptionalOrNull, withValidationErrorCode, createBodyValidationOptions } from '../requests/kit/body';
 import { getClientInfo } from '../requests/kit/client-info';
-import { withQuerySchema } from '../requests/kit/query';
+import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 import { createRandomDigits } from '../secrets';
 import { type OAuthFlow, OAuthFlowStore, type OAuthOutcome } from './oauth-flow-store';
@@ -26,9 +26,9 @@ const FINISH_FIELDS = {
 };
 
 export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, settings, accounts, twoFactorAuth, passwordGuard } = services;
+  const { db, settings, accounts, twoFactorAuth, passwordChecker } = services;
   const flows = new OAuthFlowStore();
-  const [finishOnce, registerOnce] = [createIdempotentSignIn(services), createIdempotentSignIn(services)];
+  const [finishOnce, registerOnce] = [createSignInDeduplicator(services), createSignInDeduplicator(services)];
 
   return async (api) => {
     function createClient(id: OAuthProviderId): OAuthClient {
@@ -51,7 +51,9 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
       }
     }
 
-    const beginBody = withBodySchema({ provider: Type.Enum(OAUTH_PROVIDER_IDS, withErrorCode('oauth_off')) });
+    const beginBody = createBodyValidationOptions({
+      provider: Type.Enum(OAUTH_PROVIDER_IDS, withValidationErrorCode('oauth_off')),
+    });
     api.post('/auth/oauth/begin', beginBody, async (request) => {
       const client = createClient(request.body.provider);
       const { flow, secret } = flows.start(request.body.provider, getClientInfo(request));
@@ -60,7 +62,7 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
 
     api.get(
       RETURN_PATH,
-      withQuerySchema({ state: TextField, code: TextField, error: TextField }),
+      createQueryValidationOptions({ state: TextField, code: TextField, error: TextField }),
       async (request, reply) => {
         const flow = flows.find(request.query.state ?? '');
         const outcome = flow && (await getOutcome(flow, request.query));
@@ -73,7 +75,7 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
       },
     );
 
-    api.post('/auth/oauth/finish', withBodySchema(FINISH_FIELDS), (request) =>
+    api.post('/auth/oauth/finish', createBodyValidationOptions(FINISH_FIELDS), (request) =>
       finishOnce(request.body, () => {
         const { body } = request;
         const confirmedUser = flows.checkConfirmation(body);
@@ -89,7 +91,7 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
           // deletion.
           const isEndToEnd = accounts.getDataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
-          if (isEndToEnd) passwordGuard.checkPassword(account, body.authKey ?? '', getClientInfo(request));
+          if (isEndToEnd) passwordChecker.checkPassword(account, body.authKey ?? '', getClientInfo(request));
         }
         const answer = db.transaction(() => {
           markTotpUsed();
@@ -103,22 +105,25 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
       }),
     );
 
-    api.post('/auth/oauth/register', withBodySchema({ ...PROOF_FIELDS, ...NEW_ACCOUNT_FIELDS }), (request) =>
-      registerOnce(request.body, () => {
-        const { body } = request;
-        const confirmedUser = flows.checkConfirmation(body);
-        if (!confirmedUser) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
-        const answer = db.transaction(() => {
-          const account = accounts.create(confirmedUser.mail, body, body.dataKey);
-          return completeSignIn(services, request, account, {
-            via: 'register',
-            device: body.device,
-            isMailboxProved: true,
-          });
-        })();
-        flows.delete(body.flow);
-        return answer;
-      }),
+    api.post(
+      '/auth/oauth/register',
+      createBodyValidationOptions({ ...PROOF_FIELDS, ...NEW_ACCOUNT_FIELDS }),
+      (request) =>
+        registerOnce(request.body, () => {
+          const { body } = request;
+          const confirmedUser = flows.checkConfirmation(body);
+          if (!confirmedUser) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
+          const answer = db.transaction(() => {
+            const account = accounts.create(confirmedUser.mail, body, body.dataKey);
+            return completeSignIn(services, request, account, {
+              via: 'register',
+              device: body.device,
+              isMailboxProved: true,
+            });
+          })();
+          flows.delete(body.flow);
+          return answer;
+        }),
     );
   };
 }

@@ -66,7 +66,7 @@ const PROVIDERS: Record<OAuthProviderId, Provider> = {
 
 const TIMEOUT_MS = 15_000;
 
-export function getOfferedProviders({
+export function getOfferedOAuthProviders({
   providers = {},
 }: {
   providers?: OAuthCredentialsByProvider;

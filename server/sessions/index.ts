@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';
 import { ShortText } from '../accounts/fields';
 import type { AccountServices } from '../accounts/services';
-import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
 import type { Session } from './session-store';
 
@@ -41,7 +41,7 @@ export function sessionRoutes({ auth, accounts, sessions, cloudCopies }: Account
 
     api.post(
       '/auth/signout',
-      withBodySchema({ all: OptionalOrNull(Type.Boolean()), deviceKey: OptionalOrNull(ShortText) }),
+      createBodyValidationOptions({ all: OptionalOrNull(Type.Boolean()), deviceKey: OptionalOrNull(ShortText) }),
       async (request) => {
         const { all, deviceKey } = request.body;
         const session = auth.findSignedIn(request)?.session;
@@ -69,7 +69,7 @@ export function sessionRoutes({ auth, accounts, sessions, cloudCopies }: Account
       };
     });
 
-    const endSessionSchema = withBodySchema({
+    const endSessionSchema = createBodyValidationOptions({
       id: OptionalOrNull(ShortText),
       others: OptionalOrNull(Type.Boolean()),
       deviceKey: OptionalOrNull(ShortText),
@@ -90,10 +90,14 @@ export function sessionRoutes({ auth, accounts, sessions, cloudCopies }: Account
       return {};
     });
 
-    api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(SESSION_DAYS_OPTIONS) }), async (request) => {
-      const { id } = auth.requireSignedIn(request).account;
-      accounts.setSessionDays(id, request.body.days);
-      return { ended: sessions.endUnusedOfAccount(id) };
-    });
+    api.put(
+      '/account/sessions/ttl',
+      createBodyValidationOptions({ days: Type.Enum(SESSION_DAYS_OPTIONS) }),
+      async (request) => {
+        const { id } = auth.requireSignedIn(request).account;
+        accounts.setSessionDays(id, request.body.days);
+        return { ended: sessions.endUnusedOfAccount(id) };
+      },
+    );
   };
 }

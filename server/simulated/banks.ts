@@ -5,7 +5,7 @@
 import { DAY } from '../../src/foundation/time/durations';
 import { CURRENCY_CODES, getLatestOfficialRate, type OfficialRate, getOfficialRate } from './currencies';
 import { createJsonResponse, type SimulatedService, createXmlResponse } from './service';
-import { FIRST_TRADING_DAY } from './price-path';
+import { FIRST_TRADING_DAY } from './price-generator';
 
 const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** Converts "26.12.2026" or "26/12/2026" to "2026-12-26". */

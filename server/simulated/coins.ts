@@ -1,8 +1,8 @@
 /** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
 import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { getCrossRate } from './currencies';
-import { type Bar, PricePath } from './price-path';
-import { createRandom } from './random';
+import { type Bar, PriceGenerator } from './price-generator';
+import { createSeededRandomSource } from './random';
 
 type Coin = readonly [base: string, price: number, swing: number, turnover: number, listed: number];
 
@@ -138,7 +138,7 @@ export interface Pair {
   at(time: number): number;
 }
 
-export type PriceSeries = Pick<PricePath, 'bar' | 'at'>;
+export type PriceSeries = Pick<PriceGenerator, 'bar' | 'at'>;
 
 interface TradedCoin {
   path: PriceSeries;
@@ -170,7 +170,7 @@ const tradedCoins: readonly TradedCoin[] = [
     follows: isStable ? 0 : 0.72,
     memory: isStable ? 4 : 220,
   };
-  return { coin, reach, path: base.startsWith('EUR') ? EURO_PRICE : new PricePath(base, behaviour) };
+  return { coin, reach, path: base.startsWith('EUR') ? EURO_PRICE : new PriceGenerator(base, behaviour) };
 });
 
 function scalePrices(path: PriceSeries, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
@@ -200,7 +200,7 @@ function createPairs(exchange: string): Pair[] {
   return tradedCoins.flatMap(({ coin: [base, , , , year], path, reach }) => {
     const closed = CLOSED_PAIRS[exchange]?.includes(base);
     if (DELISTED_COINS.includes(base) && !closed) return [];
-    const random = createRandom(`${exchange}/${base}`);
+    const random = createSeededRandomSource(`${exchange}/${base}`);
     // MEXC lists nearly all coins.
     if (random() > (exchange === 'mexc' || closed ? 1 : reach)) return [];
     const namesake = exchange === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
@@ -234,7 +234,7 @@ export function findPair(exchange: string, symbol: string | null): Pair | undefi
 }
 
 /** The coin's price independent of any exchange. */
-export function getPricePath(base: string): PriceSeries {
+export function getCoinPriceSeries(base: string): PriceSeries {
   const found = tradedCoins.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
   return found.path;

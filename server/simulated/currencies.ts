@@ -1,7 +1,7 @@
 /** Exchange rates of national currencies, on the market and as central banks publish them. */
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { BANK_HOLIDAYS } from './holidays';
-import { type Bar, PricePath } from './price-path';
+import { type Bar, PriceGenerator } from './price-generator';
 
 /** Units for one dollar and the typical daily change. */
 const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
@@ -54,7 +54,7 @@ const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> =
 const paths = new Map(
   Object.entries(RATES).map(([currency, [units, swing]]) => [
     currency,
-    new PricePath(
+    new PriceGenerator(
       `USD${currency}`,
       { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500, weekdays: true },
       'currencies',

@@ -4,8 +4,8 @@
  */
 import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
 import type { LiquidationFeeds } from '../liquidations/liquidation-recorder';
-import { isListedUrl } from '../outside/index';
-import type { FetchSource } from '../outside/source';
+import { isKnownDataSourceUrl } from '../outside/index';
+import type { DataSourceFetcher } from '../outside/source';
 import * as banks from './banks';
 import { binance } from './exchanges/binance';
 import { bingx } from './exchanges/bingx';
@@ -17,7 +17,7 @@ import { blockExplorer } from './documents/mining';
 import { mexcEarnSite } from './exchanges/earn';
 import { exchangerAggregator } from './exchangers';
 import type { SimulatedService } from './service';
-import { addFuturesLists } from './futures/contracts';
+import { addFuturesContractLists } from './futures/contracts';
 import { generatePastLiquidations } from './futures/liquidations';
 import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
@@ -31,12 +31,12 @@ import { yahoo } from './yahoo';
 const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   [HOSTS.mexc]: mexc,
   [HOSTS.binance]: binance,
-  [HOSTS.bybit]: addFuturesLists(bybit),
+  [HOSTS.bybit]: addFuturesContractLists(bybit),
   [HOSTS.bitget]: bitget,
-  [HOSTS.okx]: addFuturesLists(okx),
+  [HOSTS.okx]: addFuturesContractLists(okx),
   [HOSTS.bingx]: bingx,
   [HOSTS.kucoin]: kucoin,
-  [HOSTS.gate]: addFuturesLists(gate),
+  [HOSTS.gate]: addFuturesContractLists(gate),
   [HOSTS.htx]: htx,
   [HOSTS.mexcSite]: mexcEarnSite,
   [HOSTS.yahoo]: yahoo,
@@ -62,10 +62,10 @@ const UNRESPONSIVE_HOST: string = HOSTS.cbar;
  * page otherwise requests directly.
  */
 export function isSimulatedUrl(address: string): boolean {
-  return isListedUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
+  return isKnownDataSourceUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
 }
 
-export function createSimulatedMarket(clock: () => number = Date.now): FetchSource {
+export function createSimulatedMarket(clock: () => number = Date.now): DataSourceFetcher {
   return async ({ url, headers, body }) => {
     const { hostname, pathname, searchParams } = new URL(url);
     if (hostname === UNRESPONSIVE_HOST) return new Promise(() => {});

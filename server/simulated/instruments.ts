@@ -1,9 +1,9 @@
 /** The instruments other than coins that the simulated TradingView and Yahoo Finance have quotes for. */
-import { getPricePath } from './coins';
+import { getCoinPriceSeries } from './coins';
 import { getCrossRate } from './currencies';
 import { FUTURES_LISTINGS, COMMODITIES, type IndexListing, INDICES } from './indices';
-import { type Bar, type PriceBehaviour, PricePath } from './price-path';
-import { type TradingHours, TRADING_HOURS, getLatestSessions } from './trading-hours';
+import { type Bar, type PriceBehaviour, PriceGenerator } from './price-generator';
+import { type TradingHours, TRADING_HOURS, getLatestTradingSessions } from './trading-hours';
 
 export interface Instrument {
   /** All TradingView symbols of the instrument, the most common one first. */
@@ -100,7 +100,7 @@ function createShares(
 }
 
 function createPriceSource(name: string, behaviour: PriceBehaviour): Pick<Instrument, 'bar'> {
-  const path = new PricePath(name, behaviour, 'shares');
+  const path = new PriceGenerator(name, behaviour, 'shares');
   return { bar: (from, to) => path.bar(from, to) };
 }
 
@@ -135,7 +135,7 @@ const INDICES_AND_COMMODITIES: readonly Instrument[] = [
 /** Futures have the same price as their underlying. */
 function createFutures(): Instrument[] {
   return FUTURES_LISTINGS.map(([ticker, yahoo, name, of, logo]) => {
-    const underlying = INDICES_AND_COMMODITIES.find((one) => one.yahoo === of) ?? getPricePath(of);
+    const underlying = INDICES_AND_COMMODITIES.find((one) => one.yahoo === of) ?? getCoinPriceSeries(of);
     return {
       tickers: [ticker],
       ...(yahoo && { yahoo }),
@@ -236,7 +236,7 @@ export interface InstrumentQuote extends Bar {
 
 /** The quote of the current session, or of the last one if the market is closed. */
 export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
-  const { last, before } = getLatestSessions(instrument.hours, now);
+  const { last, before } = getLatestTradingSessions(instrument.hours, now);
   const at = Math.min(now, last.end);
   const { bar } = adjustForSplit(instrument, now);
   const today = bar(last.start, at);

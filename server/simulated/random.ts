@@ -1,7 +1,7 @@
 /** Pseudo-random numbers from 0 to 1. The same seed always gives the same numbers. */
 export type RandomSource = () => number;
 
-export function createRandom(seed: string): RandomSource {
+export function createSeededRandomSource(seed: string): RandomSource {
   let state = 2166136261;
   for (let i = 0; i < seed.length; i++) state = Math.imul(state ^ seed.charCodeAt(i), 16777619);
   return () => {

@@ -2,7 +2,7 @@
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/time/durations';
 import { align } from '../../src/market/bars/timeframes';
 import type { Timeframe } from '../../src/market/types';
-import type { Bar } from './price-path';
+import type { Bar } from './price-generator';
 import type { Pair } from './coins';
 
 export interface ServiceRequest {

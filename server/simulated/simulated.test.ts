@@ -12,7 +12,7 @@ import { yahoo } from '../../src/market/shares/yahoo';
 import { createJsonFetcher } from '../market/json-fetcher';
 import { withTimeout } from '../../src/foundation/time/waiting';
 import { createSimulatedMarket } from './index';
-import { PricePath } from './price-path';
+import { PriceGenerator } from './price-generator';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 
@@ -36,7 +36,7 @@ vi.spyOn(net, 'requestJson').mockImplementation(async (...request) =>
 );
 
 describe('a price path', () => {
-  const path = new PricePath('TEST', { price: 100, swing: 0.03 });
+  const path = new PriceGenerator('TEST', { price: 100, swing: 0.03 });
 
   test.each([
     ['seconds make a minute', 1000, 60],
@@ -59,7 +59,7 @@ describe('a price path', () => {
   });
 
   test('comes out the same in another process', () => {
-    expect(new PricePath('TEST', { price: 100, swing: 0.03 }).at(NOW)).toBe(path.at(NOW));
+    expect(new PriceGenerator('TEST', { price: 100, swing: 0.03 }).at(NOW)).toBe(path.at(NOW));
   });
 });
 

@@ -88,7 +88,7 @@ function getSessionOfDay(
 }
 
 /** The sessions that begin between `from` (inclusive) and `to` (exclusive). */
-export function listSessions(hours: TradingHours, from: number, to: number): TradingSession[] {
+export function listTradingSessions(hours: TradingHours, from: number, to: number): TradingSession[] {
   const found: TradingSession[] = [];
   for (let day = Math.floor(from / DAY) * DAY; day < to; day += DAY) {
     const session = getSessionOfDay(day, hours);
@@ -109,8 +109,11 @@ function mergeWeekendSessions(found: readonly TradingSession[]): TradingSession[
 }
 
 /** The current or last session, and the one before it. */
-export function getLatestSessions(hours: TradingHours, now: number): { last: TradingSession; before: TradingSession } {
-  const begun = listSessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
+export function getLatestTradingSessions(
+  hours: TradingHours,
+  now: number,
+): { last: TradingSession; before: TradingSession } {
+  const begun = listTradingSessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
   const [before, last] = (hours.weekends ? mergeWeekendSessions(begun) : begun).slice(-2);
   if (!before || !last) throw new Error('Two weeks without two sessions');
   return { last, before };

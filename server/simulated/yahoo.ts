@@ -1,9 +1,9 @@
 /** Simulates the chart data of Yahoo Finance. It has candles only for times at which the instrument was traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type Bar, FIRST_TRADING_DAY } from './price-path';
+import { type Bar, FIRST_TRADING_DAY } from './price-generator';
 import { createJsonResponse, parseQueryNumber, type SimulatedService } from './service';
 import { adjustForSplit, findInstrumentByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
-import { getLatestSessions, type TradingSession, listSessions } from './trading-hours';
+import { getLatestTradingSessions, type TradingSession, listTradingSessions } from './trading-hours';
 
 const INTRADAY_MINUTES: Readonly<Record<string, number>> = {
   '1m': 1,
@@ -67,7 +67,7 @@ function mergeIntoWeeks(rows: readonly YahooCandle[]): YahooCandle[] {
 }
 
 function listCandles(instrument: Instrument, interval: string, from: number, to: number, now: number): YahooCandle[] {
-  const begun = listSessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
+  const begun = listTradingSessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
   const minutes = INTRADAY_MINUTES[interval];
   if (minutes)
     return begun
@@ -110,7 +110,7 @@ export const yahoo: SimulatedService = ({ path, query, now }) => {
   const from =
     period === undefined
       ? days === 1
-        ? getLatestSessions(instrument.hours, now).last.start
+        ? getLatestTradingSessions(instrument.hours, now).last.start
         : now - days * DAY
       : period * 1000;
   const to = (parseQueryNumber(query.get('period2')) ?? now / 1000) * 1000;

@@ -5,13 +5,13 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import { createValidator, OptionalOrNull, withErrorCode } from '../requests/kit/body';
+import { createValidator, OptionalOrNull, withValidationErrorCode } from '../requests/kit/body';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { isJpeg } from '../media/jpeg';
 import { HttpError } from '../requests/kit/http-error';
 import { hashSecret } from '../secrets';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetached } from '../requests/waiting/work';
+import { runDetachedFromClient } from '../requests/waiting/server-task';
 
 const KEEP_SENT_MS = 90 * DAY;
 /** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */
@@ -30,7 +30,7 @@ const MessageBody = Type.Object({
   contact: OptionalOrNull(Type.String()),
   diagnostics: OptionalOrNull(Type.Object({})),
   images: Type.Optional(
-    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withErrorCode('bad_image') }),
+    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withValidationErrorCode('bad_image') }),
   ),
 });
 const validateMessage = createValidator(MessageBody);
@@ -104,7 +104,7 @@ export class SupportTickets {
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
     // Also sends the messages of other users that are still waiting.
-    void runDetached(() => this.sendPending());
+    void runDetachedFromClient(() => this.sendPending());
     return {};
   }
 

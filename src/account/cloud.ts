@@ -4,12 +4,16 @@
  */
 import { runWhenLeaderTab } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
-import { resetFormerSyncState, forgetFormerAccount, portfolioCreated } from './client/account-record';
+import {
+  resetFormerAccountSyncState,
+  removeFormerAccountRecord,
+  recordPortfolioCreation,
+} from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, getLiveBackupData } from './cloud/backup-object';
-import { syncAfterReturn, start, stop, synchroniser } from './cloud/live-sync';
-import { removeNonDiaryDataOfLastUser, copyNonDiaryDataOfLastUser } from './cloud/non-diary-data';
-import { markConflictAsShown, enabled, syncPorts } from './cloud/sync-ports';
+import { restartInitialSync, start, stop, synchroniser } from './cloud/live-sync';
+import { removeLeftoverNonDiaryData, getRemovableNonDiaryData } from './cloud/non-diary-data';
+import { markSyncConflictAsShown, enabled, syncPorts } from './cloud/sync-ports';
 import { watchBackups } from './cloud/backup-event-stream';
 import { type BackupData, counts, isEmpty } from './merge/backup-data';
 import { fingerprint } from './merge/fingerprint';
@@ -18,13 +22,13 @@ import { server } from './server';
 import { listRecoveryCopies, openRecoveryCopy } from './sync/recovery';
 import type { RevisionInfo } from './sync/sync-state';
 import { SETTLE, type SignInResult } from './sync/diary-synchroniser';
-import { downloadCopy, type UploadResult, type UploadOptions } from './sync/transfer';
+import { downloadAccountCopy, type UploadResult, type UploadOptions } from './sync/transfer';
 
 /** Runs the first synchronisation after a sign-in, then starts listening for changes, whatever the result was. */
 async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
   await new Promise<void>(runWhenLeaderTab);
   const result = await synchroniser.afterSignIn(backup).finally(start);
-  if (result === 'ask') markConflictAsShown();
+  if (result === 'ask') markSyncConflictAsShown();
   return result;
 }
 
@@ -38,7 +42,7 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
  * synchronisations is dropped.
  */
 function begunAnew(): void {
-  forgetFormerAccount();
+  removeFormerAccountRecord();
   synchroniser.startNewDiary();
 }
 
@@ -58,13 +62,13 @@ export const cloud = {
   settle: synchroniser.checkPendingChange.bind(synchroniser),
   /** Called when a new diary is started. */
   begunAnew,
-  portfolioCreated,
+  portfolioCreated: recordPortfolioCreation,
   /** Called when the whole diary is replaced or deleted while nobody is signed in. */
-  endAgreement: resetFormerSyncState,
+  endAgreement: resetFormerAccountSyncState,
   /** Returns the alerts and the like that a user leaves on a device without a diary. */
-  leftBehind: copyNonDiaryDataOfLastUser,
+  leftBehind: getRemovableNonDiaryData,
   /** Removes the alerts and the like that the last user has left, before another user signs in. */
-  dropLeftBehind: removeNonDiaryDataOfLastUser,
+  dropLeftBehind: removeLeftoverNonDiaryData,
   /** Uploads all changes at once. */
   flush: synchroniser.flush.bind(synchroniser),
   /** Replaces the diary with a revision of the account. */
@@ -72,11 +76,11 @@ export const cloud = {
   /** Replaces the account's copy with this device's diary. */
   keepLocal: synchroniser.keepLocal.bind(synchroniser),
   /** Synchronises after the app has started, has become active again or is online again. */
-  check: syncAfterReturn,
+  check: restartInitialSync,
   /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,
-  download: (rev?: number) => downloadCopy(syncPorts, rev),
+  download: (rev?: number) => downloadAccountCopy(syncPorts, rev),
   /** Returns the last copy that both the account and this device had. */
   base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
   recoveryList: () => listRecoveryCopies(syncPorts),

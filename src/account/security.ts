@@ -1,13 +1,13 @@
 /** The security page of the settings: the app's lock, the account's protection and the official contacts. */
-import { settingColumns } from '../app/kit/setting-rows';
+import { renderSettingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
 import { signedIn } from './client/account-record';
 import { lockCard, lockClickHandlers } from './security/app-lock';
-import { cardMarkup, redrawSecurityPage } from './security/cards';
-import { openEndToEndSheet } from './security/e2e-sheet';
-import { copyProjectEmail, officialContactCards, getOfficialTelegramHandle } from './security/official-contacts';
+import { renderSecurityCard, redrawSecurityPage } from './security/cards';
+import { openEndToEndEncryptionSheet } from './security/e2e-sheet';
+import { copyProjectEmail, renderOfficialContactCards, getOfficialTelegramHandle } from './security/official-contacts';
 import { e2eCard, securityData, totpCard } from './security/protection';
 import {
   confirmAndEndSession,
@@ -34,7 +34,7 @@ const CLICK_HANDLERS: ClickHandlers = {
   secacc: () => accountSheet(),
   sectotpon: openTotpSetupSheet,
   sectotpoff: openTotpDisableSheet,
-  sece2e: () => openEndToEndSheet(!securityData.data?.e2e),
+  sece2e: () => openEndToEndEncryptionSheet(!securityData.data?.e2e),
   sesend: confirmAndEndSession,
   sesothers: confirmAndEndOtherSessions,
   sesttl: (days) => changeSessionLifetime(Number(days)),
@@ -49,11 +49,12 @@ const CLICK_HANDLERS: ClickHandlers = {
 };
 
 /** Returns the cards with the data that are already loaded. */
-export function securityCards(): Markup {
-  if (!signedIn()) return settingColumns(officialContactCards(), [lockCard, totpCard].map(cardMarkup));
-  return settingColumns(
-    [...officialContactCards(), cardMarkup(lockCard)],
-    [totpCard, telegramCard, sessionsCard, e2eCard].map(cardMarkup),
+export function renderSecurityCards(): Markup {
+  if (!signedIn())
+    return renderSettingColumns(renderOfficialContactCards(), [lockCard, totpCard].map(renderSecurityCard));
+  return renderSettingColumns(
+    [...renderOfficialContactCards(), renderSecurityCard(lockCard)],
+    [totpCard, telegramCard, sessionsCard, e2eCard].map(renderSecurityCard),
   );
 }
 
@@ -64,7 +65,7 @@ export function securityPage(): Markup {
     telegramData.loadIfMissing();
     loadSessionsIfNeeded();
   }
-  return securityCards();
+  return renderSecurityCards();
 }
 
 /** Loads the data of all cards again, because another device may have changed them. */

@@ -37,9 +37,14 @@ import { serverOn, serverRules } from './host-job/server-rules';
 import { setWatch, sync, syncServer } from './host-job/sync-rules';
 import { heartbeat, watchAvailable, watchOn } from './host-job/continuous-monitoring';
 import { chartOf } from './rules/alert-chart';
-import { activeRules, list, rules, listPortfolioRules } from './rules/rule-list';
+import { activeRules, list, rules, listPortfolioValueRules } from './rules/rule-list';
 import { active, expand, myMoves } from './rules/held-asset-moves';
-import { getRuleAssetIdInOpenDiary, indexList, listWatchedAssets, listWatchedShares } from './rules/rule-subject';
+import {
+  getRuleAssetIdInOpenDiary,
+  indexList,
+  listAssetsOfEnabledRules,
+  listWatchedStockTickers,
+} from './rules/rule-subject';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/rule-texts';
 import { alertForms } from './sheets/alerts-sheet';
 import { drawForm } from './sheets/drawing-alert-form';
@@ -48,7 +53,7 @@ import { liqTick, startLiq } from './ticks/liquidation-alerts';
 import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/market-news-alerts';
 
 const ruleQueries = {
-  ofPortfolio: listPortfolioRules,
+  ofPortfolio: listPortfolioValueRules,
   list,
   rules,
   /** The enabled rules that the lists show. */
@@ -59,8 +64,8 @@ const ruleQueries = {
   expand,
   /** All rules as they are checked, with the generated ones of the "my assets" rule. */
   active,
-  watchedAssets: listWatchedAssets,
-  watchedShares: listWatchedShares,
+  watchedAssets: listAssetsOfEnabledRules,
+  watchedShares: listWatchedStockTickers,
   indexList,
   idInOpen: getRuleAssetIdInOpenDiary,
   chartOf,

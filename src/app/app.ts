@@ -35,7 +35,7 @@ import { swipeReset } from './pages/swipe';
 import { categoriesOn, tabs, tabVisible } from './pages/tabs';
 import { boot } from './start/boot';
 import { applyPreload } from './start/prepare-diary';
-import { checkPreload } from './start/preloaded-history';
+import { checkPreload } from './start/bundled-history';
 import { state } from './state';
 
 const shell = {

@@ -8,10 +8,10 @@ const CHECK_INTERVAL_MS = 200;
  * Whether the app may change the diary by itself. After a start or a sleep it first has to check what other devices
  * have changed, which takes a few seconds at most.
  */
-export function areAutomaticEditsAllowed(): boolean {
+export function areAutomaticDiaryEditsAllowed(): boolean {
   return QZ.cloud?.hasLooked() ?? true;
 }
 
-export async function waitUntilAutomaticEditsAllowed(): Promise<void> {
-  while (!areAutomaticEditsAllowed()) await pause(CHECK_INTERVAL_MS);
+export async function waitUntilAutomaticDiaryEditsAllowed(): Promise<void> {
+  while (!areAutomaticDiaryEditsAllowed()) await pause(CHECK_INTERVAL_MS);
 }

@@ -35,10 +35,10 @@ interface WaitOptions {
  * Whether a missing value may still arrive in a moment. `waitId` identifies the wait, so that the next call knows how
  * long it has lasted.
  */
-export function shouldKeepWaitingFor(
+export function shouldKeepWaitingForValue(
   waitId: string,
   isValueMissing: boolean,
-  { timeout: timeout = MAX_WAIT, hasFailedSince: hasFailedSince }: WaitOptions = {},
+  { timeout = MAX_WAIT, hasFailedSince }: WaitOptions = {},
 ): boolean {
   const now = Date.now();
   const last = waits.get(waitId);

@@ -3,7 +3,7 @@
  * the diary, and the interface in `kit/portfolios/`.
  */
 import { QZ } from '../foundation/qz';
-import { connectDiary } from '../foundation/storage/diary-port';
+import { setDiaryPort } from '../foundation/storage/diary-port';
 import { create, others, remove, rename, wipeAll } from '../diary/portfolios/edit-portfolios';
 import { createDialog } from './kit/portfolios/new-portfolio';
 import { pickerSheet } from './kit/portfolios/picker';
@@ -45,7 +45,7 @@ export const pf = {
   pickerSheet,
 };
 QZ.pf = pf;
-connectDiary(diaryForStorage);
+setDiaryPort(diaryForStorage);
 
 /** Another browser tab has changed the list of portfolios. */
 QZ.on('aux:changed', (name) => {

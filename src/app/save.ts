@@ -16,7 +16,7 @@ export function save(): void {
  * This is for changes that affect no figures, such as a setting or an alert. All others go through `afterDataChange`,
  * which calls this function.
  */
-export async function saveImmediately(successMessage?: string): Promise<boolean> {
+export async function saveDiaryNow(successMessage?: string): Promise<boolean> {
   save();
   const isWritten = await store.written();
   if (isWritten && successMessage) toast(successMessage, 'ok');

@@ -6,12 +6,12 @@ import {
   bindSort,
   centerSort,
   getAssetSort,
-  getAssetRowsWithSold,
+  getAssetRowsIncludingSold,
   sortBar,
   sorts,
 } from './kit/assets/sort';
-import { assetTable, assetTotals, handleTableRowKeys } from './kit/assets/table';
-import { assetsBlock, groupedAssetsBlock } from './kit/assets/block';
+import { assetTable, assetTotals, openTableRowsOnEnter } from './kit/assets/table';
+import { assetsBlock, renderGroupedAssets } from './kit/assets/block';
 import { depCurOf, depCurs, rubDeposits } from './kit/fiat-deposits';
 import { helpBtn, helpSheet } from './kit/help-sheet';
 import { recentOps } from './kit/operations/journal';
@@ -23,7 +23,7 @@ import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './kit/operations/styles';
 import { opDetails, opTitle } from './kit/operations/texts';
 import { pagerHtml } from './kit/pager';
 import { moneyPill, pctPill } from './kit/pills';
-import { retInfo, retInfoBtn, retOf, handleReturnInfoClicks } from './kit/period-return';
+import { retInfo, retInfoBtn, retOf, openReturnInfoOnClick } from './kit/period-return';
 import { shy } from './kit/soft-hyphens';
 import { StructDonut } from './kit/allocation/donut';
 import { exOptions } from './quotes/exchange-options';
@@ -54,13 +54,13 @@ export const vc = {
   sortBar,
   centerSort,
   bindSort,
-  rowsOfDay: getAssetRowsWithSold,
+  rowsOfDay: getAssetRowsIncludingSold,
   assetRowsSorted,
   assetListItem,
   assetTable,
   assetTotals,
   assetsBlock,
-  groupedBlock: groupedAssetsBlock,
+  groupedBlock: renderGroupedAssets,
   exOptions,
   OP_STYLE,
   OP_AUTUMN,
@@ -84,6 +84,6 @@ export const vc = {
 QZ.vc = vc;
 
 if (typeof document !== 'undefined') {
-  handleReturnInfoClicks();
-  handleTableRowKeys();
+  openReturnInfoOnClick();
+  openTableRowsOnEnter();
 }

@@ -9,7 +9,7 @@ import { renderBarLegend } from './model/legend';
 import type { Chart, ChartData, ChartOptions, ChartPoint, ValuePoint, ViewOptions } from './model/types';
 import { theme } from './paint/theme-colours';
 import { ChartElements, setVisible } from './paint/chart-elements';
-import { runOrLogOnce } from './paint/paint-frame';
+import { runOrLogErrorOnce } from './paint/paint-frame';
 import { inkOf } from './paint/monochrome';
 import { ChartPainter } from './paint/chart-painter';
 import './chart.css';
@@ -161,7 +161,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     if (this.dead || !this.size) return;
     this.updatePlaceholder();
     this.painter.paint(w, h);
-    for (const hook of [this.onFrame, ...this.frameHooks]) if (hook) runOrLogOnce(hook);
+    for (const hook of [this.onFrame, ...this.frameHooks]) if (hook) runOrLogErrorOnce(hook);
   }
 }
 

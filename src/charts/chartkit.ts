@@ -28,7 +28,7 @@ import {
   studyGate,
   toggleStudyFavorite,
 } from './indicators/enabled-studies';
-import { active, onKey, setActive, bindChartKeys } from './kit/active-kit';
+import { active, onKey, setActive, bindChartKeyboardShortcuts } from './kit/active-kit';
 import { attach, type ChartKit } from './kit/chart-kit';
 import { hideStudy, removeStudy } from './kit/study-buttons';
 import { flag, setFlag } from './model/chart-settings';
@@ -90,4 +90,4 @@ export const chartkit = {
 };
 QZ.chartkit = chartkit;
 
-if (typeof document !== 'undefined') bindChartKeys();
+if (typeof document !== 'undefined') bindChartKeyboardShortcuts();

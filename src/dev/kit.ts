@@ -18,7 +18,7 @@ import { toast } from '../foundation/ui/toasts';
 import { langMenu } from '../foundation/ui/menus/language-menu';
 import { menu } from '../foundation/ui/menus/menus';
 import { loading } from '../foundation/ui/loading-overlay';
-import { askText, showAlert, askToConfirm } from '../foundation/ui/sheets/dialogs';
+import { askText, showMessageDialog, askToConfirm } from '../foundation/ui/sheets/dialogs';
 import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
 import { fitAll } from '../foundation/ui/fit-text';
@@ -70,7 +70,7 @@ const ACTIONS: Record<string, () => unknown> = {
         {
           icon: 'info',
           label: 'Что это?',
-          onClick: () => showAlert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.'),
+          onClick: () => showMessageDialog('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.'),
         },
       ],
       buttons: [
@@ -87,7 +87,7 @@ const ACTIONS: Record<string, () => unknown> = {
     }),
   confirm: async () =>
     toast(String(await askToConfirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
-  alert: () => showAlert('Готово', 'Первая строка.\nВторая строка.'),
+  alert: () => showMessageDialog('Готово', 'Первая строка.\nВторая строка.'),
   prompt: async () => toast(String(await askText('Имя портфеля', 'Название', 'Основной'))),
   ok: () => toast('Операция добавлена — портфель пересчитан', 'ok'),
   err: () => toast('Нет котировки для этого актива', 'err'),

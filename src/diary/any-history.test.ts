@@ -9,17 +9,17 @@ import { anyHistory, ASSET_IDS, TODAY } from './any-history-fixture';
 import {
   firstAssetDay,
   sumFlowsBetween,
-  listAssetsEverHeld,
+  listAssetIdsEverHeld,
   intraday,
   getLedgerStateAt,
   stateBefore,
 } from './ledger/ledger';
 import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
-import { assetRows, createSoldAssetRows } from './figures/asset-rows';
+import { assetRows, listAssetsSoldSinceClose } from './figures/asset-rows';
 import { composition } from './figures/structure';
 import { createLiveView } from './days/live-view';
 import { lastClosed } from './days/find-views';
-import { getIncomeInCurrency, getRateFromView } from './rates/day-in-currency';
+import { getIncomeInCurrency, getDayExchangeRate } from './rates/day-in-currency';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendClosedDay } from './days/compute-diary';
 import { addDays, diffDays } from '../foundation/time/days';
@@ -82,7 +82,7 @@ describe('any history', () => {
       const held = days
         .flatMap((day) => intraday(computed, day) ?? [])
         .flatMap(({ q }) => ASSET_IDS.filter((one) => q[one]));
-      expect(listAssetsEverHeld(computed, TODAY)).toEqual(new Set(held));
+      expect(listAssetIdsEverHeld(computed, TODAY)).toEqual(new Set(held));
     });
   });
 
@@ -156,7 +156,7 @@ describe('any history', () => {
       const computed = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
       const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
-      const now = getRateFromView(live, currency);
+      const now = getDayExchangeRate(live, currency);
       // The income in a currency can only be checked if the day starts with a known value.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
@@ -168,11 +168,11 @@ describe('any history', () => {
     forAny((_, computed) => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const closed = lastClosed(computed);
-      const now = getRateFromView(live, currency);
+      const now = getDayExchangeRate(live, currency);
       // The income in a currency can only be checked if the day starts with a known value.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
-      const rise = (getRateFromView(closed, currency) ?? now) / now;
-      const rows = [...assetRows(computed, live, currency), ...createSoldAssetRows(computed, live, currency)];
+      const rise = (getDayExchangeRate(closed, currency) ?? now) / now;
+      const rows = [...assetRows(computed, live, currency), ...listAssetsSoldSinceClose(computed, live, currency)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(
         near((getIncomeInCurrency(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),

@@ -4,17 +4,17 @@ import { bindFirstArgument } from './opening/bind-first-argument';
 import {
   closeDay,
   type DayCloseDetails,
-  markClosesForRecheck,
+  markClosingPricesForRecheck,
   markOutdatedDaysForRecheck,
-  applyBetterCloses,
-  findMissingCloses,
+  applyBetterClosingPrices,
+  findMissingClosingPrices,
   listUnclosedDays,
   type ClosingPrices,
 } from './days/close-day';
-import type { KnownClose } from './days/merge-day-records';
+import type { KnownClosingPrice } from './days/merge-day-records';
 import {
   avgPrice,
-  calculateAveragePriceAfter,
+  calculateAveragePriceAfterOperation,
   costBasis,
   calculateSaleResult,
   setManualAveragePrice,
@@ -32,24 +32,36 @@ import {
   setFiatCfg,
   setFxLive,
 } from './document/currencies';
-import { listFiatCodes } from './document/asset-currency';
+import { listRequiredFiatCodes } from './document/asset-currency';
 import { mergeImportedReports, type ImportResult } from './opening/import';
-import { createLiveView, updateLiveRecord } from './days/live-view';
+import { createLiveView, storeLivePrices } from './days/live-view';
 import { applyLivePricesToDays } from './days/apply-live-prices';
-import { listExchangerQuotes, archiveQuotes } from './rates/exchanger-history';
+import { listExchangerQuotes, archiveExchangerQuotes } from './rates/exchanger-history';
 import { isTv } from './document/assets';
-import { getDefaultExchange, listHoldingsByExchange, mk, getPrimaryExchange } from './days/exchange-holdings';
+import { getDefaultExchangeOfHolding, listHoldingsByExchange, mk, getPrimaryExchange } from './days/exchange-holdings';
 import { getMarketSnapshot } from './rates/market-snapshot';
 import { requireComputedDiary, requireOpenDiary, rebuild, replaceComputedDiary } from './opening/open-diary';
 import { allViews, lastClosed, rangeViews, view, views } from './days/find-views';
-import { getRatesOnDay } from './rates/rates-on-day';
-import { type DayRates, convertAtViewRate, getIncomeInCurrency, retIn, getRateFromView } from './rates/day-in-currency';
-import { getCurrentRubleRate, getCurrentRate, rateBuy, ratesBuyNow, getCurrentRates } from './rates/current-rates';
+import { getExchangeRatesOnDay } from './rates/rates-on-day';
+import {
+  type DayRates,
+  convertAtDayRate,
+  getIncomeInCurrency,
+  retIn,
+  getDayExchangeRate,
+} from './rates/day-in-currency';
+import {
+  getCurrentRubleRate,
+  getCurrentRate,
+  rateBuy,
+  ratesBuyNow,
+  getCurrentExchangeRates,
+} from './rates/current-rates';
 import { mwr, stats } from './figures/returns';
-import { assetRows, createSoldAssetRows, sortRows } from './figures/asset-rows';
+import { assetRows, listAssetsSoldSinceClose, sortRows } from './figures/asset-rows';
 import { deleteStake, storeStake, stake, sumStakedUnits, createRewardOperations, stakes } from './staking/stakes';
-import { findEmptyingOperation } from './figures/emptied-stake';
-import { listStakeChanges, getStakeEndDay, listStakeEnds, listStakeJournalRecords } from './staking/journal';
+import { findOperationEmptyingStake } from './figures/emptied-stake';
+import { listStakeTermChanges, getStakeEndDay, listStakeEnds, listStakeJournalRecords } from './staking/journal';
 import type { StakingContext } from './staking/stake-splits';
 import { calculateStakePlan } from './staking/plan';
 import {
@@ -62,7 +74,7 @@ import {
   stakeSnap,
 } from './staking/schedule';
 import { allocation, composition } from './figures/structure';
-import { previewRemoval, findShortfallsAfterEdit } from './figures/what-if';
+import { previewOperationRemoval, findShortfallsAfterEdit } from './figures/what-if';
 import type { Settings } from './settings';
 import type { Asset, Day, DayView, LiveView, Operation, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
@@ -91,14 +103,14 @@ const staking = {
   ...bindFirstArgument(() => requireComputedDiary().index, {
     stakes,
     stake,
-    stakeChanges: ({ doc }: StakingContext) => listStakeChanges(doc),
+    stakeChanges: ({ doc }: StakingContext) => listStakeTermChanges(doc),
     stakeOps: (journal: StakingContext, until: Day = dayNow()) => createRewardOperations(journal, until),
     stakeEnds: (journal: StakingContext) => listStakeEnds(journal, Date.now()),
     stakeJournal: (journal: StakingContext) => listStakeJournalRecords(journal, Date.now()),
     stakedQty: (journal: StakingContext, asset: string) => sumStakedUnits(journal, asset, dayNow()),
   }),
   /** The operation that removed the stake's units from the portfolio, or null. */
-  stakeGoneWith: (stake: Stake) => findEmptyingOperation(requireComputedDiary(), stake),
+  stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
   saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
     const stored = storeStake(requireComputedDiary().index, stake, Date.now());
     rebuild();
@@ -124,25 +136,25 @@ const rates = {
     setFxLive,
     fxSrc,
     heardSoFar: listExchangerQuotes,
-    keepHeard: (view: Settings) => archiveQuotes(view, dayNow()),
+    keepHeard: (view: Settings) => archiveExchangerQuotes(view, dayNow()),
   }),
   /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
-  fiatCodes: (): string[] => listFiatCodes(requireOpenDiary()),
+  fiatCodes: (): string[] => listRequiredFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
     rate: (computed: ComputedDiary, currency?: string | null) =>
       getCurrentRate(computed, currency, getMarketSnapshot()),
     fxNow: (computed: ComputedDiary) => getCurrentRubleRate(computed, getMarketSnapshot()),
     fxBuyNow: (computed: ComputedDiary) => rateBuy(computed, 'RUB'),
-    ratesNow: (computed: ComputedDiary) => getCurrentRates(computed, getMarketSnapshot()),
+    ratesNow: (computed: ComputedDiary) => getCurrentExchangeRates(computed, getMarketSnapshot()),
     rateBuy,
     ratesBuyNow,
-    ratesThen: getRatesOnDay,
+    ratesThen: getExchangeRatesOnDay,
   }),
   /** Units of a currency for one dollar on the day of a view. */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
-    getRateFromView(view, currency, cost, getRateNow),
+    getDayExchangeRate(view, currency, cost, getRateNow),
   inCur: (view: DayView, amount: number | null | undefined, currency?: string | null) =>
-    convertAtViewRate(view, amount, currency, getRateNow),
+    convertAtDayRate(view, amount, currency, getRateNow),
   pnlIn: (view: DayView | null, currency?: string | null) => getIncomeInCurrency(view, currency, getRateNow),
 };
 
@@ -155,7 +167,7 @@ const days = {
     /** Returns whether earlier days were recomputed because one of their assets got its first price. */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
-      updateLiveRecord(computed, live, prices, Date.now());
+      storeLivePrices(computed, live, prices, Date.now());
       if (isNew) rebuild();
       return isNew;
     },
@@ -164,11 +176,11 @@ const days = {
     /** Whether the day itself has a price of the asset. */
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.listCloses(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) =>
-      getDefaultExchange(typeof of === 'string' ? index.findAsset(of) : of),
+      getDefaultExchangeOfHolding(typeof of === 'string' ? index.findAsset(of) : of),
     exHoldings: (computed: ComputedDiary, id: string) => listHoldingsByExchange(computed, id, dayNow()),
     primaryEx: (computed: ComputedDiary, id: string) => getPrimaryExchange(computed, id, dayNow()),
     missingDays: (computed: ComputedDiary, today: Day = dayNow()) => listUnclosedDays(computed, today),
-    missingCloses: findMissingCloses,
+    missingCloses: findMissingClosingPrices,
     closedTooEarly: (computed: ComputedDiary) => isLastDayClosedEarly(computed),
   }),
   closeDay(day: Day, closes: ClosingPrices, extra: DayCloseDetails = {}): boolean {
@@ -185,14 +197,14 @@ const days = {
     return improved;
   },
   /** Writes better closing prices into closed days. Returns how many days changed. */
-  improveCloses(closes: readonly KnownClose[]): number {
-    const improved = applyBetterCloses(requireComputedDiary(), closes);
+  improveCloses(closes: readonly KnownClosingPrice[]): number {
+    const improved = applyBetterClosingPrices(requireComputedDiary(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
   /** Marks closing prices that may be wrong, so that they are looked up again. */
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
-    markClosesForRecheck(requireOpenDiary(), isWrong);
+    markClosingPricesForRecheck(requireOpenDiary(), isWrong);
     requireComputedDiary().memo.delete('missing closes');
   },
   /** Marks days that were closed by outdated rules, so that their prices and rates are looked up again. */
@@ -222,11 +234,11 @@ const results = {
     costBasis,
     tradeResult,
     avgPrice,
-    avgPriceWith: calculateAveragePriceAfter,
+    avgPriceWith: calculateAveragePriceAfterOperation,
     assetRows,
-    soldRows: createSoldAssetRows,
+    soldRows: listAssetsSoldSinceClose,
     removal: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
-      previewRemoval(computed, op, byCategory, dayNow()),
+      previewOperationRemoval(computed, op, byCategory, dayNow()),
     shortfallsWith: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
       findShortfallsAfterEdit(computed, op, byCategory, dayNow()),
     setEntryPrice: (computed: ComputedDiary, id: string, avg?: number | null) =>

@@ -3,7 +3,7 @@
  * beside this file.
  */
 import { QZ } from '../foundation/qz';
-import { catValue, catValues, applyMoveToAllocation, createCategoryMoves } from './ledger/allocation';
+import { catValue, catValues, applyMoveToAllocation, createMovesThroughCategory } from './ledger/allocation';
 import { applyOperation } from './ledger/apply-operation';
 import {
   activeAssets,
@@ -25,7 +25,7 @@ import {
   catAlias,
   catColor,
   category,
-  findOrCreateCategoryByCurrentName,
+  findOrCreateCategoryByExactName,
   ensureCategory,
   FUND,
   fundCat,
@@ -39,7 +39,7 @@ import {
 import { deleteOperation, insertOperation, replaceOperation } from './document/edit-operations';
 import { newDb, SCHEMA } from './document/document';
 import { engineFigures } from './engine-figures';
-import { getStakesAfterEdit } from './figures/ended-stake';
+import { getStakesAfterOperationEdit } from './figures/ended-stake';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt,
@@ -49,25 +49,25 @@ import {
   firstDate,
   firstOpDay,
   flowOn,
-  listAssetsEverHeld,
-  listAllocatedAssetIds,
+  listAssetIdsEverHeld,
+  listAssetIdsInCategories,
   intraday,
   opAffectsHistory,
   opEffects,
-  getOperationRates,
+  getOperationExchangeRates,
   opsSorted,
   qtyAt,
   qtyForDay,
   qtyNow,
   stakesStale,
   stateBefore,
-  getMovedUnits,
-  getCorrectedQuantity,
+  getUnitsMovedByOperation,
+  getQuantityAfterCorrection,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import {
   findFirstDayChangedSince,
-  recomputeAfterEdit,
+  recomputeDiaryAfterEdit,
   get,
   requireComputedDiary,
   requireOpenDiary,
@@ -100,20 +100,20 @@ const journal = {
   replay,
   addOp(op: NewOperation): Operation {
     const stored = insertOperation(requireComputedDiary(), op, getPrices(), dayNow());
-    deriveAfterChange(recomputeAfterEdit);
+    deriveAfterChange(recomputeDiaryAfterEdit);
     return stored;
   },
   updateOp(op: Operation): void {
     // An operation that was edited in place can't be compared with its previous state, so everything is recomputed.
     const inPlace = requireOpenDiary().ops.includes(op);
-    requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), op.id, op, dayNow());
+    requireOpenDiary().stakes = getStakesAfterOperationEdit(requireComputedDiary(), op.id, op, dayNow());
     replaceOperation(requireComputedDiary(), op, getPrices(), dayNow());
-    deriveAfterChange(inPlace ? rebuild : recomputeAfterEdit);
+    deriveAfterChange(inPlace ? rebuild : recomputeDiaryAfterEdit);
   },
   removeOp(id: string): void {
-    requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), id, null, dayNow());
+    requireOpenDiary().stakes = getStakesAfterOperationEdit(requireComputedDiary(), id, null, dayNow());
     deleteOperation(requireOpenDiary(), id);
-    deriveAfterChange(recomputeAfterEdit);
+    deriveAfterChange(recomputeDiaryAfterEdit);
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(requireOpenDiary(), from, to);
@@ -129,7 +129,7 @@ const operations = {
   tradeCat: ({ index, ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
     chooseTradeCategory(index, ledger.finalState.alloc, id, units, sell),
   applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
-    for (const move of createCategoryMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
+    for (const move of createMovesThroughCategory(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
   },
 };
 
@@ -174,7 +174,7 @@ export const engine = {
     ensureBuiltin,
     freeColor: findUnusedAssetColor,
     category,
-    categoryCalled: findOrCreateCategoryByCurrentName,
+    categoryCalled: findOrCreateCategoryByExactName,
     catAlias,
     ensureCategory,
     catColor,
@@ -196,13 +196,13 @@ export const engine = {
     allocAt,
     qtyForDay,
     flowOn,
-    heldOnAnyDay: listAssetsEverHeld,
-    idsNow: listAllocatedAssetIds,
+    heldOnAnyDay: listAssetIdsEverHeld,
+    idsNow: listAssetIdsInCategories,
     stateBefore,
     opEffects,
-    opRates: getOperationRates,
-    unitsMoved: getMovedUnits,
-    unitsSet: getCorrectedQuantity,
+    opRates: getOperationExchangeRates,
+    unitsMoved: getUnitsMovedByOperation,
+    unitsSet: getQuantityAfterCorrection,
     intraday,
     firstAssetDay,
     firstOpDay,

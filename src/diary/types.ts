@@ -510,7 +510,7 @@ export type SyncedHoldings = [at: EpochMilliseconds, held: Record<string, unknow
 /**
  * Links a portfolio to an exchange account or a wallet address. The access key itself stays in each device's key vault.
  */
-export interface AccountLink {
+export interface AccountConnection {
   /** The id of the exchange or wallet service. */
   ex: string;
   /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
@@ -587,7 +587,7 @@ export interface Diary {
   needsReimport?: true;
   inflowEdits?: InflowEdits;
   /** The linked account that the portfolio follows, and the one that it followed before. */
-  api?: AccountLink;
+  api?: AccountConnection;
   apiWas?: Record<string, unknown>;
   /** Only in a combined portfolio: its members. */
   sum?: CombinedPortfolioInfo;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { opAmount, convertOperationMoney } from '../app/kit/operations/amounts';
+import { opAmount, convertDollarsAtOperationRate } from '../app/kit/operations/amounts';
 import { conv } from '../app/kit/format-money';
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
@@ -7,7 +7,7 @@ import { createClosedDay, createCoin, createDiary, createOperation } from '../di
 import { build } from '../diary/combined/build-portfolio';
 import type { Diary, NewOperation, OperationType } from '../diary/types';
 import { sum } from '../foundation/lists';
-import { sumInflowByBucket, convertInflow } from '../views/analytics/figures/inflow';
+import { sumInflowByBucket, convertInflowFromDollars } from '../views/analytics/figures/inflow';
 import { exporter } from './exporter';
 import { parseTotals } from './import/totals';
 import { SHEET_NAMES } from './monthly/layout';
@@ -154,13 +154,13 @@ describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it 
 
         const items = engine.flowItems(day, day);
         const counting = { all, cur: code, convert: conv };
-        expect(sum(items, (item) => convertInflow(counting, item, item.flow))).toEqual(near(came));
+        expect(sum(items, (item) => convertInflowFromDollars(counting, item, item.flow))).toEqual(near(came));
         const inflow = sumInflowByBucket(counting, items, { from: null, to: null }, 'M');
         expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
 
         const record = doc.ops.at(-1);
         const amount = record && opAmount(record)?.v;
-        expect(record && convertOperationMoney(record, amount)).toEqual(listed === null ? null : near(listed));
+        expect(record && convertDollarsAtOperationRate(record, amount)).toEqual(listed === null ? null : near(listed));
 
         const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
         const totals = byName.get(SHEET_NAMES.totals);

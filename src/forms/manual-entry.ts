@@ -10,7 +10,7 @@ const MIN_TOAST_INTERVAL_MS = 3000;
 let lastToastAt = -Infinity;
 
 /** Whether the open portfolio is filled from an exchange account or a wallet. */
-export function isLinkedToAccount(): boolean {
+export function isPortfolioFilledFromAccount(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
 
@@ -19,7 +19,7 @@ export function isLinkedToAccount(): boolean {
  * entered by hand.
  */
 export function isManualEntryLocked(): boolean {
-  return isLinkedToAccount() || sumpf.isSum();
+  return isPortfolioFilledFromAccount() || sumpf.isSum();
 }
 
 export function getManualEntryLockReason(): string {
@@ -30,8 +30,8 @@ export function getManualEntryLockReason(): string {
  * If nothing can be entered by hand, shows the reason and returns true. A change of categories (`cats`) is only refused
  * in a combined portfolio, and not in one that is filled from an account.
  */
-export function refuseManualEntry(changedPart?: 'cats'): boolean {
-  if (!isManualEntryLocked() || (changedPart === 'cats' && isLinkedToAccount())) return false;
+export function refuseManualEntryIfLocked(changedPart?: 'cats'): boolean {
+  if (!isManualEntryLocked() || (changedPart === 'cats' && isPortfolioFilledFromAccount())) return false;
   if (performance.now() - lastToastAt >= MIN_TOAST_INTERVAL_MS) {
     lastToastAt = performance.now();
     toast(getManualEntryLockReason(), 'err', TOAST_DURATION_MS);

@@ -1,9 +1,9 @@
 /**
  * Detects splits of held shares that aren't in the diary yet. Until they are, the diary counts the old number of units.
  */
-import { getMidnightPrice } from '../app/days/midnight-prices';
-import { getShareCandlesKey } from '../app/days/fetch-midnight-prices';
-import { findLastOperationPrice, isUnadjustedPrice, getSplitFactorSinceDay } from '../app/days/split-adjustment';
+import { getStockPriceAtDayEnd } from '../app/days/midnight-prices';
+import { getStockInstrumentKey } from '../app/days/fetch-midnight-prices';
+import { findLastOperationPrice, isUnadjustedForSplit, getSplitFactorSinceDay } from '../app/days/split-adjustment';
 import { sumpf } from '../app/sumpf';
 import { getOrCompute } from '../diary/document/get-or-compute';
 import { engine } from '../diary/engine';
@@ -13,11 +13,11 @@ import { requireComputedDiary } from '../diary/opening/open-diary';
 import type { Asset, Day, NewOperation, Operation } from '../diary/types';
 import { T } from '../foundation/i18n';
 import { addDays, dayStartMs } from '../foundation/time/days';
-import { isRealSplit } from '../market/archive/splits';
+import { isSplitNotSpinOff } from '../market/archive/splits';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
 import type { ShareSplit } from '../market/types';
-import { isLinkedToAccount } from './manual-entry';
+import { isPortfolioFilledFromAccount } from './manual-entry';
 
 /** The difference in units that a correction may have, because brokers pay out fractions of a share. */
 const MAX_FRACTION_PAID_OUT = 1;
@@ -33,8 +33,8 @@ export interface MissedSplit {
 }
 
 /** Returns the closing price of a day in today's units, in dollars. */
-function getCloseInCurrentUnits(asset: Asset, day: Day): number | null {
-  const close = getMidnightPrice(asset, day);
+function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
+  const close = getStockPriceAtDayEnd(asset, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, asset.cur);
   const rate = engine.unitsAt(engine.ratesThen(day), cur);
@@ -54,8 +54,8 @@ function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: D
     [engine.view(before)?.a?.[asset.id]?.p, before],
   ] as const;
   for (const [price, day] of knownPrices) {
-    const now = price ? getCloseInCurrentUnits(asset, day) : null;
-    if (price && now) return isUnadjustedPrice(price, now, getSplitFactorSinceDay(splits, day));
+    const now = price ? getClosingPriceInCurrentUnits(asset, day) : null;
+    if (price && now) return isUnadjustedForSplit(price, now, getSplitFactorSinceDay(splits, day));
   }
   return false;
 }
@@ -86,10 +86,10 @@ function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, nu
  * the earlier ones have made.
  */
 export function findMissedSplits(asset: Asset): MissedSplit[] {
-  if (!engine.isTv(asset) || isLinkedToAccount()) return [];
-  const splits = candles.splits(getShareCandlesKey(asset));
+  if (!engine.isTv(asset) || isPortfolioFilledFromAccount()) return [];
+  const splits = candles.splits(getStockInstrumentKey(asset));
   const addedUnits = new Map<string, number>();
-  return splits.filter(isRealSplit).flatMap(([t, ratio]) => {
+  return splits.filter(isSplitNotSpinOff).flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);
     const dayBefore = addDays(d, -1);
     let before = 0;
@@ -155,7 +155,7 @@ function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
  * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
  * create the same operation.
  */
-export function addOperationWithSplits(operation: NewOperation): Operation {
+export function addOperationWithMissedSplits(operation: NewOperation): Operation {
   const splits = findSplitsInCorrection(operation).map((missed) => engine.addOp(createSplitCorrection(missed)));
   const split = splits.at(-1);
   const isWholeCorrection =

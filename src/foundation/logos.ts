@@ -7,7 +7,7 @@ import {
   getCoinTicker,
   getCoinLogoUrls,
   canSearchCoinLogo,
-  isLogoId,
+  isValidLogoId,
   type LogoAsset,
   renderLogoImage,
   TV,
@@ -15,7 +15,7 @@ import {
   urls,
 } from './pictures/logos/images';
 import { isBrokenImage, markBad } from './pictures/logos/cache';
-import { cryptoResolve, getOrSearchLogoId } from './pictures/logos/search';
+import { cryptoResolve, getLogoIdOrStartSearch } from './pictures/logos/search';
 import { html, type Markup } from './text/markup';
 import { QZ } from './qz';
 import { store } from './store';
@@ -44,7 +44,7 @@ function renderAssetLogo(asset: LogoAsset): Markup {
 }
 
 function img(value: string | null | undefined, crypto = false): Markup {
-  if (!isLogoId(value)) return html``;
+  if (!isValidLogoId(value)) return html``;
   const base = crypto ? value.toUpperCase() : undefined;
   const images = (base ? getCoinLogoUrls(base) : [getTradingViewLogoUrl(value)]).filter(
     (address) => !isBrokenImage(address),
@@ -60,8 +60,8 @@ function getTickerOfSymbol(sym: string): string {
 function renderTradingViewLogo(sym: string): Markup {
   const text = getTickerOfSymbol(sym);
   return img(
-    getOrSearchLogoId(sym, text, (found) => found.tv === sym) ||
-      getOrSearchLogoId(`*${sym}`, text, (found) => found.symbol === text),
+    getLogoIdOrStartSearch(sym, text, (found) => found.tv === sym) ||
+      getLogoIdOrStartSearch(`*${sym}`, text, (found) => found.symbol === text),
   );
 }
 
@@ -78,7 +78,11 @@ function quote(item: QuotedInstrument | null | undefined): Markup {
     const ticker = token.slice(0, -2).toUpperCase();
     return img(
       getCompanyLogoId(ticker) ??
-        getOrSearchLogoId(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)),
+        getLogoIdOrStartSearch(
+          `stock:${ticker}`,
+          ticker,
+          (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found),
+        ),
     );
   }
   return /^[A-Z0-9]{2,10}$/.test(base) ? img(base, true) : html``;

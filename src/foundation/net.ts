@@ -11,9 +11,9 @@ import {
   resetRouteStatistics,
   resetRouteCooldowns,
   getUrlHost,
-  isUnreachable,
+  isSourceUnreachable,
   route,
-  markUnreachable,
+  markSourceUnreachable,
   type NetworkRoute,
 } from './network/route';
 import { resetRateLimits, isThrottledByServer } from './network/rate-limits';
@@ -115,11 +115,11 @@ async function tryRoutesInOrder(
  * passed.
  */
 async function sendRequest(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResponse> {
-  if (globalThis.navigator?.onLine === false || isUnreachable(outgoing.url)) throw new Error(T('Нет соединения'));
+  if (globalThis.navigator?.onLine === false || isSourceUnreachable(outgoing.url)) throw new Error(T('Нет соединения'));
   try {
     return await sendByBestRoute(outgoing, ms, directFirst);
   } catch (error) {
-    if (!outgoing.throttled) markUnreachable(outgoing.url);
+    if (!outgoing.throttled) markSourceUnreachable(outgoing.url);
     if (outgoing.throttled !== 'at once') throw error;
     outgoing.canWait = true;
     return requestThroughRelay(outgoing, ms).catch(() => {

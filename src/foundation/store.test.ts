@@ -7,7 +7,7 @@ const { toast, alert } = vi.hoisted(() => ({
   alert: vi.fn<() => Promise<void>>(() => Promise.resolve()),
 }));
 vi.mock('./ui/toasts', () => ({ toast }));
-vi.mock('./ui/sheets/dialogs', () => ({ showAlert: alert }));
+vi.mock('./ui/sheets/dialogs', () => ({ showMessageDialog: alert }));
 
 type Files = Map<string, string>;
 
@@ -17,8 +17,8 @@ async function inside(files: TextStorage & Files, more: Partial<HostOptions> = {
   vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: files, ...more }).bridge);
   const doc: Record<string, unknown> = { ops: [] };
   const changed = vi.fn<() => void>();
-  const { connectDiary } = await import('./storage/diary-port');
-  connectDiary({
+  const { setDiaryPort } = await import('./storage/diary-port');
+  setDiaryPort({
     get: () => doc as unknown as DiaryDocument,
     recalculateDocument: () => {},
     filed: (one) => one,
@@ -150,8 +150,8 @@ function failing(files: Files, answers: (string | null)[]): Partial<HostOptions>
 /** The store once it is open; it must be within so many milliseconds. */
 async function started(files: Files, more: Partial<HostOptions>, ms: number) {
   const { store } = await inside(files, more);
-  const { connectDiary, diary } = await import('./storage/diary-port');
-  connectDiary({ ...diary(), get: () => null });
+  const { setDiaryPort, diary } = await import('./storage/diary-port');
+  setDiaryPort({ ...diary(), get: () => null });
   const open = vi.fn<() => void>();
   void store.open().then(open);
   await vi.advanceTimersByTimeAsync(ms);

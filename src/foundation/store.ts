@@ -3,13 +3,13 @@ import { native } from './native';
 import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';
 import {
-  loadAuxText,
+  loadRecordText,
   clearAux,
-  clearAuxToFreeSpace,
+  deleteRecordToFreeSpace,
   loadAux,
   listPortfolioFileNames,
   saveAux,
-  saveAuxText,
+  saveRecordText,
 } from './storage/aux-records';
 import {
   listBigRecordNames,
@@ -19,7 +19,7 @@ import {
   saveBigRecord,
 } from './storage/big-records';
 import { watchOtherTabs } from './storage/browser-tabs';
-import { loadCacheRecords } from './storage/caches';
+import { preloadCacheRecords } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
 import { isLeaderTab } from './storage/leader-tab';
@@ -34,7 +34,7 @@ let opening: Promise<unknown> | null = null;
 function openBrowser(): Promise<unknown> {
   watchOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
-  return Promise.all([loadCacheRecords(), tabStorage.open()]);
+  return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }
 
 /** Must be awaited before anything is read. */
@@ -83,13 +83,13 @@ export const store = {
   /** Reads the auxiliary record of this name; null if there is none. */
   loadAux,
   /** The auxiliary record of this name as JSON text. */
-  auxText: loadAuxText,
+  auxText: loadRecordText,
   saveAux,
-  saveAuxText,
+  saveAuxText: saveRecordText,
   /** Deletes an auxiliary record. */
   clearAux,
   /** Deletes an auxiliary record even when the disk refuses other changes. */
-  discardAux: clearAuxToFreeSpace,
+  discardAux: deleteRecordToFreeSpace,
   /** The names of the closed portfolios' files. */
   portfolioFiles: listPortfolioFileNames,
   saveBig: saveBigRecord,

@@ -19,12 +19,12 @@ export function stringOrEmpty(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
-export function isNumber(value: unknown): value is number {
+export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }
 
 export function isPositive(value: unknown): value is number {
-  return isNumber(value) && value > 0;
+  return isFiniteNumber(value) && value > 0;
 }
 
 /** For prices, rates and sizes, where zero or less means that the value is missing. */

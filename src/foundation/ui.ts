@@ -1,5 +1,5 @@
 import { chips, toggleSwitch, langGrid, langPick, pick, seg, toggle } from './ui/choices';
-import { showAlert, askToConfirm, askText } from './ui/sheets/dialogs';
+import { showMessageDialog, askToConfirm, askText } from './ui/sheets/dialogs';
 import { $, $$, el, hasFinePointer, haptic, setHtml, setText } from './ui/elements';
 import { fit, fitAll, fitList } from './ui/fit-text';
 import { closePop, popDone, popGate, popSet } from './ui/menus/popover';
@@ -13,7 +13,7 @@ import { renew } from './ui/reconcile-html';
 import { installNumberFieldHints } from './ui/number-field-hints';
 import { trackScrolling } from './ui/motion/scroll-marks';
 import { installCustomSelects } from './ui/menus/custom-selects';
-import { guardDoubleClicks } from './ui/double-click-guard';
+import { preventDoubleClickThrough } from './ui/double-click-guard';
 import { draggable } from './ui/sheets/drag';
 import { primaryOf, installSheetShortcuts } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
@@ -21,7 +21,7 @@ import { openSheet } from './ui/sheets/sheets';
 import { skLive } from './ui/motion/shimmer';
 import { sparkTip, sparkTipHide } from './ui/tips/sparkline-tooltips';
 import { closeTimePop, timePop, installTimePicker } from './ui/menus/time-picker';
-import { installBarTooltips } from './ui/tips/tooltips';
+import { installBarChartTooltips } from './ui/tips/tooltips';
 import { toast } from './ui/toasts';
 import './ui/pieces/shared-styles';
 
@@ -50,7 +50,7 @@ export const ui = {
   draggable,
   toast,
   confirm: askToConfirm,
-  alert: showAlert,
+  alert: showMessageDialog,
   prompt: askText,
   loading,
   /** Must be called before a popover opens. Returns false if the click only closed the popover of the same button. */
@@ -102,13 +102,13 @@ if (typeof document !== 'undefined') {
   document.documentElement.classList.toggle('low-gpu', lowGpu);
   skLive(9000);
   for (const watch of [
-    guardDoubleClicks,
+    preventDoubleClickThrough,
     installSheetShortcuts,
     trackScrolling,
     installCustomSelects,
     installTimePicker,
     installNumberFieldHints,
-    installBarTooltips,
+    installBarChartTooltips,
   ])
     watch();
 }

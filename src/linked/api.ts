@@ -4,19 +4,19 @@
  */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
-import type { AccountLink, Asset, Diary } from '../diary/types';
-import { isManualEntryLocked, refuseManualEntry } from '../forms/manual-entry';
+import type { AccountConnection, Asset, Diary } from '../diary/types';
+import { isManualEntryLocked, refuseManualEntryIfLocked } from '../forms/manual-entry';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { bnErr, HOSTS } from './binance/binance-client';
 import { market, pairs, QUOTES, usd } from './binance/pairs';
 import { avgCost } from './binance/trades';
 import { ensureCoinAsset } from './history/linked-account';
-import { recategorize } from './history/recategorize';
+import { updateOperationCategories } from './history/operation-categories';
 import { short } from './link/chains';
 import { EPS, STABLE, USD_LIKE } from './link/coins';
 import { ex, EXCHANGES, exLabel, exName, isWallet, keyed, linkName, pfLabel, RETIRED, retired } from './link/exchanges';
-import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/account-link';
+import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/account-connection';
 import type { Holding } from './link/types';
 import { okxErr } from './okx/okx-client';
 import { SPAN } from './okx/okx-snapshot';
@@ -24,7 +24,7 @@ import { tradeAnswer } from './orders/trade-result';
 import { earnList, openOrders } from './orders/order-lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
 import { auto, EVERY, start, stop } from './sync/auto-sync';
-import { apply, busy, busyHistory, getReadingProgress, stopReading, sync, syncAfresh } from './sync/sync';
+import { apply, busy, busyHistory, getReadingProgress, stopRunningSync, sync, syncAfterRunningSync } from './sync/sync';
 import { call } from './vault/call';
 import { checkKey } from './vault/check-key';
 import { detect, OKX_HOSTS, otherSite } from './vault/detect-exchange';
@@ -43,8 +43,8 @@ function handsOffText(): string {
       });
 }
 
-const connections = { EXCHANGES, RETIRED, keyed, ex, exName, exLabel, retired, isWallet, linkName, pfLabel };
-const links = { HIST, isApi, link, connected, homeCat, histVersion, needsHistory, mixed };
+const connectionTypes = { EXCHANGES, RETIRED, keyed, ex, exName, exLabel, retired, isWallet, linkName, pfLabel };
+const connectionFunctions = { HIST, isApi, link, connected, homeCat, histVersion, needsHistory, mixed };
 const vault = {
   OKX_HOSTS,
   vaultInfo,
@@ -63,11 +63,11 @@ const syncing = {
   EVERY,
   apply,
   sync,
-  syncAfresh,
+  syncAfresh: syncAfterRunningSync,
   busy,
   busyHistory,
   partRead: getReadingProgress,
-  stopReading,
+  stopReading: stopRunningSync,
   auto,
   start,
   stop,
@@ -78,20 +78,20 @@ export const api = {
   USD_LIKE,
   STABLE,
   EPS,
-  ...connections,
-  ...links,
+  ...connectionTypes,
+  ...connectionFunctions,
   ...vault,
   ...syncing,
   ...trading,
   okx: { SPAN, okxErr },
   binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
-  assetFor(connection: AccountLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
+  assetFor(connection: AccountConnection, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
     const doc = engine.get();
     return doc ? ensureCoinAsset(doc, connection, holding) : null;
   },
-  recat: (db: Diary | null | undefined = engine.get()): number => recategorize(db),
+  recat: (db: Diary | null | undefined = engine.get()): number => updateOperationCategories(db),
   locked: isManualEntryLocked,
-  refuse: refuseManualEntry,
+  refuse: refuseManualEntryIfLocked,
   handsOffText,
 };
 

@@ -4,8 +4,8 @@
  */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { type LinkReport, createLinkReport } from './report/link-report';
-import { loadReportState } from './report/report-state';
+import { type ExchangeKeyReport, createExchangeKeyReport } from './report/key-report';
+import { loadKeyReportState } from './report/report-state';
 import { report } from './report/report';
 import type { VaultKey } from './vault/keys';
 
@@ -38,7 +38,7 @@ export const apiLinks = {
   onResume,
   soon,
   report,
-  linkOf: (key: VaultKey): Promise<LinkReport> => createLinkReport(key, loadReportState().dev),
+  linkOf: (key: VaultKey): Promise<ExchangeKeyReport> => createExchangeKeyReport(key, loadKeyReportState().dev),
 };
 
 QZ.apiLinks = apiLinks;

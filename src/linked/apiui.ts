@@ -1,14 +1,14 @@
 /** The sheets and the card of linked portfolios. */
 import { QZ } from '../foundation/qz';
-import { cardHtml, refresh } from './sheets/card/link-card';
+import { cardHtml, refresh } from './sheets/card/connection-card';
 import { catSheet } from './sheets/categories/category-sheet';
 import { assetCatHtml, pickCat, setCat } from './sheets/categories/coin-category';
 import { connect } from './sheets/connect/key-sheet';
-import { forgetUnused } from './sheets/connect/device-links';
+import { forgetUnused } from './sheets/connect/device-connections';
 import { looksSecret } from './sheets/connect/secret';
-import { walletSheet } from './sheets/connect/wallet-sheet';
-import { listenToLinkCards } from './sheets/listen-to-cards';
-import { menu } from './sheets/link-menu';
+import { openWalletSheet } from './sheets/connect/wallet-sheet';
+import { listenToConnectionCards } from './sheets/listen-to-cards';
+import { menu } from './sheets/connection-menu';
 import { opSheet } from './sheets/operation-sheet';
 import { earnSheet } from './sheets/trade/earn-sheet';
 import { tradeIntro, tradeSafeHtml } from './sheets/trade/trading-intro';
@@ -20,7 +20,7 @@ export const apiui = {
   // connecting an account or a wallet
   OKX_HOSTS,
   connect,
-  wallet: walletSheet,
+  wallet: openWalletSheet,
   looksSecret,
   forgetUnused,
   // the card with the state of the connection
@@ -41,4 +41,4 @@ export const apiui = {
 };
 
 QZ.apiui = apiui;
-if (typeof document !== 'undefined') listenToLinkCards();
+if (typeof document !== 'undefined') listenToConnectionCards();

@@ -1,17 +1,24 @@
 /** Test data for linked portfolios: snapshots of accounts, and fake exchanges with prepared responses. */
 import { newDb } from '../diary/document/document';
 import { computeDiaryOn } from '../diary/fixture';
-import type { AccountLink, Diary } from '../diary/types';
+import type { AccountConnection, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
 import { createHolding } from './link/coins';
-import type { AccountMove, ExchangeResponse, SignedFetch, Holding, LinkedAccountSnapshot, Trade } from './link/types';
+import type {
+  AccountTransfer,
+  ExchangeResponse,
+  SignedFetch,
+  Holding,
+  LinkedAccountSnapshot,
+  Trade,
+} from './link/types';
 
 /** Noon of the nth day, in milliseconds. */
 export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
 
-export type LinkedDiary = Diary & { api: AccountLink };
+export type LinkedDiary = Diary & { api: AccountConnection };
 
-export function createLinkedDiary(ex: string, connection: Partial<AccountLink> = {}): LinkedDiary {
+export function createLinkedDiary(ex: string, connection: Partial<AccountConnection> = {}): LinkedDiary {
   const doc = newDb();
   return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...connection } };
 }
@@ -29,7 +36,7 @@ export function createTrade(id: string, ts: number, more: Partial<Trade> = {}): 
   return { id, ts, base: 'BTC', quote: 'USDT', side: 'buy', qty: 1, px: 80, fee: 0, feeCcy: '', ...more };
 }
 
-export function createMove(id: string, ts: number, code: string, qty: number, fee = 0): AccountMove {
+export function createMove(id: string, ts: number, code: string, qty: number, fee = 0): AccountTransfer {
   return { id, ts, code, kind: qty > 0 ? 'in' : 'out', qty: Math.abs(qty), fee };
 }
 

@@ -10,7 +10,7 @@ import { deepCopy } from '../foundation/helpers';
 import { isoAt } from '../foundation/time/clock';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
-import type { AccountLink } from '../diary/types';
+import type { AccountConnection } from '../diary/types';
 import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
 import {
   getNoonOfDay,
@@ -22,7 +22,7 @@ import {
   type Reply,
 } from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory, getReadingStart } from './link/account-link';
+import { mixed, needsHistory, getReadingStart } from './link/account-connection';
 import type { SignedFetch, LinkedAccountSnapshot } from './link/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -176,7 +176,7 @@ class Account {
     }).ask;
   }
 
-  async read(connection: AccountLink, whole: boolean): Promise<LinkedAccountSnapshot> {
+  async read(connection: AccountConnection, whole: boolean): Promise<LinkedAccountSnapshot> {
     this.now += 1000;
     this.readings.push(this.now);
     const deep = whole || needsHistory(connection);

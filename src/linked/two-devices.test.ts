@@ -16,8 +16,8 @@ import {
   type Reply,
 } from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
-import { LinkError } from './link/errors';
-import { mixed, needsHistory, getReadingStart } from './link/account-link';
+import { ExchangeAccountError } from './link/errors';
+import { mixed, needsHistory, getReadingStart } from './link/account-connection';
 import type { SignedFetch } from './link/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -146,14 +146,16 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const answer = connection.ex === 'okx' ? account.asOkx() : account.asBinance();
   let asked = 0;
   const signedFetch: SignedFetch = (request) =>
-    asked++ === failing ? Promise.reject(new LinkError('', 'timeout')) : answer(request);
+    asked++ === failing ? Promise.reject(new ExchangeAccountError('', 'timeout')) : answer(request);
   const deep = history || needsHistory(connection) || mixed(doc, connection);
   const at = ++account.now;
   const reading =
     connection.ex === 'okx'
       ? readOkx(signedFetch, at, deep, getReadingStart(connection))
       : readBinance({ signedFetch, prices }, connection, at, deep);
-  const snapshot = await reading.catch((error: unknown) => (error instanceof LinkError ? null : Promise.reject(error)));
+  const snapshot = await reading.catch((error: unknown) =>
+    error instanceof ExchangeAccountError ? null : Promise.reject(error),
+  );
   if (!snapshot) return;
   applySnapshot(doc, connection, snapshot);
   snapshot.commit?.(connection);

@@ -2,7 +2,17 @@
  * Functions for public wallet addresses: their networks, their formats, and reading their balances and transactions.
  */
 import { QZ } from '../foundation/qz';
-import { chain, getChainCategory, chainName, CHAINS, detect, hasHistory, norm, short, valid } from './link/chains';
+import {
+  chain,
+  getCategoryNameForChain,
+  chainName,
+  CHAINS,
+  detect,
+  hasHistory,
+  norm,
+  short,
+  valid,
+} from './link/chains';
 import { txMove } from './wallet/esplora';
 import { snapshot } from './wallet/snapshot';
 
@@ -10,7 +20,7 @@ export const wallet = {
   CHAINS,
   chain,
   chainName,
-  catOf: getChainCategory,
+  catOf: getCategoryNameForChain,
   hasHistory,
   norm,
   valid,

@@ -50,7 +50,7 @@ vi.mock('./shares/tv', () => ({
   },
 }));
 vi.mock('./shares/yahoo', () => ({
-  UnlistedError: market.Unlisted,
+  YahooSymbolNotFoundError: market.Unlisted,
   yahoo: {
     nameOf: (symbol: string) => symbol,
     history: async (sym: string, tf: string, from: number, to: number) => {

@@ -3,7 +3,7 @@ import { HOUR } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { currency } from './currency';
-import { bestLink, bestRef } from './rates/links';
+import { bestLink, bestRef } from './rates/exchanger-urls';
 
 const file: { value: unknown } = { value: null };
 vi.spyOn(store, 'loadAux').mockImplementation(() => file.value as never);

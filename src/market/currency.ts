@@ -7,7 +7,7 @@ import { QZ } from '../foundation/qz';
 import { banks, bestCurrencies, bestRate } from './rates/exchangers';
 import { BASE, FIATS, info } from './rates/catalog';
 import { FX, MONEY, STABLE, USDT } from './rates/instruments';
-import { BC_REF, bestLink, bestRef } from './rates/links';
+import { BC_REF, bestLink, bestRef } from './rates/exchanger-urls';
 
 function name(code: string): string {
   return T(info(code).name);

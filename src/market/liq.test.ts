@@ -4,7 +4,7 @@ import { createDiary } from '../diary/fixture';
 import { QZ } from '../foundation/qz';
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../foundation/time/durations';
 import { liq } from './liq';
-import { fetchLiquidationColumns, getColumnPeriod } from './liquidations/columns';
+import { fetchLiquidationChartColumns, getLiquidationColumnDuration } from './liquidations/columns';
 import { updateLiquidationFilter, resetLiquidationFilter } from './liquidations/filter';
 import { loadStoredSummary, fetchFilteredSummary } from './liquidations/page-summary';
 import { PagedLiquidationFeed } from './liquidations/paged-feed';
@@ -131,7 +131,7 @@ it('keeps a summary only for the question that it answers, and no zero of a serv
 });
 
 it('chooses columns that fit the view, and fills in the empty ones', async () => {
-  expect([1, 7, 30, 90, 365, 900].map((days) => getColumnPeriod(days * DAY))).toEqual([
+  expect([1, 7, 30, 90, 365, 900].map((days) => getLiquidationColumnDuration(days * DAY))).toEqual([
     HOUR,
     HOUR,
     4 * HOUR,
@@ -141,7 +141,7 @@ it('chooses columns that fit the view, and fills in the empty ones', async () =>
   ]);
   const bx = [[2 * HOUR, 'okx', 5, 7]];
   request.mockResolvedValue({ from: HOUR + 5, to: 3 * HOUR, step: HOUR, buckets: [[2 * HOUR, 5, 7]], bx });
-  const { cols } = await fetchLiquidationColumns([], HOUR + 5, 3 * HOUR, HOUR);
+  const { cols } = await fetchLiquidationChartColumns([], HOUR + 5, 3 * HOUR, HOUR);
   expect(cols.map(({ t, long, short, ex }) => [t / HOUR, long, short, ex.length])).toEqual([
     [1, 0, 0, 0],
     [2, 5, 7, 1],

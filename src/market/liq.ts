@@ -4,7 +4,7 @@
  */
 import { QZ } from '../foundation/qz';
 import { coinIcon, exIcon, iconMiss, iconOk } from './liquidations/badges';
-import { refreshTile, tileLine } from './liquidations/day-total';
+import { refreshTile, tileLine } from './liquidations/total-24-hours';
 import { activeOf, filt, query, sumQuery } from './liquidations/filter';
 import { feed, summary } from './liquidations/requests';
 import { alertText, matches } from './liquidations/rules';

@@ -4,7 +4,7 @@ import { addDays } from '../foundation/time/days';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './documents/etf-flows';
 import { getEtfBitcoins, summarizeFunds } from './documents/etf-funds';
-import { countdown, fM, formatTimeLeft, explainSourceError } from './documents/texts';
+import { countdown, fM, formatTimeLeft, explainDataSourceError } from './documents/texts';
 import { isUsTradingDay } from './shares/holidays';
 import type { EtfFlows } from './documents/types';
 import type { markets as Markets } from './markets';
@@ -78,7 +78,7 @@ it('writes amounts, remaining times and the reasons of a failure', () => {
     '1 д 0 ч',
     '0 мин',
   ]);
-  expect(['HTTP 503 busy', 'HTTP 404', 'Timeout', undefined].map(explainSourceError)).toEqual([
+  expect(['HTTP 503 busy', 'HTTP 404', 'Timeout', undefined].map(explainDataSourceError)).toEqual([
     'сайт не пускает сервер (ошибка 503)',
     'сайт ответил ошибкой 404',
     'нет ответа',
@@ -121,7 +121,7 @@ describe('the index of fear and greed', () => {
 });
 
 it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
-  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./documents/long-capitalisation');
+  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./documents/older-capitalisation');
   const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
   outside.json = {
     '/markets/mcap': { data: { history: [['2016-02-04', 7]] } },

@@ -6,9 +6,9 @@ import { QZ } from '../foundation/qz';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats } from './documents/etf-flows';
 import { fng, fngColor, fngKept, fngName } from './documents/fear-and-greed';
-import { fetchList, fetchOne, kept } from './documents/document-cache';
+import { fetchList, fetchOne, kept } from './documents/dataset-cache';
 import { countdown, fM, formatCoinCount, fT, fUsd } from './documents/texts';
-import { cleanTopCoins, parseCg, parseCmc, top, findTopCoins } from './documents/top-coins';
+import { rankTopCoins, parseCg, parseCmc, top, findTopCoins } from './documents/top-coins';
 
 export const markets = {
   fetchOne,
@@ -26,7 +26,7 @@ export const markets = {
   topParse: {
     parseCmc,
     parseCg,
-    clean: cleanTopCoins,
+    clean: rankTopCoins,
     load: top,
     find: findTopCoins,
     qty: formatCoinCount,

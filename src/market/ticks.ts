@@ -2,7 +2,7 @@
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { step, timeBars } from './ticks/bars';
-import { WATCHDOG } from './ticks/connection';
+import { WATCHDOG } from './ticks/trade-connection';
 import { REST, fetchSecondCandles } from './ticks/rest';
 import { order, WS } from './ticks/sockets';
 import { type TradeListener, TradeStream } from './ticks/stream';

@@ -3,7 +3,7 @@ import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/stored-conditions';
 import { banners, dateOf, dismiss } from './conditions/events';
-import { fetchConditions, onResume, setService, sig, start } from './conditions/refresh';
+import { fetchServerConditions, onResume, setService, sig, start } from './conditions/refresh';
 import {
   getFeatureState,
   type FeatureState,
@@ -35,7 +35,7 @@ export const cond = {
   SEASONS,
   start,
   onResume,
-  fetch: fetchConditions,
+  fetch: fetchServerConditions,
   now,
   config,
   setService,

@@ -9,7 +9,7 @@ import { curSym } from '../foundation/text/money';
 import { num } from '../foundation/text/numbers';
 
 /** Joins the parts with " · " and skips empty ones. */
-export function joinWithDots(...parts: readonly (string | false | null | undefined)[]): string {
+export function joinWithMiddleDots(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 

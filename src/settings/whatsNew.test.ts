@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { state } from '../app/state';
-import { findUnseenNote, collectNoteLines } from './release-notes/select-notes';
+import { findUnseenReleaseNote, collectReleaseNoteLines } from './release-notes/select-notes';
 import { latest, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';
 
 beforeEach(useFreshDevice);
@@ -29,16 +29,18 @@ test.each([
   ['2.3.0', false, true, ['all', 'phone', 'desk', 'skipped']],
   ['2.0', false, false, ['all', 'phone', 'skipped', ...Array<string>(9).fill('older')]],
 ])('the lines since "%s" (Windows: %s, wide: %s)', (since, windows, wide, lines) => {
-  expect(collectNoteLines(TABLE, NEWEST, since, { lang: 'en', windows, wide }).map(([, text]) => text)).toEqual(lines);
+  expect(collectReleaseNoteLines(TABLE, NEWEST, since, { lang: 'en', windows, wide }).map(([, text]) => text)).toEqual(
+    lines,
+  );
 });
 
 test.each(['ru', 'en', 'zh'] as const)('the newest note shows all that it says (%s)', (lang) => {
-  const shown = collectNoteLines([latest()], latest(), '', { lang, windows: false, wide: true });
+  const shown = collectReleaseNoteLines([latest()], latest(), '', { lang, windows: false, wide: true });
   expect(shown).toEqual(latest().short?.[lang]);
 });
 
 test('a version without a note of its own shows the last one before it, unless that was seen', () => {
-  expect([findUnseenNote(TABLE, '2.9.2', '2.3.0')?.v, findUnseenNote(TABLE, '2.9.2', '2.9.1')]).toEqual([
+  expect([findUnseenReleaseNote(TABLE, '2.9.2', '2.3.0')?.v, findUnseenReleaseNote(TABLE, '2.9.2', '2.9.1')]).toEqual([
     '2.9.1',
     null,
   ]);

@@ -3,7 +3,7 @@ import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
 import { stringOrEmpty } from '../foundation/type-guards';
 import { createDeviceRecord } from './device-record';
-import { findUnseenNote } from './release-notes/select-notes';
+import { findUnseenReleaseNote } from './release-notes/select-notes';
 import { latest, note, NOTES } from './release-notes/notes';
 import { full, show } from './release-notes/notes-sheets';
 import { cmp } from './update/versions';
@@ -16,7 +16,7 @@ function maybe(newUser = false): boolean {
   const { seen } = seenVersionRecord.get();
   if (!/^\d+(?:\.\d+)+$/.test(version) || (!newUser && seen && cmp(seen, version) >= 0)) return false;
   seenVersionRecord.change({ seen: version });
-  const due = newUser ? null : findUnseenNote(NOTES, version, seen);
+  const due = newUser ? null : findUnseenReleaseNote(NOTES, version, seen);
   if (due) show(due.v, seen);
   return due !== null;
 }

@@ -4,7 +4,7 @@ import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';
 import { registerMarketPage, bindClickHandlers } from '../views/markets/kit/page-session';
 import { RebalancingTab } from './bot-page/rebalancing-tab';
-import { renderLockedNotice, selectedBotTab } from './bot-page/page-markup';
+import { renderBotInDevelopmentNotice, selectedBotTab } from './bot-page/page-markup';
 import { renderLiquidationsTab, openLiq } from './bot-page/liquidations-tab';
 import { period, getPeriodPresets } from './rebalance/simulation-period';
 import { prices } from './rebalance/closing-prices';
@@ -38,7 +38,7 @@ QZ.bot = botModule;
 registerMarketPage('bot', (pageSession) => {
   const root = el(html`<div></div>`);
   pageSession.host.append(root);
-  if (!allowed()) return setHtml(root, renderLockedNotice());
+  if (!allowed()) return setHtml(root, renderBotInDevelopmentNotice());
   bindClickHandlers(root, {
     bottab: (code) => {
       selectedBotTab.choose(code);

@@ -5,7 +5,7 @@ import { QZ } from '../foundation/qz';
 import { COLORS } from './account/texts';
 import { createTradingExtension } from './chart/trading-extension';
 import { attach } from './chart/trade-layer';
-import { fillTitle } from './chart/plot/fill-texts';
+import { fillTitle } from './chart/plot/trade-texts';
 import { choices } from './chart/plot/order-menu';
 
 export const chartTradeModule = { attach, COLORS, choices, barOf: findIndexAtTime, fillTitle };

@@ -12,7 +12,7 @@ import { mergePaperRecords } from './account/merge-records';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, getTradedShareTickers, watch } from './demo/price-feed';
+import { check, feed, getTradedStockTickers, watch } from './demo/price-feed';
 import { livePrice } from './demo/prices';
 import { panel } from './panel/trading-panel';
 import { tradeSheet } from './panel/trading-sheet';
@@ -36,7 +36,7 @@ export const paperModule = {
   feed,
   check,
   watch,
-  shares: getTradedShareTickers,
+  shares: getTradedStockTickers,
   fillText,
   lines,
   panel,

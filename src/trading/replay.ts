@@ -1,9 +1,9 @@
 /** Adds a replay player to every asset chart. The implementation is in `replay/`. */
 import { vc } from '../app/vc';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
-import { showResultAfterReload } from './replay/after-reload';
+import { showReplayResultAfterReload } from './replay/after-reload';
 import { RP_ICONS } from './replay/replay-control-bar';
-import { handleReplayKey } from './replay/replay-keys';
+import { handleReplayShortcut } from './replay/replay-shortcuts';
 import { barPath, barTicks } from './replay/candle-path';
 import { ChartReplayPlayer } from './replay/replay-player';
 import { SPEEDS } from './replay/replay-session';
@@ -14,6 +14,6 @@ Object.assign(vc, replayModule);
 
 AssetChart.guests.push((widget) => new ChartReplayPlayer(widget));
 if (typeof document !== 'undefined') {
-  document.addEventListener('keydown', handleReplayKey, true);
-  showResultAfterReload();
+  document.addEventListener('keydown', handleReplayShortcut, true);
+  showReplayResultAfterReload();
 }

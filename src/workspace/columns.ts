@@ -2,12 +2,12 @@
  * The module `QZ.columns`: list columns that the user can resize, hide and show. The implementation is in `columns/`.
  */
 import { QZ } from '../foundation/qz';
-import { clearColumnChoiceCache } from './columns/column-choices';
-import { ColumnSet } from './columns/column-set';
+import { clearColumnSettingsCache } from './columns/column-settings';
+import { ListColumns } from './columns/list-columns';
 
-function create(...definition: ConstructorParameters<typeof ColumnSet>): ColumnSet {
-  return new ColumnSet(...definition);
+function create(...definition: ConstructorParameters<typeof ListColumns>): ListColumns {
+  return new ListColumns(...definition);
 }
 
-export const columnsModule = { create, reset: clearColumnChoiceCache };
+export const columnsModule = { create, reset: clearColumnSettingsCache };
 QZ.columns = columnsModule;

@@ -6,10 +6,10 @@ import type { AccountRequest } from '../../server/simulated/accounts';
 import {
   type DemoKey,
   type DemoExchange,
-  type Signer,
-  identifySigner,
+  type DemoKeyStatus,
+  checkDemoKey,
 } from '../../server/simulated/accounts/demo-keys';
-import { createRandom } from '../../server/simulated/random';
+import { createSeededRandomSource } from '../../server/simulated/random';
 import type { HostResult, TextStorage } from './simulated-host';
 import { isReadAllowed, createTradeRequest } from './vault-requests';
 
@@ -26,7 +26,7 @@ interface Key {
   pub: { host?: string };
   created: number;
   trade: boolean;
-  signer: Signer;
+  signer: DemoKeyStatus;
 }
 
 /** A name that no file of the page can have. */
@@ -79,11 +79,11 @@ export function createVault(texts: TextStorage, world: VaultWorld = OFFLINE) {
         const wrong = findKeyFault(ex, fields);
         if (wrong) return failed(wrong);
         const { key, host } = fields;
-        const signer = identifySigner(ex, fields);
+        const signer = checkDemoKey(ex, fields);
         const pub = ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {};
         // The same key gets the same id and hint on every device. With a mistyped secret it gets another id, so that
         // it doesn't replace the right one.
-        const id = `k${createRandom([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
+        const id = `k${createSeededRandomSource([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
         const saved = { id, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub } as const;
         if (!all().some((one) => one.id === id))
           keep([...all(), { ...saved, created: Date.now(), trade: false, signer }]);

@@ -1,6 +1,6 @@
 /** Does what a category's editor does. Its functions need a sheet to close. */
 import { engine } from '../../src/diary/engine';
-import { prepareComposition } from '../../src/forms/holdings/category-composition';
+import { prepareCompositionChange } from '../../src/forms/holdings/category-composition';
 import { prepareCategoryDeletion, type DeletionMode } from '../../src/forms/holdings/category-deletion';
 import { getCurrentChangeContext, saveHoldingsChange } from '../../src/forms/holdings/save-change';
 import type { Operation } from '../../src/diary/types';
@@ -13,7 +13,11 @@ const sheet = { close() {} } as Sheet;
  * unchanged.
  */
 export function setCategoryUnits(name: string, asset: string, units: number): Operation | undefined {
-  const change = prepareComposition(getCurrentChangeContext(), engine.ensureCategory(name), new Map([[asset, units]]));
+  const change = prepareCompositionChange(
+    getCurrentChangeContext(),
+    engine.ensureCategory(name),
+    new Map([[asset, units]]),
+  );
   if ('short' in change) throw new Error(`${name} has no money for ${units} ${asset}`);
   saveHoldingsChange(change, sheet, '');
   return change.ops.length > 0 ? engine.get()?.ops.at(-1) : undefined;

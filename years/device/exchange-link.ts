@@ -1,31 +1,31 @@
 /** A portfolio with the operations of an exchange account. */
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
-import { checkNewKey, type KeyCandidate } from '../../src/linked/sheets/connect/check-new-key';
+import { storeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
-import { link } from '../../src/linked/link/account-link';
+import { link } from '../../src/linked/link/account-connection';
 import { setCat } from '../../src/linked/sheets/categories/coin-category';
-import { syncAfresh } from '../../src/linked/sync/sync';
+import { syncAfterRunningSync } from '../../src/linked/sync/sync';
 
 /** Checks the key, creates a linked portfolio and reads the account. Returns the portfolio's id. */
 export async function connectExchangeAccount(name: string, candidate: KeyCandidate): Promise<string> {
-  const { key, acct } = await checkNewKey(candidate);
+  const { key, acct } = await storeKeyIfValid(candidate);
   const { ex, hint, pub } = key;
   const id = pf.create(name, { api: { ex, hint, pub, acct, created: Date.now() } });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
-  await syncAfresh();
+  await syncAfterRunningSync();
   return id;
 }
 
 /** Replaces an expired key of the open portfolio's account. */
 export async function replaceExchangeKey(candidate: KeyCandidate): Promise<void> {
-  await replaceKey(link(), await checkNewKey({ ...candidate, acct: link()?.acct }));
-  await syncAfresh();
+  await replaceKey(link(), await storeKeyIfValid({ ...candidate, acct: link()?.acct }));
+  await syncAfterRunningSync();
 }
 
 /** The button "Загрузить историю заново". If the exchange is unavailable, nothing changes. */
 export async function reloadExchangeHistory(): Promise<void> {
-  await syncAfresh({ history: true }).catch(() => {});
+  await syncAfterRunningSync({ history: true }).catch(() => {});
 }
 
 /** When the open portfolio's account was last read successfully. */

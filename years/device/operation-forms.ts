@@ -3,9 +3,9 @@ import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import type { Operation } from '../../src/diary/types';
 import { AssetEditor } from '../../src/forms/asset/asset-editor';
-import { getBuiltinTicker, listMissingBuiltinOptions } from '../../src/forms/draft/built-in-stablecoins';
+import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../../src/forms/draft/built-in-stablecoins';
 import { type OperationDraft, isAmountKey } from '../../src/forms/draft/operation-draft';
-import type { OperationInput } from '../../src/forms/fields/operation-input';
+import type { OperationFormValues } from '../../src/forms/fields/operation-form-values';
 import { OperationEditor } from '../../src/forms/operation/operation-editor';
 import { storeOperation } from '../../src/forms/operation/store-operation';
 import { createDraftFromOperation } from '../../src/forms/operation/stored-draft';
@@ -21,7 +21,7 @@ export interface OperationForm {
 
 const createFormElement = (): HTMLElement => createDomStub() as HTMLElement;
 
-function fillForm(entry: OperationInput, typed: TypedFields): void {
+function fillForm(entry: OperationFormValues, typed: TypedFields): void {
   const { d, ...fields } = typed;
   if (d) entry.chooseDay(d);
   for (const [key, value] of Object.entries(fields)) {
@@ -31,7 +31,7 @@ function fillForm(entry: OperationInput, typed: TypedFields): void {
 }
 
 function createForm(editor: OperationEditor, typed: TypedFields): OperationForm {
-  fillForm(editor.operationInput, typed);
+  fillForm(editor.operationFormValues, typed);
   editor.draw();
   return {
     save() {
@@ -47,7 +47,7 @@ function createForm(editor: OperationEditor, typed: TypedFields): OperationForm 
 
 /** The form lists built-in stablecoins under another name until the diary has them. */
 function findListedAsset(id: string | undefined): string | undefined {
-  return listMissingBuiltinOptions().find((value) => getBuiltinTicker(value) === id) ?? id;
+  return listMissingStablecoinOptions().find((value) => getBuiltinStablecoinTicker(value) === id) ?? id;
 }
 
 export function openOperationForm(typed: TypedFields & Pick<OperationDraft, 'type' | 'd'>): OperationForm {
@@ -76,7 +76,7 @@ export function openCurrencyForm(code: string, typed: TypedFields): OperationFor
   const editor = new AssetEditor(createFormElement(), asset, true, true, { close() {} });
   editor.chooseMarket('money');
   editor.pickInstrument({ kind: 'money', code, name: code });
-  fillForm(editor.operationInput, typed);
+  fillForm(editor.operationFormValues, typed);
   editor.draw();
   return {
     save() {

@@ -1,5 +1,5 @@
 /** The figures that the screens show, from the same functions with which the screens are drawn. */
-import { getAssetRowsWithSold } from '../../src/app/kit/assets/sort';
+import { getAssetRowsIncludingSold } from '../../src/app/kit/assets/sort';
 import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/format-money';
 import { state } from '../../src/app/state';
@@ -11,7 +11,7 @@ import { readWorkbook } from '../../src/excel/read/workbook';
 import { series } from '../../src/market/series';
 import { calculateIncomeByBucket } from '../../src/views/analytics/figures/income';
 import { sumInflowByBucket } from '../../src/views/analytics/figures/inflow';
-import { calculatePeriodFigures } from '../../src/views/overview/key-figures';
+import { calculateIncomeAndReturn } from '../../src/views/overview/key-figures';
 
 type Amount = number | null;
 
@@ -23,7 +23,7 @@ export function getOverview(currency: string): { worth: Amount; day: Amount; eve
   const { live, catchingUp } = state;
   if (!live) return null;
   const income = (code: 'ALL' | '1D'): Amount =>
-    catchingUp ? null : (calculatePeriodFigures(code, live, currency)?.income ?? null);
+    catchingUp ? null : (calculateIncomeAndReturn(code, live, currency)?.income ?? null);
   return { worth: totalIn(live, currency), day: income('1D'), ever: income('ALL') };
 }
 
@@ -34,7 +34,7 @@ export function getAssetTable(): {
   day: Amount;
 } | null {
   if (!state.live) return null;
-  const rows = getAssetRowsWithSold(state.live);
+  const rows = getAssetRowsIncludingSold(state.live);
   const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
   return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
 }

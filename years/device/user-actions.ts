@@ -1,17 +1,17 @@
 /** What a user does in the app, by the same functions that its screens call. */
 import { cloud } from '../../src/account/cloud';
 import { listPortfolioRecords } from '../../src/account/merge/backup-data';
-import { installSession } from '../../src/account/session/install-session';
+import { storeNewSession } from '../../src/account/session/store-new-session';
 import { app } from '../../src/app/app';
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Operation, Stake } from '../../src/diary/types';
 import { renameCategoryOrToast } from '../../src/forms/category/rename-category-or-toast';
-import { PriceWatcher } from '../../src/forms/operation/price-watcher';
+import { AssetPriceWatcher } from '../../src/forms/operation/asset-price-watcher';
 import { QZ } from '../../src/foundation/qz';
 import { dayNow } from '../../src/foundation/time/days';
-import { buildStake } from '../../src/views/staking/stake-record';
+import { createStakeFromDraft } from '../../src/views/staking/stake-record';
 
 export * from './exchange-link';
 export { QZ };
@@ -28,7 +28,7 @@ export function removeOperation(id: string): void {
 
 /** Fetches prices as an open chart or category editor does. Returns a function that stops it. */
 export function watchPrices(assets: readonly string[]): () => void {
-  const prices = new PriceWatcher();
+  const prices = new AssetPriceWatcher();
   prices.watchAssets(assets);
   return () => prices.stopWatching();
 }
@@ -48,7 +48,7 @@ export function createPortfolio(name: string, members?: readonly string[]): stri
 
 /** Returns the id of the new stake. */
 export function saveStake(typed: Omit<Stake, 'id'>): string {
-  const { id } = engine.saveStake(buildStake({ ...typed, id: '' }, null));
+  const { id } = engine.saveStake(createStakeFromDraft({ ...typed, id: '' }, null));
   void app.afterDataChange();
   return id;
 }
@@ -89,7 +89,7 @@ Object.assign((QZ.forms ??= {}), { cloudChoice: () => void askedQuestions.push('
 
 /** Signs in with the server's response. Returns what happened to the diary, for example "ask" for a conflict. */
 export async function signIn(signInResponse: object, dataKey: string): Promise<string> {
-  const { backup } = installSession(signInResponse, dataKey);
+  const { backup } = storeNewSession(signInResponse, dataKey);
   return cloud.afterSignIn(backup ?? null);
 }
 

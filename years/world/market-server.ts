@@ -1,7 +1,7 @@
 /** The market data of the app's own server, computed from the true prices without delay. */
-import { getPricePath } from '../../server/simulated/coins';
+import { getCoinPriceSeries } from '../../server/simulated/coins';
 import { generateCandles } from '../../server/simulated/service';
-import type { Bar } from '../../server/simulated/price-path';
+import type { Bar } from '../../server/simulated/price-generator';
 import { getCoinPrice } from './prices';
 import { getExchangerRate } from './exchanger-rates';
 
@@ -45,7 +45,7 @@ function getCandleRow(coin: string, start: number, end: number): CandleRow {
   const name = `${coin} ${end - start}`;
   const known = candleRows.get(name)?.get(start);
   if (known) return known;
-  const bar = getPricePath(coin).bar(start, end);
+  const bar = getCoinPriceSeries(coin).bar(start, end);
   const row = { bar, text: JSON.stringify([start, bar.o, bar.h, bar.l, bar.c, bar.v, 9]) };
   // Only candles that end at a full hour are requested again.
   if (end % HOUR_MS === 0) candleRows.set(name, (candleRows.get(name) ?? new Map<number, CandleRow>()).set(start, row));

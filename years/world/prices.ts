@@ -2,7 +2,7 @@
  * The true prices. They depend only on the asset and the time, and both the simulated sources and the reference ledger
  * use them.
  */
-import { getPricePath } from '../../server/simulated/coins';
+import { getCoinPriceSeries } from '../../server/simulated/coins';
 import { findInstrumentByTicker, getInstrumentQuote } from '../../server/simulated/instruments';
 import { LISTED_ASSETS, SHARE_SPLITS } from './listed-assets';
 
@@ -10,12 +10,12 @@ const DAY_MS = 86_400_000;
 
 /** In dollars. */
 export function getCoinPrice(coin: string, timestamp: number): number {
-  return getPricePath(coin).at(timestamp);
+  return getCoinPriceSeries(coin).at(timestamp);
 }
 
 /** The lowest and the highest price of a coin in a period. */
 export function getPriceRange(coin: string, from: number, to: number): { l: number; h: number } {
-  return getPricePath(coin).bar(from, to);
+  return getCoinPriceSeries(coin).bar(from, to);
 }
 
 function getLastTradePrice(ticker: string, timestamp: number): number {

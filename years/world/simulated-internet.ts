@@ -1,6 +1,6 @@
 /** All servers that a simulated device can reach: the app's own server and the data sources. */
 import { createSimulatedMarket } from '../../server/simulated/index';
-import type { FetchSource } from '../../server/outside/source';
+import type { DataSourceFetcher } from '../../server/outside/source';
 import type { Network, PageRequest } from '../device/page-network';
 import { SERVER_ORIGIN } from '../device/page';
 import type { SimulatedClock } from '../life/simulated-clock';
@@ -15,7 +15,7 @@ const TIMEOUT_RESPONSE = { status: 504, text: '{"error":"Timeout","code":"timeou
 const NOT_FOUND = { status: 404, text: '{"error":"Not found","code":"not_found"}' };
 
 export class SimulatedInternet {
-  private readonly sources: FetchSource;
+  private readonly sources: DataSourceFetcher;
 
   constructor(
     private readonly clock: SimulatedClock,
@@ -38,7 +38,7 @@ export class SimulatedInternet {
     if (url.includes(UNREACHABLE_BANK)) return TIMEOUT_RESPONSE;
     const headers = relayed ? getRelayedHeaders(request) : request.headers;
     const known = { ...request, url: limitHistory(url, now, beginning), headers };
-    const { status, body } = await this.sources(known as Parameters<FetchSource>[0]);
+    const { status, body } = await this.sources(known as Parameters<DataSourceFetcher>[0]);
     return { status, text: body.toString() };
   };
 }

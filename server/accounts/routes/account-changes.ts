@@ -2,12 +2,12 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { truncateJournal } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
 import { formatUtcTime } from '../../email/texts';
-import { getOfferedProviders } from '../../providers/oauth-client';
+import { getOfferedOAuthProviders } from '../../providers/oauth-client';
 import { HttpError } from '../../requests/kit/http-error';
 import {
   AuthKey,
@@ -25,11 +25,11 @@ import { DELETION_GRACE_DAYS } from '../account-store';
 const PASSWORD_FIELDS = { authKey: AuthKey };
 
 export function accountChangeRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, settings, auth, accounts, sessions, codes, passwordGuard, twoFactorAuth, securityNotices } = services;
+  const { db, settings, auth, accounts, sessions, codes, passwordChecker, twoFactorAuth, securityNotices } = services;
 
   function requirePassword(request: FastifyRequest<{ Body: { authKey: string } }>): SignedInClient {
     const client = auth.requireSignedIn(request);
-    passwordGuard.checkPassword(client.account, request.body.authKey, getClientInfo(request));
+    passwordChecker.checkPassword(client.account, request.body.authKey, getClientInfo(request));
     return client;
   }
 
@@ -41,7 +41,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
   return async (api) => {
     api.post(
       '/auth/password',
-      withBodySchema({ ...PASSWORD_FIELDS, ...NEW_PASSWORD_FIELDS, totp: OptionalOrNull(ShortText) }),
+      createBodyValidationOptions({ ...PASSWORD_FIELDS, ...NEW_PASSWORD_FIELDS, totp: OptionalOrNull(ShortText) }),
       async (request) => {
         const { account, session } = requirePassword(request);
         const markTotpUsed = twoFactorAuth.checkSecondFactor(account.id, request.body.totp);
@@ -53,7 +53,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
           accounts.setPassword(account.id, toPasswordCredentials(request.body));
           sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
         })();
-        passwordGuard.clearFailedAttempts(account, getClientInfo(request));
+        passwordChecker.clearFailedAttempts(account, getClientInfo(request));
         truncateJournal(db);
         return {};
       },
@@ -62,7 +62,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
     // If the device sends a data key, it is ignored: the server already has the key, or isn't supposed to have it.
     api.post(
       '/account/mail',
-      withBodySchema({ ...PASSWORD_FIELDS, email: EmailAddressText, code: ShortText }),
+      createBodyValidationOptions({ ...PASSWORD_FIELDS, email: EmailAddressText, code: ShortText }),
       async (request) => {
         const { account } = requirePassword(request);
         const codeSubject = {
@@ -80,7 +80,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
       },
     );
 
-    api.post('/account/delete', withBodySchema(PASSWORD_FIELDS), async (request) => {
+    api.post('/account/delete', createBodyValidationOptions(PASSWORD_FIELDS), async (request) => {
       const { account, session } = requirePassword(request);
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
@@ -93,7 +93,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
 
     api.post(
       '/account/e2e',
-      withBodySchema({ ...PASSWORD_FIELDS, on: Type.Boolean(), dataKey: OptionalOrNull(DataKey) }),
+      createBodyValidationOptions({ ...PASSWORD_FIELDS, on: Type.Boolean(), dataKey: OptionalOrNull(DataKey) }),
       async (request) => {
         const { id } = requirePassword(request).account;
         const { on, dataKey } = request.body;
@@ -108,20 +108,20 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
 
     api.get('/account/security', async (request) => {
       const { id } = auth.requireSignedIn(request).account;
-      return { totp: twoFactorAuth.getState(id), oauth: getOfferedProviders(settings), ...describeEncryption(id) };
+      return { totp: twoFactorAuth.getState(id), oauth: getOfferedOAuthProviders(settings), ...describeEncryption(id) };
     });
 
-    api.post('/account/2fa/setup', withBodySchema(PASSWORD_FIELDS), async (request) =>
+    api.post('/account/2fa/setup', createBodyValidationOptions(PASSWORD_FIELDS), async (request) =>
       twoFactorAuth.startSetup(requirePassword(request).account),
     );
 
-    api.post('/account/2fa/enable', withBodySchema({ code: ShortText }), async (request) => {
+    api.post('/account/2fa/enable', createBodyValidationOptions({ code: ShortText }), async (request) => {
       const { id } = auth.requireSignedIn(request).account;
       const recovery = await twoFactorAuth.turnOn(id, request.body.code);
       return { totp: twoFactorAuth.getState(id), recovery };
     });
 
-    api.post('/account/2fa/disable', withBodySchema({ code: ShortText }), async (request) => {
+    api.post('/account/2fa/disable', createBodyValidationOptions({ code: ShortText }), async (request) => {
       const { id } = auth.requireSignedIn(request).account;
       twoFactorAuth.turnOff(id, request.body.code);
       return { totp: twoFactorAuth.getState(id) };

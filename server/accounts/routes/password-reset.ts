@@ -4,7 +4,7 @@
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
-import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { truncateJournal } from '../../database/statement-cache';
 import { HttpError } from '../../requests/kit/http-error';
@@ -21,7 +21,7 @@ const PROOF_FIELDS = { email: EmailAddressText, code: ShortText, totp: OptionalO
 const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 
 export function passwordResetRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, accounts, sessions, codes, passwordGuard, twoFactorAuth, cloudCopies } = services;
+  const { db, accounts, sessions, codes, passwordChecker, twoFactorAuth, cloudCopies } = services;
 
   function checkProof(request: FastifyRequest<{ Body: { email: string; code: string; totp?: string | null } }>) {
     const { email, code, totp } = request.body;
@@ -29,12 +29,12 @@ export function passwordResetRoutes(services: AccountServices): FastifyPluginAsy
     const note = codes.check(codeSubject, code, getClientInfo(request));
     const account = accounts.findByEmailAddress(codeSubject.mail);
     if (!account) throw new HttpError(403, 'expired', 'The code is no longer valid');
-    return { claim: codeSubject, noted: note, account, spendTotp: twoFactorAuth.checkSecondFactor(account.id, totp) };
+    return { codeSubject, note, account, markTotpUsed: twoFactorAuth.checkSecondFactor(account.id, totp) };
   }
 
   return async (api) => {
-    api.post('/auth/reset/key', withBodySchema(PROOF_FIELDS), async (request) => {
-      const { claim: codeSubject, account, spendTotp: markTotpUsed } = checkProof(request);
+    api.post('/auth/reset/key', createBodyValidationOptions(PROOF_FIELDS), async (request) => {
+      const { codeSubject, account, markTotpUsed } = checkProof(request);
       if (!markTotpUsed) return { totpRequired: true };
       const dataKey = accounts.getDataKey(account.id);
       codes.saveNote(codeSubject, dataKey ? KEY_SENT : NO_KEY_SENT);
@@ -43,10 +43,10 @@ export function passwordResetRoutes(services: AccountServices): FastifyPluginAsy
 
     api.post(
       '/auth/reset',
-      withBodySchema({ ...PROOF_FIELDS, ...NEW_PASSWORD_FIELDS, device: OptionalOrNull(ShortText) }),
+      createBodyValidationOptions({ ...PROOF_FIELDS, ...NEW_PASSWORD_FIELDS, device: OptionalOrNull(ShortText) }),
       async (request) => {
         const { body } = request;
-        const { claim: codeSubject, noted: note, account, spendTotp: markTotpUsed } = checkProof(request);
+        const { codeSubject, note, account, markTotpUsed } = checkProof(request);
         if (!markTotpUsed) return { totpRequired: true };
         if (note === null) throw new HttpError(400, 'bad_key', 'Ask for the data key first');
         if (note === KEY_SENT && accounts.getDataKey(account.id) === null) return { e2eLoss: true };
@@ -67,7 +67,7 @@ export function passwordResetRoutes(services: AccountServices): FastifyPluginAsy
             isMailboxProved: true,
           });
         })();
-        passwordGuard.clearFailedAttempts(account, getClientInfo(request));
+        passwordChecker.clearFailedAttempts(account, getClientInfo(request));
         await cloudCopies.deleteUnused();
         truncateJournal(db);
         return answer;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { createRandomKeys } from '../../../tests/test-accounts';
 import { readSentEmails } from '../../../tests/sent-emails';
-import { matchTotpStep } from '../two-factor-auth';
+import { findTotpTimeStep } from '../two-factor-auth';
 import {
   enableTwoFactorAuth,
   advanceTime,
@@ -141,11 +141,11 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
   advanceTime(0);
   await server.post('/auth/mail/code', ask);
   const proof = { email: MAIL, code: server.code(MAIL) };
-  const passwordGuard = [];
+  const passwordChecker = [];
   for (let i = 0; i < 6; i++) {
-    passwordGuard.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
+    passwordChecker.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
   }
-  expect(passwordGuard).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
+  expect(passwordChecker).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
   expect((await server.post('/auth/reset/key', proof)).dataKey).toBe(key);
   advanceTime(MINUTE);
   expect((await stranger.post('/auth/mail/code', ask)).status).toBe(200);
@@ -265,7 +265,7 @@ test.each([
   [2000000000, '279037'],
   [20000000000, '353130'],
 ])('the code of RFC 6238 at %i counts for half a minute around its own', (seconds, code) => {
-  const at = (offset: number) => matchTotpStep('GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ', code, (seconds + offset) * 1000);
+  const at = (offset: number) => findTotpTimeStep('GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ', code, (seconds + offset) * 1000);
   const step = Math.floor(seconds / 30);
   expect([at(-30), at(0), at(30), at(60)]).toEqual([step, step, step, null]);
 });

@@ -4,10 +4,10 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
-import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { maskEmailAddress, normalizeEmailAddress } from '../../email/address';
-import { completeSignIn, createIdempotentSignIn } from '../complete-sign-in';
+import { completeSignIn, createSignInDeduplicator } from '../complete-sign-in';
 import { AuthKey, EmailAddressText, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
@@ -42,7 +42,7 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
   }
 
   return async (api) => {
-    api.post('/auth/prelogin', withBodySchema(ADDRESS_FIELDS), async ({ body }) => {
+    api.post('/auth/prelogin', createBodyValidationOptions(ADDRESS_FIELDS), async ({ body }) => {
       const account = accounts.findByEmailAddress(getEmailAddress(body));
       if (!account) return { salt: createFakeSalt(getEmailAddress(body)), iter: DEFAULT_ROUNDS };
       const { salt, iter } = accounts.getPassword(account.id);
@@ -52,24 +52,24 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
 }
 
 /** Returns the hash of the key of a trusted device; null for any other device. */
-export function findKnownDeviceKey({ accounts, sessions }: AccountServices, signInBody: unknown): string | null {
+export function findTrustedDeviceKeyHash({ accounts, sessions }: AccountServices, signInBody: unknown): string | null {
   return Value.Check(SignIn, signInBody)
     ? sessions.findTrustedDeviceKey(accounts.findByEmailAddress(getEmailAddress(signInBody))?.id, signInBody.deviceKey)
     : null;
 }
 
 export function signInRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, codes, passwordGuard, twoFactorAuth } = services;
-  const runOnce = createIdempotentSignIn(services);
+  const { db, codes, passwordChecker, twoFactorAuth } = services;
+  const runOnce = createSignInDeduplicator(services);
 
   return async (api) => {
-    api.post('/auth/login', withBodySchema(SIGN_IN_FIELDS), (request) => {
+    api.post('/auth/login', createBodyValidationOptions(SIGN_IN_FIELDS), (request) => {
       const { body } = request;
       const mail = getEmailAddress(body);
       const signIn = async () => {
         const clientInfo = getClientInfo(request);
-        const trustedDeviceKey = findKnownDeviceKey(services, body);
-        const account = passwordGuard.checkSignIn(mail, body.authKey, clientInfo, trustedDeviceKey);
+        const trustedDeviceKey = findTrustedDeviceKeyHash(services, body);
+        const account = passwordChecker.checkSignIn(mail, body.authKey, clientInfo, trustedDeviceKey);
 
         const codeSubject = { mail, purpose: 'login', account: account.id } as const;
         if (!trustedDeviceKey && !body.code) {

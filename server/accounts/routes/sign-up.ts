@@ -1,18 +1,18 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { withBodySchema } from '../../requests/kit/body';
+import { createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { createNoAccountEmail } from '../../email/texts';
-import { completeSignIn, createIdempotentSignIn } from '../complete-sign-in';
+import { completeSignIn, createSignInDeduplicator } from '../complete-sign-in';
 import { EmailAddressText, parseEmailAddress, NEW_ACCOUNT_FIELDS, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
 /** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
 export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, auth } = services;
-  const runOnce = createIdempotentSignIn(services);
+  const runOnce = createSignInDeduplicator(services);
   return async (api) => {
-    const codeRequestSchema = withBodySchema({
+    const codeRequestSchema = createBodyValidationOptions({
       email: EmailAddressText,
       purpose: Type.Enum(['register', 'change', 'reset']),
     });
@@ -32,7 +32,7 @@ export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypeb
 
     api.post(
       '/auth/register',
-      withBodySchema({ email: EmailAddressText, code: ShortText, ...NEW_ACCOUNT_FIELDS }),
+      createBodyValidationOptions({ email: EmailAddressText, code: ShortText, ...NEW_ACCOUNT_FIELDS }),
       (request) =>
         runOnce(request.body, () => {
           const { body } = request;

@@ -4,9 +4,9 @@
  */
 import type { RecordAuthor, FeedItem, FeedReply, NewsSource } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { getMediaPath } from '../../media/media-store';
+import { getMediaUrlPath } from '../../media/media-store';
 import type { CommunityServices } from '../services';
-import { toAuthorLook } from '../profiles/profile-card';
+import { toAuthorSummary } from '../profiles/profile-card';
 import type { FeedRecord } from '../records/feed-record-store';
 
 export type Viewer = Account | undefined;
@@ -16,7 +16,7 @@ function getAuthor(
   { account }: FeedRecord,
   viewer: Viewer,
 ): RecordAuthor {
-  const { nick, ...look } = toAuthorLook(profiles.getProfile(account), viewer);
+  const { nick, ...look } = toAuthorSummary(profiles.getProfile(account), viewer);
   const isAdmin = auth.isAdmin(accounts.findById(account));
   return { author: nick, authorId: account, ...(isAdmin && { authorRole: 'admin' }), ...look };
 }
@@ -37,7 +37,7 @@ function getCommonFields({ reactions }: CommunityServices, { id, text, at, accou
 export function toFeedItem(services: CommunityServices, post: FeedRecord, viewer: Viewer): FeedItem {
   const images = services.files
     .listByOwner({ record: post.id })
-    .map((file) => ({ url: getMediaPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
+    .map((file) => ({ url: getMediaUrlPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
   return {
     ...getCommonFields(services, post, viewer),
     ...(post.source ? getNewsSource(JSON.parse(post.source)) : getAuthor(services, post, viewer)),

@@ -9,7 +9,7 @@ import {
   MAX_SEARCH_TERMS,
 } from '../../../src/community/rules/coin-search-terms';
 import type { FeedItem, FeedReply, PageOfRecords } from '../../../src/community/rules/records';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import type { CommunityServices } from '../services';
 import type { PostFilter, FeedRecord } from '../records/feed-record-store';
 import { buildCoinSearchQuery } from '../records/search-index';
@@ -44,7 +44,7 @@ export async function loadPostsPage(
   { cursor, about: searchTerms, ...filter }: PostFilter & { cursor?: string },
   viewer: Viewer,
 ): Promise<PageOfRecords<FeedItem>> {
-  const yieldToOthers = createYielder();
+  const yieldToOthers = createEventLoopYielder();
   const coin = searchTerms ? parseCoinSearchTerms(searchTerms) : null;
   // There are few important posts, and they have an index of their own, so the search index isn't needed.
   const searchQuery = coin && !filter.important ? buildCoinSearchQuery(filter.feed, coin) : undefined;

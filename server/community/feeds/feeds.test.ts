@@ -10,7 +10,7 @@ import { createStatementCache } from '../../database/statement-cache';
 import { getDatabasePath } from '../../settings';
 import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
 import { buildCoinSearchQuery } from '../records/search-index';
-import { openCommunityData } from '../data';
+import { createCommunityStores } from '../community-stores';
 
 test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
   const server = await startCommunityServer();
@@ -127,7 +127,7 @@ test('posts of a server that had no index yet are found too', () => {
     VALUES ('a', 'ideas', 0, 10, '', '["ETHUSDT"]', 'Sell OP', 'Купить солану')`);
   old.close();
   const db = openDatabase(file);
-  const { records } = openCommunityData({ db, sql: createStatementCache(db) });
+  const { records } = createCommunityStores({ db, sql: createStatementCache(db) });
   const found = [['ETH'], ['OP'], ['SOL', 'солана'], ['BTC']].map((words) => {
     const about = buildCoinSearchQuery('ideas', { sym: words[0] ?? '', words }) ?? '';
     return records.listPosts({ feed: 'ideas', about }, 99, 9).length;
@@ -140,7 +140,7 @@ test('a search through many long posts lets others be served meanwhile', async (
   const server = await startCommunityServer();
   const { id: account } = await server.member('Anna');
   const db = openDatabase(getDatabasePath({ dataDir: server.dataDir, simulated: true }));
-  const { records } = openCommunityData({ db, sql: createStatementCache(db) });
+  const { records } = createCommunityStores({ db, sql: createStatementCache(db) });
   // The search index only compares groups of three characters, so it also finds these posts when it searches for the
   // Russian word "слон" (elephant).
   const text = 'Сложно, салон. '.repeat(400);

@@ -3,25 +3,25 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { NewsArticle } from '../../../src/community/rules/records';
-import { withQuerySchema } from '../../requests/kit/query';
+import { createQueryValidationOptions } from '../../requests/kit/query';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
 import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './feed-pages';
-import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
 const SearchTermsField = Type.Optional(Type.String({ maxLength: 400 }));
 
 export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
   const findViewer = (request: FastifyRequest) => services.auth.findSignedIn(request)?.account;
-  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getRecordParams(request));
+  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getFeedRecordParams(request));
   return async (api) => {
     api.get(
       '/voice/:feed',
-      withQuerySchema({ cursor: PostsCursor, about: SearchTermsField, filter: SearchTermsField }),
+      createQueryValidationOptions({ cursor: PostsCursor, about: SearchTermsField, filter: SearchTermsField }),
       async (request) => {
         const { cursor, about, filter } = request.query;
         const postFilter = {
-          feed: requireFeed(getRecordParams(request)),
+          feed: requireFeedKind(getFeedRecordParams(request)),
           cursor,
           about,
           important: filter === 'important',
@@ -32,7 +32,7 @@ export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncT
 
     api.get(POST_ROUTE, async (request) => toFeedItem(services, findPost(request), findViewer(request)));
 
-    api.get(`${POST_ROUTE}/comments`, withQuerySchema({ cursor: RepliesCursor }), async (request) =>
+    api.get(`${POST_ROUTE}/comments`, createQueryValidationOptions({ cursor: RepliesCursor }), async (request) =>
       loadRepliesPage(services, findPost(request).id, request.query.cursor, findViewer(request)),
     );
 

@@ -7,17 +7,17 @@ export const POST_ROUTE = '/voice/:feed/:id';
 export const REPLY_ROUTE = `${POST_ROUTE}/comments/:cid`;
 
 /** The path parameters of a post. With `cid` they refer to one of its replies. */
-export interface RecordParams {
+export interface FeedRecordParams {
   feed?: string;
   id?: string;
   cid?: string | null | undefined;
 }
 
-export function getRecordParams(request: { params: unknown }): RecordParams {
-  return request.params as RecordParams;
+export function getFeedRecordParams(request: { params: unknown }): FeedRecordParams {
+  return request.params as FeedRecordParams;
 }
 
-export function requireFeed(params: RecordParams): FeedKind {
+export function requireFeedKind(params: FeedRecordParams): FeedKind {
   const feed = FEEDS.find((known) => known === params.feed);
   if (!feed) throw createNotFoundError();
   return feed;
@@ -29,7 +29,7 @@ export function requireFeed(params: RecordParams): FeedKind {
  */
 export function findFeedRecord(
   records: FeedRecordStore,
-  { feed, id = '', cid }: RecordParams,
+  { feed, id = '', cid }: FeedRecordParams,
   includeHidden = false,
 ): FeedRecord | null {
   const find = (recordId: string, parent: number | null) => {

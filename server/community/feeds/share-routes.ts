@@ -7,7 +7,7 @@ import { HttpError } from '../../requests/kit/http-error';
 import { toSingleLine } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
-import { findFeedRecord, getRecordParams } from './record-params';
+import { findFeedRecord, getFeedRecordParams } from './record-params';
 
 const TEXTS = {
   ru: {
@@ -110,7 +110,7 @@ function sendPage(
   return reply.send(renderPage(createContent(language), language));
 }
 
-export function sharePageRoutes(services: CommunityServices): FastifyPluginAsync {
+export function sharedPostPageRoutes(services: CommunityServices): FastifyPluginAsync {
   return async (api) => {
     // A browser would show the JSON of the usual error response, so an HTML page is returned.
     api.setErrorHandler(async (error, _, reply) => {
@@ -118,7 +118,7 @@ export function sharePageRoutes(services: CommunityServices): FastifyPluginAsync
       return sendPage(reply, error.statusCode, (language) => createMaintenanceContent(error.message, language));
     });
     api.get('/share/:feed/:id', async (request, reply) => {
-      const post = findFeedRecord(services.records, getRecordParams(request));
+      const post = findFeedRecord(services.records, getFeedRecordParams(request));
       const item = post && toFeedItem(services, post, undefined);
       return sendPage(reply, post ? 200 : 404, (language) => createPostContent(item, language));
     });

@@ -9,16 +9,21 @@ import type { FeedItem, FeedReply } from '../../../src/community/rules/records';
 import { DAY } from '../../../src/foundation/time/durations';
 import { isRecord } from '../../../src/foundation/type-guards';
 import type { Account } from '../../accounts/account-store';
-import { createValidator, OptionalOrNull, withErrorCode, withBodySchema } from '../../requests/kit/body';
+import {
+  createValidator,
+  OptionalOrNull,
+  withValidationErrorCode,
+  createBodyValidationOptions,
+} from '../../requests/kit/body';
 import { parseJpeg, PictureField } from '../../media/jpeg';
 import { createNotFoundError, HttpError } from '../../requests/kit/http-error';
 import { createFingerprint, RETRY_WINDOW_MS } from '../../requests/kit/fingerprint';
 import type { SupportTickets } from '../../support/support-tickets';
-import { toSingleLine, validateTextLength } from '../../requests/kit/user-text';
+import { toSingleLine, parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
-import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
 /** Enough for four pictures in base64. */
 const MAX_BODY_BYTES = 6 * 1024 * 1024;
@@ -30,7 +35,9 @@ const PostBody = Type.Object({
   title: TextField,
   text: TextField,
   symbols: OptionalOrNull(Type.Array(Type.String(), { maxItems: 100 })),
-  images: Type.Optional(Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...withErrorCode('bad_image') })),
+  images: Type.Optional(
+    Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...withValidationErrorCode('bad_image') }),
+  ),
   source: TextField,
   sourceName: TextField,
   draft: DraftIdField,
@@ -43,7 +50,7 @@ function parseNewsSource({ source, sourceName }: Static<typeof PostBody>): { nam
   const isUrlText = /^https?:\/\//i.test(typedUrl) && typedUrl.length <= MAX_LENGTH.source + 'https://'.length;
   const url = isUrlText && URL.canParse(typedUrl) ? new URL(typedUrl) : null;
   if (!url) throw new HttpError(400, 'bad_source', "News need their outlet's http or https address");
-  const name = toSingleLine(validateTextLength(sourceName, 0, MAX_LENGTH.sourceName));
+  const name = toSingleLine(parseUserText(sourceName, 0, MAX_LENGTH.sourceName));
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
@@ -93,8 +100,8 @@ function publish(
   const images = body.images?.map(({ data }) => data) ?? [];
   const content = {
     feed,
-    title: validateTextLength(body.title, Number(isNews), MAX_LENGTH.title, 'title'),
-    text: validateTextLength(body.text, MIN_LENGTH.text, MAX_LENGTH.text[feed]),
+    title: parseUserText(body.title, Number(isNews), MAX_LENGTH.title, 'title'),
+    text: parseUserText(body.text, MIN_LENGTH.text, MAX_LENGTH.text[feed]),
     symbols: parseTickers(body.symbols),
     ...(isNews && { source: parseNewsSource(body) }),
   };
@@ -113,7 +120,7 @@ export function feedWriteRoutes(services: CommunityServices, tickets: SupportTic
   const { auth, records, postingRules } = services;
   return async (api) => {
     api.post('/voice/:feed', { bodyLimit: MAX_BODY_BYTES }, async (request) => {
-      const feed = requireFeed(getRecordParams(request));
+      const feed = requireFeedKind(getFeedRecordParams(request));
       const { body } = request;
       // An idea with a `clientId` is a private message to the support team and doesn't appear in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
@@ -132,15 +139,15 @@ export function feedWriteRoutes(services: CommunityServices, tickets: SupportTic
 
     api.post(
       `${POST_ROUTE}/comments`,
-      withBodySchema({ text: TextField, replyTo: TextField, draft: DraftIdField }),
+      createBodyValidationOptions({ text: TextField, replyTo: TextField, draft: DraftIdField }),
       async (request) => {
         const { account } = auth.requireSignedIn(request);
         postingRules.checkNotBanned(account);
         postingRules.checkHasName(account);
-        const params = getRecordParams(request);
+        const params = getFeedRecordParams(request);
         const cid = request.body.replyTo || null;
         const { id: parent, feed } = requireFeedRecord(records, params);
-        const text = validateTextLength(request.body.text, 1, MAX_LENGTH.reply);
+        const text = parseUserText(request.body.text, 1, MAX_LENGTH.reply);
         const fingerprint = createFingerprint(parent, cid, text);
         const { draft } = request.body;
         const earlierRecord = findEarlierRecord(services, account, { print: fingerprint, draft }, 0);

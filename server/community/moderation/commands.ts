@@ -7,23 +7,23 @@ import { type AdminCommand, type AdminCommands, AdminCommandError } from '../../
 import { resolveAccountId } from '../../admin/resolve-account';
 import type { DatabaseHandle } from '../../database/handle';
 import { toSingleLine } from '../../requests/kit/user-text';
-import { openCommunityData, type CommunityData } from '../data';
-import { formatAppeal, formatBanTerm, formatReport } from './format-cases';
+import { createCommunityStores, type CommunityStores } from '../community-stores';
+import { formatAppeal, formatBanEnd, formatReport } from './format-cases';
 import type { ReportTarget } from './reports';
 
 const MAX_LISTED_NEWS = 20;
 
-type RunCommand = (data: CommunityData & DatabaseHandle, args: readonly string[]) => string[];
+type RunCommand = (data: CommunityStores & DatabaseHandle, args: readonly string[]) => string[];
 
 function createCommand(parameters: string, description: string, work: RunCommand): AdminCommand {
   return {
     parameters,
     description,
-    run: (store, args) => work({ ...store, ...openCommunityData(store) }, args),
+    run: (store, args) => work({ ...store, ...createCommunityStores(store) }, args),
   };
 }
 
-function findTarget(data: CommunityData & DatabaseHandle, recordOrName = ''): ReportTarget {
+function findTarget(data: CommunityStores & DatabaseHandle, recordOrName = ''): ReportTarget {
   if (!/^\d+$/.test(recordOrName)) return { profile: resolveAccountId(data, recordOrName) };
   const record = data.records.findById(recordOrName);
   if (!record) throw new AdminCommandError(`There is no record ${recordOrName}`);
@@ -79,7 +79,7 @@ export const MODERATION_COMMANDS: AdminCommands = {
       const [name, days, ...reason] = args;
       const until = parseBanEnd(days);
       data.bans.add(resolveAccountId(data, name), until, reason.join(' '));
-      return [`${name} is banned ${formatBanTerm({ until })}.`];
+      return [`${name} is banned ${formatBanEnd({ until })}.`];
     },
   ),
   unban: createCommand('<person>', 'ends the ban', (data, [name]) => {

@@ -1,7 +1,7 @@
 /** Describes reports and appeals for an admin, in e-mails and on the console. */
-import { getMediaPath } from '../../media/media-store';
+import { getMediaUrlPath } from '../../media/media-store';
 import { toSingleLine } from '../../requests/kit/user-text';
-import type { CommunityData } from '../data';
+import type { CommunityStores } from '../community-stores';
 import type { Ban } from './bans';
 import type { ReportTarget } from './reports';
 
@@ -9,40 +9,40 @@ import type { ReportTarget } from './reports';
  * Returns how an admin refers to reported content in a command: by the number of a post or reply, or by the name of a
  * profile.
  */
-export function formatTargetId({ profiles }: CommunityData, { record, profile }: ReportTarget): string {
+export function formatReportTargetId({ profiles }: CommunityStores, { record, profile }: ReportTarget): string {
   return record ? String(record) : profiles.getProfile(profile ?? '').nick;
 }
 
 /** Returns the user's name, or the account's id if there is none. */
-export function getDisplayName({ profiles }: CommunityData, accountId: string): string {
+export function getDisplayName({ profiles }: CommunityStores, accountId: string): string {
   return profiles.getProfile(accountId).nick || accountId;
 }
 
-function describeContent(data: CommunityData, target: ReportTarget): { what: string; text: string } {
+function describeContent(data: CommunityStores, target: ReportTarget): { what: string; text: string } {
   const record = target.record ? data.records.findById(target.record) : undefined;
   if (!record) {
     const { account, about, photo } = data.profiles.getProfile(target.profile ?? '');
     return { what: 'profile', text: photo ? `${about} /v1/avatars/${account}/${photo}` : about };
   }
   const kind = record.parent ? `reply to ${record.parent}` : 'post';
-  const pictures = data.files.listByOwner({ record: record.id }).map(getMediaPath);
+  const pictures = data.files.listByOwner({ record: record.id }).map(getMediaUrlPath);
   return {
     what: `${kind} in ${record.feed} by ${getDisplayName(data, record.account)}`,
     text: [record.title && `${record.title}:`, record.text, ...pictures].join(' '),
   };
 }
 
-export function formatReport(data: CommunityData, target: ReportTarget): string {
+export function formatReport(data: CommunityStores, target: ReportTarget): string {
   const { what, text } = describeContent(data, target);
   const reasons = data.reports.listReasons(target).join(', ');
   const facts = [what, data.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
-  return `${formatTargetId(data, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
+  return `${formatReportTargetId(data, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
 }
 
-export function formatBanTerm({ until }: Pick<Ban, 'until'>): string {
+export function formatBanEnd({ until }: Pick<Ban, 'until'>): string {
   return until === null ? 'for ever' : `until ${new Date(until).toISOString().slice(0, 10)}`;
 }
 
-export function formatAppeal(data: CommunityData, ban: Ban): string {
-  return `${getDisplayName(data, ban.account)}  banned ${formatBanTerm(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
+export function formatAppeal(data: CommunityStores, ban: Ban): string {
+  return `${getDisplayName(data, ban.account)}  banned ${formatBanEnd(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
 }

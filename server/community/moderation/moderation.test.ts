@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { validateName } from '../../../src/community/rules/names';
+import { validateUserName } from '../../../src/community/rules/names';
 import { DAY } from '../../../src/foundation/time/durations';
 import { readDatabaseFiles, advanceTime, startTestServer } from '../../accounts/fixture';
 import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
@@ -125,7 +125,7 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
 test("a name that is somebody else's id doesn't turn a ban on them", async () => {
   const server = await startCommunityServer();
   let victim = await server.member();
-  while (validateName(victim.id)) victim = await server.member();
+  while (validateUserName(victim.id)) victim = await server.member();
   const spammer = await server.member(victim.id);
   server.command(`ban ${victim.id} 7`);
   expect([(await spammer.get('/appeal')).can, (await victim.get('/appeal')).can]).toEqual([true, false]);

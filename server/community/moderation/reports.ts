@@ -2,7 +2,7 @@
  * Stores reports. After three users have reported a post, a reply or a profile's photo and text, it is hidden until an
  * admin decides.
  */
-import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { ProfileStore } from '../profiles/profile-store';
 import type { FeedRecordStore } from '../records/feed-record-store';
 
@@ -29,7 +29,7 @@ export class ReportStore {
    * content is ignored.
    */
   add(target: ReportTarget, reporter: string, reason: string): boolean {
-    return inTransaction(this.store, () => {
+    return runInTransaction(this.store, () => {
       this.store
         .sql('INSERT OR IGNORE INTO reports VALUES (@record, @profile, @reporter, @reason, 0)')
         .run({ ...toColumns(target), reporter, reason });
@@ -67,7 +67,7 @@ export class ReportStore {
 
   /** Stores an admin's decision: the content stays hidden, or is shown again. */
   settle(target: ReportTarget, hidden: boolean): void {
-    inTransaction(this.store, () => {
+    runInTransaction(this.store, () => {
       this.store.sql(`UPDATE reports SET settled = 1 WHERE ${IS_TARGET}`).run(toColumns(target));
       if (hidden !== this.isHidden(target)) this.setHidden(target, hidden);
     });

@@ -5,20 +5,23 @@ import { MAX_LENGTH, MIN_LENGTH } from '../../../src/community/rules/limits';
 import { REPORT_REASONS } from '../../../src/community/rules/report-reasons';
 import type { AppealState } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
+import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { HttpError } from '../../requests/kit/http-error';
-import { validateTextLength } from '../../requests/kit/user-text';
+import { parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
-import { getRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
-import { requireMember } from '../profiles/public-routes';
-import { formatAppeal, formatTargetId, getDisplayName, formatReport } from './format-cases';
+import { getFeedRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
+import { requirePublicAccount } from '../profiles/public-routes';
+import { formatAppeal, formatReportTargetId, getDisplayName, formatReport } from './format-cases';
 import type { ReportTarget } from './reports';
 
 const REASON_IDS = REPORT_REASONS.map(([id]) => id);
-const REPORT_BODY = withBodySchema({ reason: Type.Enum(REASON_IDS), commentId: OptionalOrNull(Type.String()) });
+const REPORT_BODY = createBodyValidationOptions({
+  reason: Type.Enum(REASON_IDS),
+  commentId: OptionalOrNull(Type.String()),
+});
 
 function notifyAdminsOfHidden(services: CommunityServices, target: ReportTarget): void {
-  const targetId = formatTargetId(services, target);
+  const targetId = formatReportTargetId(services, target);
   const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
   void services.mailer.sendToAdmins({
     subject: 'Jovimar: hidden after reports',
@@ -61,23 +64,23 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
   return async (api) => {
     api.post(`${POST_ROUTE}/report`, REPORT_BODY, async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const record = requireFeedRecord(records, { ...getRecordParams(request), cid: request.body.commentId });
+      const record = requireFeedRecord(records, { ...getFeedRecordParams(request), cid: request.body.commentId });
       return addReport(services, account, record.account, { record: record.id }, request.body.reason);
     });
 
     api.post('/users/:id/report', REPORT_BODY, async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const { id } = requireMember(services, request);
+      const { id } = requirePublicAccount(services, request);
       return addReport(services, account, id, { profile: id }, request.body.reason);
     });
 
     api.get('/appeal', async (request) => getAppealState(services, auth.requireSignedIn(request).account));
 
-    api.post('/appeal', withBodySchema({ text: Type.String() }), async (request) => {
+    api.post('/appeal', createBodyValidationOptions({ text: Type.String() }), async (request) => {
       const { id } = auth.requireSignedIn(request).account;
       const ban = bans.findActive(id);
       if (!ban) throw new HttpError(409, 'not_banned', 'This account may write');
-      const appeal = validateTextLength(request.body.text, MIN_LENGTH.appeal, MAX_LENGTH.appeal);
+      const appeal = parseUserText(request.body.text, MIN_LENGTH.appeal, MAX_LENGTH.appeal);
       if (ban.appeal) throw new HttpError(409, 'appeal_exists', 'This ban was appealed already');
       bans.saveAppeal(id, appeal);
       const commands = ['accept', 'reject'].map(

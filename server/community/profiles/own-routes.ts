@@ -4,19 +4,19 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { CodeRequiredResponse, ProfileRecord } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { withErrorCode, withBodySchema } from '../../requests/kit/body';
+import { withValidationErrorCode, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { truncateJournal } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
 import type { CodeSubject } from '../../email/email-codes';
 import { parseJpeg } from '../../media/jpeg';
 import type { CommunityServices } from '../services';
-import { validateProfileChange, getNameLockedUntil, PROFILE_FIELDS } from './validate-change';
+import { parseProfileChange, getNameLockedUntil, PROFILE_FIELDS } from './parse-profile-change';
 import { toProfileCard } from './profile-card';
 
 const MAX_PHOTO_SIZE = 512;
 const PHOTO_OPTIONS = {
-  ...withBodySchema({ image: Type.String(withErrorCode('bad_image')) }),
+  ...createBodyValidationOptions({ image: Type.String(withValidationErrorCode('bad_image')) }),
   bodyLimit: 2 * 1024 * 1024,
 };
 
@@ -56,9 +56,9 @@ export function ownProfileRoutes(services: CommunityServices): FastifyPluginAsyn
   return async (api) => {
     api.get('/profile', async (request) => toProfileRecord(services, auth.requireSignedIn(request).account));
 
-    api.put('/profile', withBodySchema(PROFILE_FIELDS), async (request) => {
+    api.put('/profile', createBodyValidationOptions(PROFILE_FIELDS), async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const change = validateProfileChange(services, account, request.body);
+      const change = parseProfileChange(services, account, request.body);
       const { code, depositShow } = request.body;
       const codeSubject = { mail: account.mail, purpose: 'nick', account: account.id } as const;
       if (change.renamed_at) {

@@ -13,7 +13,7 @@ function isHiddenFrom({ hidden, account }: Profile, viewer: Account | undefined)
  * Returns the name, photo, badge and highlight that are shown with everything that the user writes. With a negative
  * rating there is no badge or highlight.
  */
-export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
+export function toAuthorSummary(profile: Profile, viewer: Account | undefined) {
   const { account, nick, photo, rating } = profile;
   const avatar = photo && !isHiddenFrom(profile, viewer) ? `/v1/avatars/${account}/${photo}` : null;
   const { badge = null, glow = null } = rating < 0 ? {} : profile;
@@ -23,7 +23,7 @@ export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
 export function toProfileCard(profile: Profile, viewer: Account | undefined) {
   const { deposit_usd: usd, deposit_at: at } = profile;
   return {
-    ...toAuthorLook(profile, viewer),
+    ...toAuthorSummary(profile, viewer),
     about: isHiddenFrom(profile, viewer) ? '' : profile.about,
     tickers: JSON.parse(profile.tickers) as string[],
     hidden: profile.hidden > 0,

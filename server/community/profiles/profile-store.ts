@@ -1,5 +1,5 @@
 /** Stores profiles. An account has no row until the user changes something. */
-import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
 import { createRandomDigits } from '../../secrets';
@@ -62,7 +62,7 @@ export class ProfileStore {
 
   change(account: string, change: ProfileChange): void {
     const { sql } = this.store;
-    inTransaction(this.store, () => {
+    runInTransaction(this.store, () => {
       const profile = { ...this.getProfile(account), ...change };
       sql('INSERT OR IGNORE INTO profiles (account) VALUES (?)').run(account);
       sql(
@@ -74,7 +74,7 @@ export class ProfileStore {
   }
 
   setPhoto(account: string, photo: Jpeg | null): void {
-    inTransaction(this.store, () => {
+    runInTransaction(this.store, () => {
       this.change(account, { photo: photo && createPhotoDigits() });
       for (const { id } of this.files.listByOwner({ profile: account })) this.files.remove(id);
       if (photo) this.files.addPicture({ profile: account }, photo);

@@ -3,8 +3,8 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { PublicProfile } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { sendFile } from '../../media';
-import { withQuerySchema } from '../../requests/kit/query';
+import { sendMediaFile } from '../../media';
+import { createQueryValidationOptions } from '../../requests/kit/query';
 import { createNotFoundError } from '../../requests/kit/http-error';
 import { areSecretsEqual } from '../../secrets';
 import type { CommunityServices } from '../services';
@@ -15,7 +15,10 @@ import { toProfileCard } from './profile-card';
  * Returns the account to which a path refers. Throws for accounts without a name, because they aren't part of the
  * community.
  */
-export function requireMember({ accounts, profiles }: CommunityServices, { params }: { params: unknown }): Account {
+export function requirePublicAccount(
+  { accounts, profiles }: CommunityServices,
+  { params }: { params: unknown },
+): Account {
   const account = accounts.findById((params as { id: string }).id);
   if (!account || !profiles.getProfile(account.id).nick) throw createNotFoundError();
   return account;
@@ -25,7 +28,7 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
   const { auth, profiles, records, bans, files } = services;
   return async (api) => {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
-      const [viewer, member] = [auth.findSignedIn(request)?.account, requireMember(services, request)];
+      const [viewer, member] = [auth.findSignedIn(request)?.account, requirePublicAccount(services, request)];
       const { id, role, created } = auth.toUser(member);
       const profile = profiles.getProfile(id);
       const written = records.countWrittenBy(id);
@@ -45,12 +48,15 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
       };
     });
 
-    const listed = withQuerySchema({ feed: Type.Optional(Type.Enum(['ideas', 'community'])), cursor: PostsCursor });
+    const listed = createQueryValidationOptions({
+      feed: Type.Optional(Type.Enum(['ideas', 'community'])),
+      cursor: PostsCursor,
+    });
     api.get('/users/:id/items', listed, async (request) => {
       const { feed = 'ideas', cursor } = request.query;
       return loadPostsPage(
         services,
-        { feed, cursor, author: requireMember(services, request).id },
+        { feed, cursor, author: requirePublicAccount(services, request).id },
         auth.findSignedIn(request)?.account,
       );
     });
@@ -58,7 +64,7 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
     api.get<{ Params: { id: string; n: string } }>('/avatars/:id/:n', async ({ params }, reply) => {
       const { photo } = profiles.getProfile(params.id);
       if (!photo || !areSecretsEqual(photo, params.n)) throw createNotFoundError();
-      return sendFile(files, files.listByOwner({ profile: params.id })[0], reply);
+      return sendMediaFile(files, files.listByOwner({ profile: params.id })[0], reply);
     });
   };
 }

@@ -1,10 +1,10 @@
 /** Stores posts and replies. Their ids increase and are never reused. */
 import type { FeedKind } from '../../../src/account/client/community-kinds';
-import { getFieldDraftRange } from '../../../src/community/rules/draft-ids';
-import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import { getDraftIdRange } from '../../../src/community/rules/draft-ids';
+import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
-import { buildSearchText } from './search-index';
+import { buildSearchIndexText } from './search-index';
 
 /** How many points an author's rating gains with each post or reply. */
 const RATING_POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
@@ -85,7 +85,7 @@ export class FeedRecordStore {
     if (!draft) return undefined;
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1')
-      .get(account, ...getFieldDraftRange(draft));
+      .get(account, ...getDraftIdRange(draft));
   }
 
   /** Returns posts, the newest first. */
@@ -144,10 +144,10 @@ export class FeedRecordStore {
        VALUES (@account, @feed, @parent, @replyTo, @at, @points, @print, @draft, @source, @symbols, @title, @text)
        RETURNING *`,
     );
-    return inTransaction(this.store, () => {
+    return runInTransaction(this.store, () => {
       const record = insert.get({ ...fields, ...lists, title, parent, replyTo, draft, at, points }) as FeedRecord;
       if (!parent)
-        this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, buildSearchText(record));
+        this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, buildSearchIndexText(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
       return record;
     });

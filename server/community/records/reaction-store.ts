@@ -1,6 +1,6 @@
 /** Stores reactions. Each user can have one reaction to a post or reply. */
 import type { ReactionKind } from '../../../src/account/client/community-kinds';
-import { inTransaction, type DatabaseHandle } from '../../database/handle';
+import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { FeedRecord } from './feed-record-store';
 
 const POSITIVE_REACTIONS: readonly ReactionKind[] = ['up', 'like', 'fire', 'wow', 'rocket', 'bull'];
@@ -33,7 +33,7 @@ export class ReactionStore {
   add(record: FeedRecord, account: string, kind: ReactionKind): void {
     const { sql } = this.store;
     // REPLACE can't be used, because it deletes rows without running the triggers that update the rating.
-    inTransaction(this.store, () => {
+    runInTransaction(this.store, () => {
       sql('DELETE FROM reactions WHERE record = ? AND account = ?').run(record.id, account);
       sql('INSERT INTO reactions VALUES (?, ?, ?, ?)').run(
         record.id,

@@ -2,7 +2,11 @@
  * The search index for posts about a coin. It contains every sequence of three characters (trigram) of a post, so it
  * finds all posts with a word, and a few others.
  */
-import { type CoinSearchTerms, splitSearchTerms, extractTickers } from '../../../src/community/rules/coin-search-terms';
+import {
+  type CoinSearchTerms,
+  splitTickersAndNames,
+  extractTickers,
+} from '../../../src/community/rules/coin-search-terms';
 import type { FeedRecord } from './feed-record-store';
 
 /**
@@ -16,7 +20,7 @@ const markFeed = (feed: string): string => `~${feed}~`;
  * Returns the text of a post that goes into the search index. Null characters are replaced, because they would end the
  * text.
  */
-export function buildSearchText({
+export function buildSearchIndexText({
   feed,
   title,
   text,
@@ -41,7 +45,7 @@ function buildTrigramQuery(word: string, maxCount: number): string {
 
 /** Returns a query in the syntax of SQLite's full-text search; null if the terms are too short for it. */
 export function buildCoinSearchQuery(feed: string, { sym, words }: CoinSearchTerms): string | null {
-  const { tickers, names } = splitSearchTerms({ words });
+  const { tickers, names } = splitTickersAndNames({ words });
   const searchedWords = [...new Set([sym, ...tickers])].map(markTicker).concat(names);
   const wordQueries = searchedWords
     .map((word) => buildTrigramQuery(word, MAX_TRIGRAMS / searchedWords.length))

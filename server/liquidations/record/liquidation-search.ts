@@ -1,7 +1,7 @@
 /** Searches single liquidations in slices, which are so small that none of them blocks the server. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import type { LiquidationFilter } from '../liquidation';
 import { getPeriodStart } from './periods';
 
@@ -13,12 +13,12 @@ const INDEXED_SIZES = [1_000_000, 100_000, 10_000];
  * Returns the SQL conditions for exchange and side. They fit the tables of liquidations and of totals;
  * `getLiquidationSqlParameters` returns their values.
  */
-export function buildExchangeSideSql({ exchanges, side }: LiquidationFilter): string {
+export function buildExchangeAndSideConditions({ exchanges, side }: LiquidationFilter): string {
   const exchangeCondition = exchanges ? `AND ex IN (${exchanges.map((_, index) => `:ex${index}`).join(', ')})` : '';
   return `${exchangeCondition} ${side ? 'AND side = :side' : ''}`;
 }
 
-export function getSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
+export function getLiquidationSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
   return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, index) => [`ex${index}`, ex])) };
 }
 
@@ -54,7 +54,7 @@ export class LiquidationSearch {
     private readonly filter: LiquidationFilter,
   ) {
     this.list = chooseIndex(filter);
-    this.values = getSqlParameters(filter);
+    this.values = getLiquidationSqlParameters(filter);
   }
 
   /** Splits the range of ids into slices. Liquidations that are recorded during the search aren't included. */
@@ -71,7 +71,7 @@ export class LiquidationSearch {
          ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE_SIZE - 1}`,
       )
       .pluck();
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     while (low <= high) {
       await yieldToOthers();
       const end = findSliceEnd.get({ ...this.values, low, high }) ?? (newestFirst ? low : high);
@@ -85,7 +85,7 @@ export class LiquidationSearch {
   select<Row>(columns: string, clauses = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min
-       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeSideSql(this.filter)} ${clauses}`,
+       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeAndSideConditions(this.filter)} ${clauses}`,
     );
     return (slice, values) => statement.all({ ...this.values, ...slice, ...values });
   }

@@ -5,7 +5,7 @@ import { setImmediate } from 'node:timers/promises';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../src/foundation/time/durations';
 import { openDatabase } from '../../database';
-import { createRandom } from '../../simulated/random';
+import { createSeededRandomSource } from '../../simulated/random';
 import { loadLiquidationBars } from '../bars';
 import { loadLiquidationPage } from '../liquidation-page';
 import type { LiquidationFilter, ReportedLiquidation } from '../liquidation';
@@ -17,7 +17,7 @@ const ALL: LiquidationFilter = { min: 0, from: 0, to: Infinity };
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 afterEach(() => void vi.setSystemTime(NOW));
 
-const luck = createRandom('record');
+const luck = createSeededRandomSource('record');
 const pick = (...list: string[]) => list[Math.floor(luck() * list.length)] ?? '';
 /** One liquidation per minute. Many are reported late, and together they fill more than one slice of a search. */
 const told = Array.from({ length: 30_000 }, (_, i): ReportedLiquidation => {

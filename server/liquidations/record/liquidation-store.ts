@@ -6,7 +6,7 @@
  */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import type { ReportedLiquidation } from '../liquidation';
 import { getPeriodStart } from './periods';
 
@@ -151,7 +151,7 @@ export class LiquidationStore {
     const deleteNext = this.db.prepare(
       `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DELETED_PER_STEP})`,
     );
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     while (this.db.open && deleteNext.run(below).changes > 0) await yieldToOthers();
   }
 }

@@ -11,7 +11,7 @@ export function getPeriodStart(time: number, periodMs: number): number {
 }
 
 /** Returns the smallest number of periods that cover the time between two full hours. None is longer than `longest`. */
-export function splitIntoPeriods(from: number, to: number, maxPeriodMs = WEEK): TotalsPeriod[] {
+export function splitIntoTotalsPeriods(from: number, to: number, maxPeriodMs = WEEK): TotalsPeriod[] {
   const found: TotalsPeriod[] = [];
   for (let t = from; t < to;) {
     const span = [WEEK, DAY].find((long) => long <= maxPeriodMs && t % long === 0 && t + long <= to) ?? HOUR;

@@ -3,11 +3,16 @@
  */
 import { HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import type { LiquidationFilter, Side } from '../liquidation';
-import { type TotalsPeriod, splitIntoPeriods, getPeriodStart } from './periods';
+import { type TotalsPeriod, splitIntoTotalsPeriods, getPeriodStart } from './periods';
 import type { LiquidationStore } from './liquidation-store';
-import { LiquidationSearch, getSqlParameters, buildExchangeSideSql, type SliceOptions } from './liquidation-search';
+import {
+  LiquidationSearch,
+  getLiquidationSqlParameters,
+  buildExchangeAndSideConditions,
+  type SliceOptions,
+} from './liquidation-search';
 
 /** The liquidations of one exchange and side within a period, with the largest of them. */
 export interface PeriodTotal {
@@ -57,7 +62,7 @@ async function* sumSingleLiquidations(
 function buildCoinTotalsQuery(filter: LiquidationFilter): string {
   const period = `span = :span AND t = :t AND ${filter.sym ? 'sym = :sym' : "sym > ''"}`;
   return filter.exchanges || filter.side
-    ? `SELECT sym, ${SIDE_TOTALS}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeSideSql(filter)} GROUP BY sym`
+    ? `SELECT sym, ${SIDE_TOTALS}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeAndSideConditions(filter)} GROUP BY sym`
     : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
 }
 
@@ -67,10 +72,10 @@ async function* readStoredTotals(
   hours: readonly [number, number],
   step: number,
 ) {
-  const values = getSqlParameters(filter);
+  const values = getLiquidationSqlParameters(filter);
   async function* readPeriods<Row>(sql: string, periods: readonly TotalsPeriod[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
-    const yieldToOthers = createYielder();
+    const yieldToOthers = createEventLoopYielder();
     for (const period of periods) {
       await yieldToOthers();
       yield statement.all({ ...values, ...period });
@@ -78,10 +83,10 @@ async function* readStoredTotals(
   }
   const cellsOfPeriod = `
     SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
-    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeSideSql(filter)}`;
-  for await (const cells of readPeriods<PeriodTotal>(cellsOfPeriod, splitIntoPeriods(...hours, step)))
+    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeAndSideConditions(filter)}`;
+  for await (const cells of readPeriods<PeriodTotal>(cellsOfPeriod, splitIntoTotalsPeriods(...hours, step)))
     yield { cells, coins: [] };
-  for await (const coins of readPeriods<CoinTotal>(buildCoinTotalsQuery(filter), splitIntoPeriods(...hours)))
+  for await (const coins of readPeriods<CoinTotal>(buildCoinTotalsQuery(filter), splitIntoTotalsPeriods(...hours)))
     yield { cells: [], coins };
 }
 

@@ -1,6 +1,12 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { toNumberOrNaN, parseFrame, parseContract, parseSide, type LiquidationStream } from './liquidation-stream';
+import {
+  toNumberOrNaN,
+  parseStreamMessage,
+  parseFuturesContractName,
+  parsePositionSide,
+  type LiquidationStream,
+} from './liquidation-stream';
 
 export const bitgetStream: LiquidationStream = {
   ex: 'bitget',
@@ -8,15 +14,15 @@ export const bitgetStream: LiquidationStream = {
   subscribe: () => [{ op: 'subscribe', args: [{ instType: 'usdt-futures', topic: 'liquidation' }] }],
   ping: () => 'ping',
   read(frame) {
-    const message = parseFrame(frame);
+    const message = parseStreamMessage(frame);
     if (valueAtPath(message, 'event') === 'error')
       return { refused: `refused: ${parseText(valueAtPath(message, 'code'))}` };
     // Other messages are snapshots, which repeat earlier liquidations.
     if (valueAtPath(message, 'action') !== 'update') return {};
     const rows = arrayOrEmpty(valueAtPath(message, 'data')).map((row) => ({
-      ...parseContract(valueAtPath(row, 'symbol')),
+      ...parseFuturesContractName(valueAtPath(row, 'symbol')),
       at: toNumberOrNaN(valueAtPath(row, 'ts')),
-      side: parseSide(valueAtPath(row, 'side'), 'buy', 'sell'),
+      side: parsePositionSide(valueAtPath(row, 'side'), 'buy', 'sell'),
       usd: toNumberOrNaN(valueAtPath(row, 'amount')),
       price: toNumberOrNaN(valueAtPath(row, 'price')),
     }));

@@ -1,12 +1,12 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireRows } from '../../gathering/source-reader';
+import { createJsonBodyParser, requireNonEmptyRows } from '../../gathering/data-source-reader';
 import {
   type FuturesContract,
   toNumberOrNaN,
-  parseFrame,
-  parseContract,
-  parseSide,
+  parseStreamMessage,
+  parseFuturesContractName,
+  parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
 
@@ -30,13 +30,13 @@ export const bybitStream: LiquidationStream = {
   async contracts(reader) {
     const found: string[] = [];
     for (let page = 0, url = CONTRACTS_URL; page < MAX_PAGES; page++) {
-      const { names, next } = await reader.fetchNow(url, parseJsonWith(parseContracts));
+      const { names, next } = await reader.fetchNow(url, createJsonBodyParser(parseContracts));
       found.push(...names);
       if (!next) break;
       // The cursor is already URL-encoded.
       url = `${CONTRACTS_URL}&cursor=${next}`;
     }
-    return new Map(requireRows(found).map((name): [string, FuturesContract] => [name, { size: 1 }]));
+    return new Map(requireNonEmptyRows(found).map((name): [string, FuturesContract] => [name, { size: 1 }]));
   },
   isSubscribedPerContract: true,
   subscribe: (names) =>
@@ -49,11 +49,11 @@ export const bybitStream: LiquidationStream = {
   ping: () => ({ op: 'ping' }),
   // A failed subscription is ignored, because it only concerns ten of several hundred contracts.
   read: (frame) => ({
-    rows: arrayOrEmpty(valueAtPath(parseFrame(frame), 'data')).map((row) => {
+    rows: arrayOrEmpty(valueAtPath(parseStreamMessage(frame), 'data')).map((row) => {
       const price = toNumberOrNaN(valueAtPath(row, 'p'));
-      const side = parseSide(valueAtPath(row, 'S'), 'Buy', 'Sell');
+      const side = parsePositionSide(valueAtPath(row, 'S'), 'Buy', 'Sell');
       return {
-        ...parseContract(valueAtPath(row, 's')),
+        ...parseFuturesContractName(valueAtPath(row, 's')),
         at: toNumberOrNaN(valueAtPath(row, 'T')),
         side,
         usd: toNumberOrNaN(valueAtPath(row, 'v')) * price,

@@ -1,11 +1,11 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireRows } from '../../gathering/source-reader';
+import { createJsonBodyParser, requireNonEmptyRows } from '../../gathering/data-source-reader';
 import {
   type FuturesContracts,
   toNumberOrNaN,
-  parseFrame,
-  parseContract,
+  parseStreamMessage,
+  parseFuturesContractName,
   type ParsedLiquidation,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -15,7 +15,7 @@ const CHANNEL = 'futures.public_liquidates';
 
 function parseContracts(response: unknown): FuturesContracts {
   return new Map(
-    requireRows(arrayOrEmpty(response)).map((row) => [
+    requireNonEmptyRows(arrayOrEmpty(response)).map((row) => [
       parseText(valueAtPath(row, 'name')),
       { size: toNumberOrNaN(valueAtPath(row, 'quanto_multiplier')) },
     ]),
@@ -23,7 +23,7 @@ function parseContracts(response: unknown): FuturesContracts {
 }
 
 function parseLiquidation(row: unknown, contracts: FuturesContracts): ParsedLiquidation {
-  const name = parseContract(valueAtPath(row, 'contract'));
+  const name = parseFuturesContractName(valueAtPath(row, 'contract'));
   const [size, price] = [toNumberOrNaN(valueAtPath(row, 'size')), toNumberOrNaN(valueAtPath(row, 'price'))];
   const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
   // The sign is that of the order that closed the position. The exchange doesn't document this; it was observed in the
@@ -38,11 +38,11 @@ export const gateStream: LiquidationStream = {
   address: 'wss://fx-ws.gateio.ws/v4/ws/usdt',
   // Without this header, sizes are rounded to whole contracts.
   headers: { 'X-Gate-Size-Decimal': '1' },
-  contracts: (reader) => reader.fetchNow(CONTRACTS_URL, parseJsonWith(parseContracts)),
+  contracts: (reader) => reader.fetchNow(CONTRACTS_URL, createJsonBodyParser(parseContracts)),
   subscribe: () => [{ time: getUnixSeconds(), channel: CHANNEL, event: 'subscribe', payload: ['!all'] }],
   ping: () => ({ time: getUnixSeconds(), channel: 'futures.ping' }),
   read(frame, contracts) {
-    const message = parseFrame(frame);
+    const message = parseStreamMessage(frame);
     if (valueAtPath(message, 'channel') !== CHANNEL) return {};
     if (valueAtPath(message, 'error'))
       return { refused: `refused: ${parseText(valueAtPath(message, 'error', 'code'))}` };

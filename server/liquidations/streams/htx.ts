@@ -1,7 +1,13 @@
 import { gunzipSync } from 'node:zlib';
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { toNumberOrNaN, parseFrame, parseContract, parseSide, type LiquidationStream } from './liquidation-stream';
+import {
+  toNumberOrNaN,
+  parseStreamMessage,
+  parseFuturesContractName,
+  parsePositionSide,
+  type LiquidationStream,
+} from './liquidation-stream';
 
 const MAX_MESSAGE_BYTES = 1024 * 1024;
 
@@ -10,13 +16,13 @@ export const htxStream: LiquidationStream = {
   address: 'wss://api.hbdm.com/linear-swap-notification',
   subscribe: () => [{ op: 'sub', cid: '1', topic: 'public.*.liquidation_orders' }],
   read(frame) {
-    const message = parseFrame(gunzipSync(frame, { maxOutputLength: MAX_MESSAGE_BYTES }));
+    const message = parseStreamMessage(gunzipSync(frame, { maxOutputLength: MAX_MESSAGE_BYTES }));
     if (valueAtPath(message, 'op') === 'ping') return { reply: { op: 'pong', ts: valueAtPath(message, 'ts') } };
     if (valueAtPath(message, 'err-code')) return { refused: `refused: ${parseText(valueAtPath(message, 'err-code'))}` };
     const rows = arrayOrEmpty(valueAtPath(message, 'data')).map((row) => ({
-      ...parseContract(valueAtPath(row, 'contract_code')),
+      ...parseFuturesContractName(valueAtPath(row, 'contract_code')),
       at: toNumberOrNaN(valueAtPath(row, 'created_at')),
-      side: parseSide(valueAtPath(row, 'direction'), 'sell', 'buy'),
+      side: parsePositionSide(valueAtPath(row, 'direction'), 'sell', 'buy'),
       usd: toNumberOrNaN(valueAtPath(row, 'trade_turnover')),
       price: toNumberOrNaN(valueAtPath(row, 'price')),
     }));

@@ -1,6 +1,6 @@
 /** What is needed to receive the liquidations of an exchange, and functions to parse its messages. */
 import { parseNumber, parseText } from '../../../src/market/exchanges/adapters/adapter';
-import type { SourceReader } from '../../gathering/source-reader';
+import type { DataSourceReader } from '../../gathering/data-source-reader';
 import type { Side } from '../liquidation';
 
 export interface FuturesContract {
@@ -22,7 +22,7 @@ export interface ParsedLiquidation {
   pair: string;
 }
 
-export interface ParsedFrame {
+export interface ParsedMessage {
   rows?: ParsedLiquidation[];
   /** A message that the exchange expects as a reply. */
   reply?: unknown;
@@ -35,17 +35,17 @@ export interface LiquidationStream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
-  contracts?(reader: SourceReader): Promise<FuturesContracts>;
+  contracts?(reader: DataSourceReader): Promise<FuturesContracts>;
   subscribe?(contracts: readonly string[]): unknown[];
   /** Whether each contract needs its own subscription. */
   isSubscribedPerContract?: true;
   /** Returns a ping message. Without this function, the ping of the WebSocket protocol is used. */
   ping?(): unknown;
-  read(frame: Buffer, contracts: FuturesContracts): ParsedFrame;
+  read(frame: Buffer, contracts: FuturesContracts): ParsedMessage;
 }
 
 /** Parses a message. The answer to a ping may be the bare text "pong". */
-export function parseFrame(frame: Buffer): unknown {
+export function parseStreamMessage(frame: Buffer): unknown {
   const message = frame.toString();
   return message === 'pong' ? {} : JSON.parse(message);
 }
@@ -58,7 +58,7 @@ export function toNumberOrNaN(value: unknown): number {
  * Returns the side of the liquidated position. Some exchanges report the position, others the order that closed it, so
  * the caller gives the values that the exchange reports for a long and for a short position.
  */
-export function parseSide(reportedSide: unknown, longValue: string, shortValue: string): Side | undefined {
+export function parsePositionSide(reportedSide: unknown, longValue: string, shortValue: string): Side | undefined {
   return reportedSide === longValue ? 'long' : reportedSide === shortValue ? 'short' : undefined;
 }
 
@@ -66,7 +66,7 @@ export function parseSide(reportedSide: unknown, longValue: string, shortValue: 
  * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP", together with
  * the contract's own name. The coin is empty if the price isn't in dollars.
  */
-export function parseContract(contractName: unknown): { sym: string; pair: string } {
+export function parseFuturesContractName(contractName: unknown): { sym: string; pair: string } {
   const pair = parseText(contractName);
   return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };
 }

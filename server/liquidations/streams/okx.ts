@@ -1,13 +1,13 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { parseJsonWith, requireRows } from '../../gathering/source-reader';
+import { createJsonBodyParser, requireNonEmptyRows } from '../../gathering/data-source-reader';
 import {
   type FuturesContracts,
   toNumberOrNaN,
-  parseFrame,
-  parseContract,
+  parseStreamMessage,
+  parseFuturesContractName,
   type ParsedLiquidation,
-  parseSide,
+  parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
 
@@ -15,7 +15,7 @@ const CONTRACTS_URL = 'https://www.okx.com/api/v5/public/instruments?instType=SW
 
 function parseContracts(response: unknown): FuturesContracts {
   return new Map(
-    requireRows(arrayOrEmpty(valueAtPath(response, 'data'))).map((row) => [
+    requireNonEmptyRows(arrayOrEmpty(valueAtPath(response, 'data'))).map((row) => [
       parseText(valueAtPath(row, 'instId')),
       { size: toNumberOrNaN(valueAtPath(row, 'ctVal')), inverse: valueAtPath(row, 'ctType') === 'inverse' },
     ]),
@@ -23,7 +23,7 @@ function parseContracts(response: unknown): FuturesContracts {
 }
 
 function parseLiquidations(entry: unknown, contracts: FuturesContracts): ParsedLiquidation[] {
-  const name = parseContract(valueAtPath(entry, 'instId'));
+  const name = parseFuturesContractName(valueAtPath(entry, 'instId'));
   const { size = NaN, inverse } = contracts.get(name.pair) ?? {};
   return arrayOrEmpty(valueAtPath(entry, 'details')).map((row) => {
     const price = toNumberOrNaN(valueAtPath(row, 'bkPx'));
@@ -31,7 +31,7 @@ function parseLiquidations(entry: unknown, contracts: FuturesContracts): ParsedL
     return {
       ...name,
       at: toNumberOrNaN(valueAtPath(row, 'ts')),
-      side: parseSide(valueAtPath(row, 'side'), 'sell', 'buy'),
+      side: parsePositionSide(valueAtPath(row, 'side'), 'sell', 'buy'),
       usd,
       price,
     };
@@ -41,11 +41,11 @@ function parseLiquidations(entry: unknown, contracts: FuturesContracts): ParsedL
 export const okxStream: LiquidationStream = {
   ex: 'okx',
   address: 'wss://ws.okx.com:8443/ws/v5/public',
-  contracts: (reader) => reader.fetchNow(CONTRACTS_URL, parseJsonWith(parseContracts)),
+  contracts: (reader) => reader.fetchNow(CONTRACTS_URL, createJsonBodyParser(parseContracts)),
   subscribe: () => [{ op: 'subscribe', args: [{ channel: 'liquidation-orders', instType: 'SWAP' }] }],
   ping: () => 'ping',
   read(frame, contracts) {
-    const message = parseFrame(frame);
+    const message = parseStreamMessage(frame);
     if (valueAtPath(message, 'event') === 'error')
       return { refused: `refused: ${parseText(valueAtPath(message, 'code'))}` };
     return { rows: arrayOrEmpty(valueAtPath(message, 'data')).flatMap((entry) => parseLiquidations(entry, contracts)) };

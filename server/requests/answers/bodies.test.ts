@@ -7,10 +7,10 @@ import { startTestServer } from '../../accounts/fixture';
 import type { AccountServices } from '../../accounts/services';
 import { queueRequestsFairly } from '../waiting/request-queue';
 import { addErrorHandlers } from './error-handlers';
-import { limitLargeBodies } from '../waiting/large-bodies';
+import { limitLargeRequestBodies } from '../waiting/large-bodies';
 import { HttpError } from '../kit/http-error';
-import { hasDisconnected, trackWaitingClients } from '../waiting/work';
-import { queueWritesFairly } from '../waiting/write-limits';
+import { hasClientDisconnected, runRequestsAsTasks } from '../waiting/server-task';
+import { queueWriteRequestsFairly } from '../waiting/write-limits';
 
 test.each<[string, string, string?]>([
   ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
@@ -113,7 +113,7 @@ const LARGE = 12 * 1024 * 1024;
 const WHOLE = Buffer.alloc(LARGE, ' ').fill('{}', 0, 2);
 
 const dropTheGone: preHandlerHookHandler = (_, { raw }, done) =>
-  void setTimeout(() => hasDisconnected(raw) || done(), 100);
+  void setTimeout(() => hasClientDisconnected(raw) || done(), 100);
 
 /**
  * A server with a path for each way in which an upload can end. One address may not send two of these bodies at once.
@@ -123,9 +123,9 @@ async function uploadServer() {
   onTestFinished(() => server.close());
   queueRequestsFairly(server);
   addErrorHandlers(server);
-  queueWritesFairly(server);
-  trackWaitingClients(server);
-  limitLargeBodies(server, { settings: {} } as AccountServices);
+  queueWriteRequestsFairly(server);
+  runRequestsAsTasks(server);
+  limitLargeRequestBodies(server, { settings: {} } as AccountServices);
   const begun: (() => void)[] = [];
   const large = { bodyLimit: LARGE, config: { largeFromAnybody: true } } as const;
   server.post('/taken', large, async () => 'taken');

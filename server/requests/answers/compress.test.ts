@@ -6,7 +6,7 @@ import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { compressResponses } from './compress';
-import { trackWaitingClients } from '../waiting/work';
+import { runRequestsAsTasks } from '../waiting/server-task';
 
 vi.mock(import('node:zlib'), { spy: true });
 
@@ -65,7 +65,7 @@ test('long texts that pack well don’t fill the memory', async () => {
 test('whoever wants many long lists packed doesn’t keep the others from theirs, and what he hangs up on isn’t packed', async () => {
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());
-  trackWaitingClients(server);
+  runRequestsAsTasks(server);
   compressResponses(server);
   server.get('/:page', ({ url }) => [url, randomBytes(url.length > 5 ? 5_000_000 : 5000).toString('hex')]);
   vi.mocked(gzip).mockClear();

@@ -11,7 +11,7 @@ const HEADERS = [
 ].join(', ');
 
 /** Allows requests from pages of any origin. That is safe because sessions are sent in a header and not in a cookie. */
-export function allowCrossOrigin(server: FastifyInstance, pathPrefix: string): void {
+export function allowCrossOriginRequests(server: FastifyInstance, pathPrefix: string): void {
   server.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith(`${pathPrefix}/`)) return;
     reply.headers({

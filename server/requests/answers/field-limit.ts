@@ -5,15 +5,15 @@ import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
  * The maximum number of query parameters, and of headers. Real devices send far fewer. Thousands of them would take
  * milliseconds and much memory to parse.
  */
-export const MAX_REQUEST_FIELDS = 100;
+export const MAX_HEADERS_OR_PARAMETERS = 100;
 
 /** Refuses requests with too many headers or query parameters before they are parsed. */
-export function limitRequestFields(listener: RequestListener): RequestListener {
+export function limitHeadersAndQueryParameters(listener: RequestListener): RequestListener {
   return (request, response) => {
     const { url = '', rawHeaders } = request;
     if (
-      rawHeaders.length <= 2 * MAX_REQUEST_FIELDS &&
-      url.split('&', MAX_REQUEST_FIELDS + 1).length <= MAX_REQUEST_FIELDS
+      rawHeaders.length <= 2 * MAX_HEADERS_OR_PARAMETERS &&
+      url.split('&', MAX_HEADERS_OR_PARAMETERS + 1).length <= MAX_HEADERS_OR_PARAMETERS
     )
       return listener(request, response);
     const headers = { 'Content-Type': 'application/json; charset=utf-8', ...CLOSE_CONNECTION };

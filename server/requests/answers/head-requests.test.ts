@@ -2,11 +2,11 @@ import { Readable } from 'node:stream';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
 import { compressResponses } from './compress';
-import { sendNoBodyToHead } from './head-requests';
+import { removeBodyFromHeadResponses } from './head-requests';
 
 test('whoever asks for the headers alone gets them, and nothing of the body is read', async () => {
   const server = Fastify();
-  sendNoBodyToHead(server);
+  removeBodyFromHeadResponses(server);
   compressResponses(server);
   let read = 0;
   const parts = function* () {

@@ -43,12 +43,12 @@ export function pickKnownFields<Shape extends TObject>(
 }
 
 /** Sets the error code for a wrong value of a field. For use in the field's schema. */
-export function withErrorCode(code: ServerErrorCode) {
+export function withValidationErrorCode(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 
 /** Returns the route options that check the request's body. */
-export function withBodySchema<Fields extends TProperties>(fields: Fields) {
+export function createBodyValidationOptions<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },
     validatorCompiler: ({ schema }: { schema: unknown }) => {

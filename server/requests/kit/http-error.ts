@@ -17,7 +17,7 @@ export class HttpError extends Error {
  * Refuses a request whose client sends too much at once. The rest of its body isn't read, so the device may report a
  * network error instead.
  */
-export class FloodError extends HttpError {}
+export class TooMuchDataError extends HttpError {}
 
 /** Returns the body that all error responses have. */
 export function createErrorBody(code: ServerErrorCode, message: string, details: object = {}) {

@@ -1,12 +1,12 @@
 import { Readable } from 'node:stream';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 
 /**
  * Creates a stream that reads each part only when it is needed, and holds none while it waits. A stream from a
  * generator would hold its last part, and thousands of waiting responses could fill the memory.
  */
 export function createPartStream(readNextPart: () => Buffer | null): Readable {
-  const yieldToOthers = createYielder();
+  const yieldToOthers = createEventLoopYielder();
   let isBegun = false;
   return new Readable({
     highWaterMark: 0,

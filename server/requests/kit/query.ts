@@ -45,7 +45,7 @@ async function refuseInfinity({ query }: FastifyRequest): Promise<void> {
  * Returns the route options that check the query parameters. An empty parameter counts as missing, and a repeated one
  * is refused.
  */
-export function withQuerySchema<Fields extends TProperties>(fields: Fields) {
+export function createQueryValidationOptions<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { querystring: Type.Object(fields) },
     preValidation: removeEmptyParameters,

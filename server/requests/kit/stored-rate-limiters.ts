@@ -1,8 +1,8 @@
 /** Rate limiters whose counts survive a restart, for wrong passwords and codes and for sent e-mails. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { type StatementCache, withoutDiskSync } from '../../database/statement-cache';
-import type { ServerKey } from '../../secrets';
+import { type StatementCache, runWithoutDiskSync } from '../../database/statement-cache';
+import type { ServerSecretKey } from '../../secrets';
 import { RateLimiter } from './rate-limiter';
 
 type LimiterOptions = ConstructorParameters<typeof RateLimiter>;
@@ -17,7 +17,7 @@ export class StoredRateLimiters {
   constructor(
     private readonly db: Database,
     readonly sql: StatementCache,
-    readonly key: ServerKey,
+    readonly key: ServerSecretKey,
   ) {}
 
   /** `name` tells what the limiter counts, and must be unique. */
@@ -38,7 +38,7 @@ export class StoredRateLimiters {
     this.pendingWrites = [];
     if (writes.length === 0 || !this.db.open) return;
     try {
-      withoutDiskSync(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
+      runWithoutDiskSync(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
     } catch (error) {
       console.error(`A restart would forget some wrong guesses: ${(error as Error).message}`);
     }

@@ -5,7 +5,7 @@ import { HttpError } from './http-error';
 const INVISIBLE_CHARACTERS = /[\s\p{Cc}\p{Cf}]/gu;
 
 /** Returns the trimmed text. Throws when it is too short or too long. */
-export function validateTextLength(
+export function parseUserText(
   typedText: string | null | undefined,
   minLength: number,
   maxLength: number,

@@ -5,7 +5,7 @@
 import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { LARGE_BODY_BYTES } from './large-bodies';
-import type { CoalescingRequest } from './coalescing-request';
+import type { ChunkCoalescingRequest } from './chunk-coalescing-request';
 
 /** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
 const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
@@ -13,7 +13,7 @@ const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 102
 const MAX_PIPELINED_REQUESTS = 4;
 
 interface Exchange {
-  request: CoalescingRequest;
+  request: ChunkCoalescingRequest;
   response: ServerResponse;
 }
 

@@ -4,12 +4,12 @@ import { expect, test } from 'vitest';
 import { AsyncCache } from '../../async-cache';
 import { getClientNetwork } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
-import { ResponseWork, runInWorkContext } from './work';
+import { ReadRequestTask, runInTaskContext } from './server-task';
 
 /** Runs a job for the client with this IP address. The client has disconnected once `raw.destroyed` is true. */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
-  return runInWorkContext(
-    new ResponseWork(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),
+  return runInTaskContext(
+    new ReadRequestTask(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),
     job,
   );
 }

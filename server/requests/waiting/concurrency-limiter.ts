@@ -1,5 +1,5 @@
 import { FairQueue } from './fair-queue';
-import { SharedWork, type Waiter, getCurrentWork } from './work';
+import { SharedTask, type Waiter, getCurrentTask } from './server-task';
 
 interface Limits {
   /** How many jobs may run at the same time, in total and for one client. */
@@ -26,8 +26,8 @@ export class ConcurrencyLimiter {
    * Waits until another job may run, then runs the job. A job is dropped when its client disconnects while it waits.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
-    const task = getCurrentWork();
-    if (task instanceof SharedWork) task.onJoin = () => this.startNext();
+    const task = getCurrentTask();
+    if (task instanceof SharedTask) task.onJoin = () => this.startNext();
     const turn = this.queue.enqueue(task);
     this.startNext();
     const waiter = await turn;
@@ -40,9 +40,9 @@ export class ConcurrencyLimiter {
   }
 
   private startNext(): void {
-    const { maxRunning: atOnce, maxRunningPerClient: ofOne } = this.limits;
-    const canStart = (waiter: Waiter) => this.running.filter((other) => other === waiter).length < ofOne;
-    while (this.running.length < atOnce) {
+    const { maxRunning, maxRunningPerClient } = this.limits;
+    const canStart = (waiter: Waiter) => this.running.filter((other) => other === waiter).length < maxRunningPerClient;
+    while (this.running.length < maxRunning) {
       const waiter = this.queue.startNext(canStart);
       if (waiter === undefined) return;
       this.running.push(waiter);

@@ -9,7 +9,7 @@ import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { addErrorHandlers } from '../answers/error-handlers';
 import { ConnectionMemoryLimiter } from './connection-memory';
-import { runInWorkContext, WriteWork } from './work';
+import { runInTaskContext, WriteRequestTask } from './server-task';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -267,7 +267,9 @@ test('what is fetched for somebody is his: whoever has most on its way loses the
     return new Promise(() => {});
   });
   const fetch = (site: string, megabytes: number) =>
-    void runInWorkContext(new WriteWork(site), () => source({ method: 'GET', url: `${megabytes}`, headers: {} }));
+    void runInTaskContext(new WriteRequestTask(site), () =>
+      source({ method: 'GET', url: `${megabytes}`, headers: {} }),
+    );
   for (const megabytes of [1, 4, 3]) fetch('stranger', megabytes);
   fetch('guest', 3);
   await expect.poll(() => lost).toEqual(['4']);
@@ -280,7 +282,7 @@ test('whoever loses connections keeps what is being fetched for him, as long as 
     signal?.addEventListener('abort', () => (isLost = true));
     return new Promise(() => {});
   });
-  void runInWorkContext(new WriteWork('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
+  void runInTaskContext(new WriteRequestTask('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
   const greedy = Array.from({ length: 200 }, () => open('10.0.0.1', 'GET /events').resume());
   await expect.poll(() => closed(greedy)).toBeGreaterThan(50);
   expect(isLost).toBe(false);

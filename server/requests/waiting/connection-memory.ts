@@ -9,13 +9,13 @@ import type { Socket } from 'node:net';
 import { getHeapStatistics } from 'node:v8';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../../src/foundation/time/durations';
-import type { FetchSource } from '../../outside/source';
+import type { DataSourceFetcher } from '../../outside/source';
 import { getClientNetwork } from '../kit/client-info';
 import { ClientConnection, type BufferedResponse } from './client-connection';
-import { ClientFetch } from './client-fetch';
-import { CoalescingRequest } from './coalescing-request';
+import { OutgoingClientRequest } from './outgoing-client-request';
+import { ChunkCoalescingRequest } from './chunk-coalescing-request';
 import { RateLimiter } from '../kit/rate-limiter';
-import { getCurrentClientNetwork } from './work';
+import { getCurrentClientNetwork } from './server-task';
 
 /** The limit for all clients together, in bytes. */
 const MAX_TOTAL_BYTES = getHeapStatistics().heap_size_limit / 6;
@@ -53,7 +53,7 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /** The client's requests and connections, in the order in which they are closed. */
-  items: (ClientConnection | ClientFetch)[];
+  items: (ClientConnection | OutgoingClientRequest)[];
   totalBytes: number;
 }
 
@@ -70,7 +70,7 @@ function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
 export class ConnectionMemoryLimiter {
   /** Ordered by their latest request; the most recent one is last. */
   private readonly connections = new Map<Socket, ClientConnection>();
-  private readonly fetches = new Set<ClientFetch>();
+  private readonly fetches = new Set<OutgoingClientRequest>();
   private readonly sharedResponses = new WeakMap<Buffer, BufferedResponse>();
   private readonly minBytes: number;
   private readonly recentlyDisconnected = new RateLimiter(1, DISCONNECTED_MS);
@@ -87,7 +87,7 @@ export class ConnectionMemoryLimiter {
   }
 
   createHttpServer(listener: RequestListener): Server {
-    const handleRequest: RequestListener<typeof CoalescingRequest> = (request, response) => {
+    const handleRequest: RequestListener<typeof ChunkCoalescingRequest> = (request, response) => {
       const connection = this.connections.get(request.socket);
       // The connection may be closed already.
       if (!connection) return;
@@ -99,7 +99,7 @@ export class ConnectionMemoryLimiter {
       connection.handle({ request, response });
       this.addBytes(connection.measureMemory());
     };
-    const server = createServer({ IncomingMessage: CoalescingRequest }, handleRequest)
+    const server = createServer({ IncomingMessage: ChunkCoalescingRequest }, handleRequest)
       .on('checkContinue', handleRequest)
       .on('checkExpectation', handleRequest);
     server.on('connection', (socket) => {
@@ -148,11 +148,11 @@ export class ConnectionMemoryLimiter {
    * Measures requests to data sources. They are counted separately from the client's connection, because they continue
    * after the client has disconnected.
    */
-  trackFetches(source: FetchSource): FetchSource {
+  trackFetches(source: DataSourceFetcher): DataSourceFetcher {
     return async (request) => {
       const network = getCurrentClientNetwork();
       if (network === undefined) return source(request);
-      const clientFetch = new ClientFetch(network);
+      const clientFetch = new OutgoingClientRequest(network);
       this.fetches.add(clientFetch);
       const onChunk = (bytes: number): void => {
         clientFetch.heldBytes += bytes;
@@ -192,7 +192,7 @@ export class ConnectionMemoryLimiter {
     if (totalBytes <= this.maxBytes) return;
 
     const clients = new Map<string, Client>();
-    const count = (network: string, item: ClientConnection | ClientFetch): void => {
+    const count = (network: string, item: ClientConnection | OutgoingClientRequest): void => {
       const client = clients.get(network) ?? { network, items: [], totalBytes: 0 };
       clients.set(network, client);
       client.items.push(item);

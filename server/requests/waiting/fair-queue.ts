@@ -1,12 +1,12 @@
 import { HttpError } from '../kit/http-error';
-import { AbandonedError, type Waiter, type Work } from './work';
+import { ClientsDisconnectedError, type Waiter, type ServerTask } from './server-task';
 
 interface QueueEntry {
-  work: Work;
+  task: ServerTask;
   /** How many entries had been started when this one was added. */
   turnsBefore: number;
   start(waiter: Waiter): void;
-  reject(reason: AbandonedError): void;
+  reject(reason: ClientsDisconnectedError): void;
 }
 
 /**
@@ -30,44 +30,44 @@ export class FairQueue {
    * Returns how many older tasks of the same client are in the queue. If several clients wait for the task, the
    * smallest number counts.
    */
-  countOlderThan(task: Work): number {
+  countOlderThan(task: ServerTask): number {
     if (this.isEmpty) return 0;
     const older = [...this.entries]
-      .filter((entry) => entry.work.number < task.number)
-      .flatMap((entry) => entry.work.getWaiters());
+      .filter((entry) => entry.task.number < task.number)
+      .flatMap((entry) => entry.task.getWaiters());
     return Math.min(...task.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
   /** Waits until it is this task's turn, and returns the client whose turn it is. */
-  async enqueue(task: Work): Promise<Waiter> {
-    if (!task.hasWaiters) throw new AbandonedError();
+  async enqueue(task: ServerTask): Promise<Waiter> {
+    if (!task.hasWaiters) throw new ClientsDisconnectedError();
     // The size of the queue is checked first, because that is fast and usually enough.
     const isFull = this.entries.size >= this.maxPerClient && this.countOlderThan(task) >= this.maxPerClient;
     if (isFull && !task.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
-    return new Promise((start, reject) => this.entries.add({ work: task, turnsBefore: this.turnCount, start, reject }));
+    return new Promise((start, reject) => this.entries.add({ task, turnsBefore: this.turnCount, start, reject }));
   }
 
   /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */
   startNext(canStart: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
-    let first: { one: QueueEntry; waiter: Waiter; lastTurn: number } | undefined;
+    let first: { entry: QueueEntry; waiter: Waiter; lastTurn: number } | undefined;
     for (const entry of this.entries) {
-      const waiters = entry.work.getWaiters();
+      const waiters = entry.task.getWaiters();
       if (waiters.length === 0) {
         this.entries.delete(entry);
-        entry.reject(new AbandonedError());
+        entry.reject(new ClientsDisconnectedError());
       }
       for (const waiter of waiters.filter(canStart)) {
         // A new client is behind those that have waited longer.
         const lastTurn = this.lastTurns.get(waiter) ?? entry.turnsBefore;
-        const later = first && (lastTurn - first.lastTurn || entry.work.number - first.one.work.number) > 0;
-        if (!later) first = { one: entry, waiter, lastTurn };
+        const later = first && (lastTurn - first.lastTurn || entry.task.number - first.entry.task.number) > 0;
+        if (!later) first = { entry, waiter, lastTurn };
       }
     }
     if (!first) return undefined;
-    this.entries.delete(first.one);
+    this.entries.delete(first.entry);
     if (this.isEmpty) this.lastTurns.clear();
     else this.lastTurns.set(first.waiter, ++this.turnCount);
-    first.one.start(first.waiter);
+    first.entry.start(first.waiter);
     return first.waiter;
   }
 }

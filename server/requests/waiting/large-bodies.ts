@@ -2,9 +2,9 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
-import { IncomingBody, MEGABYTE } from './incoming-body';
+import { IncomingRequestBody, MEGABYTE } from './incoming-body';
 import { getClientNetwork } from '../kit/client-info';
-import { FloodError } from '../kit/http-error';
+import { TooMuchDataError } from '../kit/http-error';
 import { RateLimiter } from '../kit/rate-limiter';
 
 export const LARGE_BODY_BYTES = 256 * 1024;
@@ -35,7 +35,7 @@ interface UploadLimits {
 }
 
 /** Limits how many megabytes each client may send in large request bodies. */
-export function limitLargeBodies(api: FastifyInstance, { auth, settings }: AccountServices): void {
+export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }: AccountServices): void {
   const limitUnlessUnlimited = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const signedInLimits: UploadLimits = {
     maxArriving: limitUnlessUnlimited(64),
@@ -52,7 +52,7 @@ export function limitLargeBodies(api: FastifyInstance, { auth, settings }: Accou
    * The large bodies that are in memory. They stay in this set until the handler has finished, even if the client
    * disconnects.
    */
-  const arriving = new Set<IncomingBody>();
+  const arriving = new Set<IncomingRequestBody>();
   const handlerResults = new WeakMap<FastifyRequest, unknown>();
 
   /**
@@ -64,8 +64,8 @@ export function limitLargeBodies(api: FastifyInstance, { auth, settings }: Accou
     let megabytes = others.reduce((all, other) => all + other.announcedMegabytes, 0);
     const fits = () => megabytes === 0 || megabytes + weight <= maxArriving;
     if (fits()) return true;
-    const speeds = others.map((other) => ({ other, pace: other.relativeSpeed }));
-    for (const { other, pace: speed } of speeds.toSorted((a, b) => a.pace - b.pace)) {
+    const speeds = others.map((other) => ({ other, speed: other.relativeSpeed }));
+    for (const { other, speed } of speeds.toSorted((a, b) => a.speed - b.speed)) {
       if (speed >= 1 || fits()) break;
       megabytes -= other.announcedMegabytes;
       arriving.delete(other);
@@ -85,9 +85,9 @@ export function limitLargeBodies(api: FastifyInstance, { auth, settings }: Accou
     const senderKey = `${network} ${status}`;
     rateLimiter.check(network);
     if (!hasRoom(senderKey, megabytes, maxArriving)) {
-      throw new FloodError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
+      throw new TooMuchDataError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    const body = new IncomingBody(megabytes, senderKey, request.raw);
+    const body = new IncomingRequestBody(megabytes, senderKey, request.raw);
     arriving.add(body);
     reply.raw.once('close', () => {
       rateLimiter.add(network, body.receivedMegabytes);

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';
 import { getClientNetwork } from '../kit/client-info';
-import { hasDisconnected, type Work, getCurrentWork } from './work';
+import { hasClientDisconnected, type ServerTask, getCurrentTask } from './server-task';
 
 /** How long the server starts waiting requests within one turn of the event loop. */
 const MAX_START_MS = 1;
@@ -89,23 +89,23 @@ class RequestQueue {
 
 /** There is one queue, because there is only one event loop. */
 const requestQueue = new RequestQueue();
-const turnByWork = new WeakMap<Work, Promise<void>>();
+const turnByTask = new WeakMap<ServerTask, Promise<void>>();
 
 /**
  * Lets requests that have waited for the same value continue one after the other, because each still needs time to
  * process it. A request that waits for several values gets one turn for all of them.
  */
-export async function waitForTurn<T>(value: T): Promise<T> {
-  const task = getCurrentWork();
+export async function waitForRequestTurn<T>(value: T): Promise<T> {
+  const task = getCurrentTask();
   const turn =
-    turnByWork.get(task) ??
+    turnByTask.get(task) ??
     new Promise<void>((resolve) => {
       requestQueue.enqueue(task.clientNetwork ?? '', () => {
-        turnByWork.delete(task);
+        turnByTask.delete(task);
         resolve();
       });
     });
-  turnByWork.set(task, turn);
+  turnByTask.set(task, turn);
   await turn;
   return value;
 }
@@ -121,7 +121,8 @@ export function queueRequestsFairly(server: FastifyInstance): void {
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
     const network = getClientNetwork(ip);
     const startOrEnqueue = () =>
-      hasDisconnected(raw) || requestQueue.startOrEnqueue(network, raw, () => hasDisconnected(raw) || done());
+      hasClientDisconnected(raw) ||
+      requestQueue.startOrEnqueue(network, raw, () => hasClientDisconnected(raw) || done());
     if (seenSockets.has(socket)) return startOrEnqueue();
     seenSockets.add(socket);
     setImmediate(() => setImmediate(startOrEnqueue));

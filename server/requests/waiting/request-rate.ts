@@ -11,21 +11,21 @@ import { HttpError } from '../kit/http-error';
  */
 class FixedWindowStore implements FastifyRateLimitStore {
   /** The oldest window is first. */
-  private readonly windows = new Map<string, { began: number; count: number }>();
+  private readonly windows = new Map<string, { startedAt: number; count: number }>();
 
   incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], windowMs: number): void {
-    for (const [other, { began: startedAt }] of this.windows) {
+    for (const [other, { startedAt }] of this.windows) {
       if (!isOlderThan(startedAt, windowMs)) break;
       this.windows.delete(other);
     }
     const known = this.windows.get(caller);
-    const window = known && !isOlderThan(known.began, windowMs) ? known : { began: Date.now(), count: 0 };
+    const window = known && !isOlderThan(known.startedAt, windowMs) ? known : { startedAt: Date.now(), count: 0 };
     if (window !== known) {
       this.windows.delete(caller);
       this.windows.set(caller, window);
     }
     window.count += 1;
-    done(null, { current: window.count, ttl: window.began + windowMs - Date.now() });
+    done(null, { current: window.count, ttl: window.startedAt + windowMs - Date.now() });
   }
 
   child(): FixedWindowStore {

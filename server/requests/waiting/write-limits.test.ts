@@ -1,10 +1,10 @@
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { queueWritesFairly } from './write-limits';
+import { queueWriteRequestsFairly } from './write-limits';
 
 test('what is written has its turn by address, however many accounts write from one, and nobody is refused', async () => {
   const api = Fastify();
-  queueWritesFairly(api);
+  queueWriteRequestsFairly(api);
   const written: string[] = [];
   api.put('/', async ({ ip }) => written.push(ip));
   const write = (remoteAddress: string) => api.inject({ method: 'PUT', url: '/', remoteAddress });

@@ -7,7 +7,7 @@ import { getClientNetwork } from '../kit/client-info';
 import { LARGE_BODY_BYTES } from './large-bodies';
 import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
-import { ResponseWork, runInWorkContext } from './work';
+import { ReadRequestTask, runInTaskContext } from './server-task';
 
 /** Far more than all devices of a user send, whatever they change. */
 const MAX_WRITES_PER_ACCOUNT = 40;
@@ -20,7 +20,7 @@ const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient:
  * Limits how many writes an account may send, because each may wait for the disk. They are counted before their bodies
  * are read. Large bodies, such as parts of a video, are limited elsewhere.
  */
-export function limitWrites(api: FastifyInstance, { auth, settings }: AccountServices): void {
+export function limitWriteRequests(api: FastifyInstance, { auth, settings }: AccountServices): void {
   const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, WINDOW_MS);
   const [accountLimiter, deviceLimiter] = [createLimiter(MAX_WRITES_PER_ACCOUNT), createLimiter(MAX_WRITES_PER_DEVICE)];
   api.addHook('onRequest', async (request) => {
@@ -40,12 +40,12 @@ export function limitWrites(api: FastifyInstance, { auth, settings }: AccountSer
  * A request gets its turn when its body is complete but not yet parsed, because the parsed data can take twenty times
  * as much memory.
  */
-export function queueWritesFairly(server: FastifyInstance): void {
+export function queueWriteRequestsFairly(server: FastifyInstance): void {
   const limiter = new ConcurrencyLimiter(ONE_BY_ONE);
   server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
     if (method === 'GET' || method === 'HEAD') return body;
     const waitForTurn = () =>
-      runInWorkContext(new ResponseWork(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
+      runInTaskContext(new ReadRequestTask(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
     // An empty body is never read to its end, so the turn is awaited here.
     if (Number(headers['content-length'] ?? 0) > 0)
       return Readable.from(readThenWaitForTurn(body as Readable, waitForTurn), { objectMode: false });

@@ -4,13 +4,13 @@ import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
 import { createLinkedDiary } from '../../../src/linked/fixture';
 import { applySnapshot } from '../../../src/linked/history/apply-snapshot';
-import { getReadingStart } from '../../../src/linked/link/account-link';
+import { getReadingStart } from '../../../src/linked/link/account-connection';
 import type { SignedFetch } from '../../../src/linked/link/types';
 import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
 import { tradeAnswer } from '../../../src/linked/orders/trade-result';
 import { createVault } from '../../../tests/standins/host-vault';
 import { listPairs } from '../coins';
-import { createSimulatedAccounts } from '.';
+import { createSimulatedAccountApi } from '.';
 import { createDemoKey, type DemoExchange, type KeyPermission } from './demo-keys';
 
 const NOW = Date.UTC(2026, 5, 10, 12);
@@ -18,7 +18,7 @@ const NOW = Date.UTC(2026, 5, 10, 12);
 function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW });
   onTestFinished(() => void vi.useRealTimers());
-  const host = createVault(new Map(), { ask: createSimulatedAccounts(() => Date.now()), confirm: () => true }).later;
+  const host = createVault(new Map(), { ask: createSimulatedAccountApi(() => Date.now()), confirm: () => true }).later;
   const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(createDemoKey(ex, rights))).text ?? '');
   const ask: SignedFetch = async (request) => {
     const { status, text } = await host.vaultCall(id, JSON.stringify(request), 1000);

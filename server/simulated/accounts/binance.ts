@@ -7,7 +7,7 @@ import { findPair } from '../coins';
 import { createBinanceError } from '../exchanges/binance';
 import { type ServiceResponse, createJsonResponse, parseQueryNumber } from '../service';
 import { type SpotAccount, getFeeCoin, type BalanceChange, type OrderRefusal, type TransferStatus } from './account';
-import { type PrivateApi, type SignedRequest, createTransactionId, formatUnits } from './private-api';
+import { type PrivateApi, type SignedRequest, createTransactionId, formatWithEightDecimals } from './private-api';
 
 const ORDER_ERRORS: Readonly<Record<OrderRefusal, readonly [msg: string, code: number]>> = {
   pair: ['Invalid symbol.', -1121],
@@ -30,11 +30,11 @@ function listBalances(account: SpotAccount) {
   return [
     ...spot.map(([asset]) => ({
       asset,
-      free: formatUnits(account.getFreeAmount(asset)),
-      locked: formatUnits(account.getLockedAmount(asset)),
+      free: formatWithEightDecimals(account.getFreeAmount(asset)),
+      locked: formatWithEightDecimals(account.getLockedAmount(asset)),
     })),
     ...account.positions.flatMap(({ code, qty, term }) =>
-      term ? [] : { asset: `LD${code}`, free: formatUnits(qty), locked: formatUnits(0) },
+      term ? [] : { asset: `LD${code}`, free: formatWithEightDecimals(qty), locked: formatWithEightDecimals(0) },
     ),
   ];
 }
@@ -52,10 +52,10 @@ function listTrades({ account, params }: SignedRequest): ServiceResponse {
       symbol: tradedPair.sym,
       id: deal.ts,
       orderId: deal.order,
-      price: formatUnits(deal.px),
-      qty: formatUnits(deal.qty),
-      quoteQty: formatUnits(deal.qty * deal.px),
-      commission: formatUnits(deal.fee),
+      price: formatWithEightDecimals(deal.px),
+      qty: formatWithEightDecimals(deal.qty),
+      quoteQty: formatWithEightDecimals(deal.qty * deal.px),
+      commission: formatWithEightDecimals(deal.fee),
       commissionAsset: getFeeCoin(deal),
       time: deal.ts,
       isBuyer: deal.side === 'buy',
@@ -124,11 +124,11 @@ function listEarnPositions({ account, now }: SignedRequest, isLocked: boolean): 
         ? {
             positionId: Number(id),
             asset: code,
-            amount: formatUnits(qty),
+            amount: formatWithEightDecimals(qty),
             canRedeemEarly: term.early,
             redeemDate: String(Math.ceil(now / (30 * DAY)) * 30 * DAY),
           }
-        : { productId: id, asset: code, totalAmount: formatUnits(qty), canRedeem: true },
+        : { productId: id, asset: code, totalAmount: formatWithEightDecimals(qty), canRedeem: true },
     );
   return createJsonResponse({ rows, total: rows.length });
 }
@@ -189,8 +189,8 @@ const ENDPOINTS = new Map<string, PrivateApi>([
           side: side.toUpperCase(),
           type: 'LIMIT',
           status: 'NEW',
-          origQty: formatUnits(qty),
-          price: formatUnits(px),
+          origQty: formatWithEightDecimals(qty),
+          price: formatWithEightDecimals(px),
         })),
       ),
   ],

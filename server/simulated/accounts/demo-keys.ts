@@ -8,8 +8,8 @@ export type KeyPermission = (typeof KEY_PERMISSIONS)[number];
  * Replaces a request's signature, so that the typed key and secret never leave the device: the permission of a demo
  * key, or what is wrong with the key.
  */
-export const SIGNERS = [...KEY_PERMISSIONS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
-export type Signer = (typeof SIGNERS)[number];
+export const DEMO_KEY_STATUSES = [...KEY_PERMISSIONS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
+export type DemoKeyStatus = (typeof DEMO_KEY_STATUSES)[number];
 
 export interface DemoKey {
   key: string;
@@ -22,7 +22,7 @@ export function createDemoKey(exchange: DemoExchange, permission: KeyPermission)
   return exchange === 'okx' ? { key, secret: 'demo', pass: 'demo' } : { key: key.replaceAll('-', ''), secret: 'demo' };
 }
 
-export function identifySigner(exchange: DemoExchange, { key, secret, pass }: DemoKey): Signer {
+export function checkDemoKey(exchange: DemoExchange, { key, secret, pass }: DemoKey): DemoKeyStatus {
   const permission = KEY_PERMISSIONS.find((one) => createDemoKey(exchange, one).key === key);
   if (!permission) return 'stranger';
   const expectedKey = createDemoKey(exchange, permission);

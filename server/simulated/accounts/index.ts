@@ -3,17 +3,17 @@
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
-import { withBodySchema } from '../../requests/kit/body';
+import { createBodyValidationOptions } from '../../requests/kit/body';
 import { binancePrivateApi } from './binance';
-import { SIGNERS } from './demo-keys';
+import { DEMO_KEY_STATUSES } from './demo-keys';
 import { okxPrivateApi } from './okx';
-import { createTradingAccount } from './trading-account';
+import { createTradingAccountSimulation } from './trading-account';
 
 export const ACCOUNTS_PATH = '/simulated/accounts';
 
 const AccountRequestSchema = Type.Object({
   ex: Type.Enum(['okx', 'binance']),
-  signer: Type.Enum(SIGNERS),
+  signer: Type.Enum(DEMO_KEY_STATUSES),
   host: Type.Optional(Type.String()),
   call: Type.String(),
   /** The parameters as a query string, for every method. */
@@ -24,8 +24,8 @@ const AccountRequestSchema = Type.Object({
 export type AccountRequest = Static<typeof AccountRequestSchema>;
 export type SendAccountRequest = (request: AccountRequest) => { status: number; text: string };
 
-export function createSimulatedAccounts(clock: () => number = Date.now): SendAccountRequest {
-  const accounts = { okx: createTradingAccount('okx'), binance: createTradingAccount('binance') };
+export function createSimulatedAccountApi(clock: () => number = Date.now): SendAccountRequest {
+  const accounts = { okx: createTradingAccountSimulation('okx'), binance: createTradingAccountSimulation('binance') };
   return ({ ex, params, ...rest }) => {
     const now = clock();
     const request = { ...rest, account: accounts[ex](now), params: new URLSearchParams(params), now };
@@ -35,9 +35,9 @@ export function createSimulatedAccounts(clock: () => number = Date.now): SendAcc
 }
 
 export function simulatedAccountRoutes(): FastifyPluginAsyncTypebox {
-  const sendRequest = createSimulatedAccounts();
+  const sendRequest = createSimulatedAccountApi();
   return async (api) =>
-    void api.post(ACCOUNTS_PATH, withBodySchema(AccountRequestSchema.properties), async ({ body }) =>
+    void api.post(ACCOUNTS_PATH, createBodyValidationOptions(AccountRequestSchema.properties), async ({ body }) =>
       sendRequest(body),
     );
 }

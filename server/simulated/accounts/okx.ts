@@ -13,8 +13,8 @@ import {
   type OrderRefusal,
   type TransferStatus,
 } from './account';
-import type { Signer } from './demo-keys';
-import { type PrivateApi, type SignedRequest, createTransactionId, formatUnits } from './private-api';
+import type { DemoKeyStatus } from './demo-keys';
+import { type PrivateApi, type SignedRequest, createTransactionId, formatWithEightDecimals } from './private-api';
 
 type ErrorText = readonly [code: string, msg: string];
 
@@ -23,12 +23,12 @@ const PAGE = 100;
 /** This coin is in the funding account. The others are in the trading account. */
 const FUNDING_COIN = 'USDC';
 const NO_SUCH_KEY: ErrorText = ['50119', "API key doesn't exist"];
-const SIGNATURE_ERRORS: Partial<Record<Signer, ErrorText>> = {
+const SIGNATURE_ERRORS: Partial<Record<DemoKeyStatus, ErrorText>> = {
   stranger: NO_SUCH_KEY,
   'wrong secret': ['50113', 'Invalid Sign'],
   'wrong passphrase': ['50105', 'Request header OK-ACCESS-PASSPHRASE incorrect.'],
 };
-const PERMISSIONS: Partial<Record<Signer, string>> = {
+const PERMISSIONS: Partial<Record<DemoKeyStatus, string>> = {
   read: 'read_only',
   trade: 'read_only,trade',
   withdraw: 'read_only,withdraw,trade',
@@ -41,7 +41,7 @@ const ORDER_ERRORS: Readonly<Record<OrderRefusal, ErrorText>> = {
   gone: ['51400', 'Cancellation failed as the order has been filled, canceled or does not exist.'],
 };
 
-const toNumberText = (value: number): string => formatUnits(value).replace(/\.?0+$/, '');
+const toNumberText = (value: number): string => formatWithEightDecimals(value).replace(/\.?0+$/, '');
 const createResponse = (data: readonly unknown[]): ServiceResponse => createJsonResponse({ code: '0', msg: '', data });
 const createErrorResponse = ([code, msg]: ErrorText, status = 200): ServiceResponse =>
   createJsonResponse({ code, msg, data: [] }, status);

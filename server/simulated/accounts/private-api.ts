@@ -1,11 +1,11 @@
 /** The parts that both simulated private APIs share. */
 import type { ServiceResponse } from '../service';
 import type { SpotAccount } from './account';
-import type { Signer } from './demo-keys';
+import type { DemoKeyStatus } from './demo-keys';
 
 export interface SignedRequest {
   account: SpotAccount;
-  signer: Signer;
+  signer: DemoKeyStatus;
   /** The host name that the request is sent to. */
   host?: string | undefined;
   /** The method and the path, such as "GET /api/v3/account". */
@@ -18,7 +18,7 @@ export interface SignedRequest {
 export type PrivateApi = (request: SignedRequest) => ServiceResponse;
 
 /** Formats an amount with eight decimals and without an exponent. */
-export function formatUnits(value: number): string {
+export function formatWithEightDecimals(value: number): string {
   return Math.max(0, value).toFixed(8);
 }
 

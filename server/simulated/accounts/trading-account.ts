@@ -1,6 +1,6 @@
 /** Simulates the owner of an account, who trades regularly. The history is the same at every start. */
 import { HOUR } from '../../../src/foundation/time/durations';
-import { createRandom } from '../random';
+import { createSeededRandomSource } from '../random';
 import { SpotAccount, type BalanceChange } from './account';
 import type { DemoExchange } from './demo-keys';
 
@@ -55,12 +55,12 @@ function simulateEvent(account: SpotAccount, next: () => number, ts: number): vo
  * Returns a function that returns the account as it is at a given time. Each call needs a time that isn't earlier than
  * that of the last call.
  */
-export function createTradingAccount(exchange: DemoExchange): (now: number) => SpotAccount {
+export function createTradingAccountSimulation(exchange: DemoExchange): (now: number) => SpotAccount {
   const account = openAccount(exchange);
   let eventIndex = 0;
   return (now) => {
     for (; ; eventIndex++) {
-      const next = createRandom(`${exchange}/account/${eventIndex}`);
+      const next = createSeededRandomSource(`${exchange}/account/${eventIndex}`);
       const ts = OPENED_AT + Math.floor((eventIndex + 0.1 + 0.8 * next()) * EVENT_INTERVAL[exchange]);
       if (ts > now) break;
       account.creditPending(ts);

@@ -3,10 +3,10 @@
  * total flows of Bitcoin ETFs.
  */
 import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
-import { COINS_WITH_FUTURES, getPricePath } from '../coins';
+import { COINS_WITH_FUTURES, getCoinPriceSeries } from '../coins';
 import { createJsonResponse, parseQueryNumber, type SimulatedService } from '../service';
-import { PricePath } from '../price-path';
-import { createRandom } from '../random';
+import { PriceGenerator } from '../price-generator';
+import { createSeededRandomSource } from '../random';
 import { generateEtfFlows } from './funds';
 
 const FIRST_MARKET_CAP_DAY = Date.UTC(2013, 3, 29);
@@ -22,7 +22,7 @@ const ZONES = [
 ] as const;
 
 /** The market capitalisation of all other coins in relation to Bitcoin's. */
-const otherCoins = new PricePath('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
+const otherCoins = new PriceGenerator('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
 
 /** All midnights (UTC) from `from` to `now`, oldest first. */
 function listMidnights(from: number, now: number): number[] {
@@ -35,7 +35,7 @@ function listMidnights(from: number, now: number): number[] {
  * faster than the price of a second.
  */
 function getMarketCap(t: number): { bitcoin: number; all: number } {
-  const [price = 0, rest = 0] = [getPricePath('BTC'), otherCoins].map((path) =>
+  const [price = 0, rest = 0] = [getCoinPriceSeries('BTC'), otherCoins].map((path) =>
     t % DAY ? path.at(t) : path.bar(t, t + DAY).o,
   );
   return { bitcoin: price * BITCOIN_SUPPLY, all: price * BITCOIN_SUPPLY * (1 + rest) };
@@ -75,7 +75,7 @@ export const coinGecko: SimulatedService = ({ path, now }) => {
     data: {
       active_cryptocurrencies: 18_000 + (Math.floor(now / DAY) % 900),
       total_market_cap: { usd: all },
-      total_volume: { usd: getPricePath('BTC').bar(now - DAY, now).v * (bitcoin / BITCOIN_SUPPLY) * 45 },
+      total_volume: { usd: getCoinPriceSeries('BTC').bar(now - DAY, now).v * (bitcoin / BITCOIN_SUPPLY) * 45 },
       market_cap_percentage: { btc: (bitcoin / all) * 100, eth: ETHER_SHARE * 100 },
       market_cap_change_percentage_24h_usd: (all / getMarketCap(now - DAY).all - 1) * 100,
       updated_at: Math.floor(now / SECOND),
@@ -103,7 +103,7 @@ export const coinMarketCap: SimulatedService = ({ path, query, now }) => {
 /** The index is the higher, the more Bitcoin's price has risen in the last month. */
 function getFearAndGreedIndex(t: number): number {
   const month = Math.log(getMarketCap(t).bitcoin / getMarketCap(t - 30 * DAY).bitcoin);
-  return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createRandom(`mood/${t}`)() - 0.5));
+  return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createSeededRandomSource(`mood/${t}`)() - 0.5));
 }
 
 export const fearAndGreedSite: SimulatedService = ({ path, query, now }) => {

@@ -1,9 +1,9 @@
 /** Simulates the flows of spot Bitcoin ETFs and the website with their table. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import { getPricePath } from '../coins';
+import { getCoinPriceSeries } from '../coins';
 import type { SimulatedService } from '../service';
-import { createRandom, drawNormalNumber } from '../random';
-import { TRADING_HOURS, listSessions } from '../trading-hours';
+import { createSeededRandomSource, drawNormalNumber } from '../random';
+import { TRADING_HOURS, listTradingSessions } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
@@ -38,11 +38,11 @@ function sum(values: readonly (number | null | undefined)[]): number {
 
 /** The flows of all finished trading days. Money flows in when the price of Bitcoin rises. */
 export function generateEtfFlows(now: number): FundDay[] {
-  const ended = listSessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
+  const ended = listTradingSessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
-    const { o, c } = getPricePath('BTC').bar(t, t + DAY);
-    const random = createRandom(`funds/${t}`);
+    const { o, c } = getCoinPriceSeries('BTC').bar(t, t + DAY);
+    const random = createSeededRandomSource(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
       const flow = size < 10 && random() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + drawNormalNumber(random) * 0.6);
       const isMissing = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + LATE_REPORT_MS);

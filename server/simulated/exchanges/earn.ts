@@ -1,16 +1,16 @@
 /** Simulates the list of staking and savings products on MEXC's website. */
 import { listPairs } from '../coins';
 import { createJsonResponse, type SimulatedService } from '../service';
-import { createRandom } from '../random';
+import { createSeededRandomSource } from '../random';
 
 const TERMS = [0, 14, 30, 90];
 const MAX_COINS = 24;
 
 function createProducts(currency: string, now: number) {
-  const random = createRandom(`earn/${currency}`);
+  const random = createSeededRandomSource(`earn/${currency}`);
   const flexible = 0.5 + random() * 5;
   // Rates change every month.
-  const change = 0.9 + createRandom(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
+  const change = 0.9 + createSeededRandomSource(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
   return TERMS.filter((days) => days === 0 || random() > 0.45).map((days, i) => {
     const baseApr = Math.round(flexible * change * (1 + days / 60) * 100) / 100;
     return {

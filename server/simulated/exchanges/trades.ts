@@ -1,5 +1,5 @@
 import type { Pair } from '../coins';
-import { createRandom } from '../random';
+import { createSeededRandomSource } from '../random';
 
 export interface SimulatedTrade {
   id: number;
@@ -18,7 +18,7 @@ const MAX_SECONDS = 1800;
  */
 function generateTradesOfSecond(pair: Pair, start: number): SimulatedTrade[] {
   const { o, c, v } = pair.bar(start, start + 1000);
-  const random = createRandom(`${pair.sym}/trades/${start}`);
+  const random = createSeededRandomSource(`${pair.sym}/trades/${start}`);
   const count = 1 + Math.floor(random() * 4);
   const weights = Array.from({ length: count }, () => 0.05 + random() ** 3);
   const weight = weights.reduce((sum, part) => sum + part, 0);

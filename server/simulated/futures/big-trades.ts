@@ -1,16 +1,16 @@
 /** Simulates a stored history of large futures trades, most of which follow the direction of the price. */
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import type { BigTrade, BigTradeSource } from '../../big-trades';
-import { createYielder } from '../../database/yielder';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { type FuturesMarket, COINS_WITH_FUTURES } from '../coins';
-import { createRandom, drawNormalNumber } from '../random';
+import { createSeededRandomSource, drawNormalNumber } from '../random';
 import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const KEEP_DAYS = 90;
 const MIN_DOLLARS = 50_000;
 
 function generateTradesOfHour({ base, path, turnover }: FuturesMarket, start: number): BigTrade[] {
-  const random = createRandom(`${base}/large/${start}`);
+  const random = createSeededRandomSource(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(
     Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getHourlyVolatility(path, start))),
@@ -34,7 +34,7 @@ export const simulatedBigTrades: BigTradeSource = {
   async *readTrades(coin, from, to) {
     const future = COINS_WITH_FUTURES.find(({ base }) => base === coin);
     if (!future) return;
-    const pause = createYielder();
+    const pause = createEventLoopYielder();
     for (let start = Math.max(Math.floor(from / HOUR) * HOUR, since()); start <= to; start += HOUR) {
       await pause();
       yield generateTradesOfHour(future, start).filter(([t]) => t >= from && t <= to);

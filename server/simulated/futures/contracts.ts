@@ -33,7 +33,7 @@ const CREATE_LIST_BY_PATH: Readonly<Record<string, (coins: readonly string[]) =>
 };
 
 /** Adds the list of futures contracts to a simulated exchange. */
-export function addFuturesLists(exchange: SimulatedService): SimulatedService {
+export function addFuturesContractLists(exchange: SimulatedService): SimulatedService {
   return (request) => {
     const list = CREATE_LIST_BY_PATH[request.path];
     return list ? createJsonResponse(list(LIQUIDATION_COINS.map(({ base }) => base))) : exchange(request);

@@ -7,8 +7,8 @@ import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
 import { getPeriodStart } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
-import { COINS_WITH_FUTURES, getPricePath } from '../coins';
-import { type RandomSource, createRandom, drawNormalNumber } from '../random';
+import { COINS_WITH_FUTURES, getCoinPriceSeries } from '../coins';
+import { type RandomSource, createSeededRandomSource, drawNormalNumber } from '../random';
 import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
@@ -41,8 +41,8 @@ function generateInterval(
   start: number,
   { interval, perHour, spread, candleLength }: DetailLevel,
 ): ReportedLiquidation[] {
-  const random = createRandom(`liquidations/${interval}/${start}`);
-  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), getPeriodStart(start, HOUR)));
+  const random = createSeededRandomSource(`liquidations/${interval}/${start}`);
+  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getCoinPriceSeries('BTC'), getPeriodStart(start, HOUR)));
   const count = Math.round(((perHour * interval) / HOUR) * volatility * (0.5 + random()));
   return Array.from({ length: count }, () => start + Math.floor(random() * interval))
     .toSorted((a, b) => a - b)

@@ -1,7 +1,7 @@
 /** Generates the transfers and balances of wallet addresses. They depend only on the address and the time. */
 import { DAY } from '../../../src/foundation/time/durations';
-import { getPricePath } from '../coins';
-import { createRandom } from '../random';
+import { getCoinPriceSeries } from '../coins';
+import { createSeededRandomSource } from '../random';
 
 const FIRST_TRANSFER_AT = Date.UTC(2025, 0, 1);
 const TRANSFER_INTERVAL = 9 * DAY;
@@ -17,10 +17,10 @@ export interface CoinTransfer {
  * holdings of one coin.
  */
 export function generateTransfers(owner: string, code: string, now: number): CoinTransfer[] {
-  const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST_TRANSFER_AT);
+  const px = code === 'USDT' ? 1 : getCoinPriceSeries(code).at(FIRST_TRANSFER_AT);
   const all: CoinTransfer[] = [];
   for (let index = 0, held = 0; ; index++) {
-    const next = createRandom(`${owner}/${code}/${index}`);
+    const next = createSeededRandomSource(`${owner}/${code}/${index}`);
     const ts = FIRST_TRANSFER_AT + Math.floor((index + next()) * TRANSFER_INTERVAL);
     if (ts > now) return all;
     const size = Number(((20 + next() * 200) / px).toPrecision(3));
@@ -38,5 +38,5 @@ export function calculateBalance(owner: string, code: string, decimals: number, 
 
 /** Whether the address holds a token. Each address has only some of a network's tokens. */
 export function holdsToken(owner: string, code: string): boolean {
-  return createRandom(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
+  return createSeededRandomSource(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
 }

@@ -21,7 +21,7 @@ const NODES = new Map<string, SimulatedService>([
 ]);
 
 /** Sends a request to a node. `address` begins with the node's name. */
-export function queryNode(address: string, body: unknown, now: number): ServiceResponse {
+export function querySimulatedNode(address: string, body: unknown, now: number): ServiceResponse {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
   const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });
@@ -33,7 +33,7 @@ export const simulatedNodeRoutes: FastifyPluginAsync = async (api) => {
     method: ['GET', 'POST'],
     url: `${NODES_PATH}/*`,
     async handler({ url, body }, reply) {
-      const answer = queryNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now());
+      const answer = querySimulatedNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now());
       return reply.code(answer.status).type(answer.type).send(answer.body);
     },
   });

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import type { NodeClient } from '../../../src/linked/wallet/node-client';
 import { snapshot } from '../../../src/linked/wallet/snapshot';
-import { queryNode } from '.';
+import { querySimulatedNode } from '.';
 
 const NOW = Date.UTC(2026, 5, 10);
 
-const ask = async (url: string, body?: unknown): Promise<unknown> => JSON.parse(String(queryNode(url, body, NOW).body));
+const ask = async (url: string, body?: unknown): Promise<unknown> =>
+  JSON.parse(String(querySimulatedNode(url, body, NOW).body));
 const nodes: NodeClient = { getNodes: (id) => [id], get: ask, post: ask };
 const read = (chain: string, addr: string) => snapshot({ chain, addr }, NOW, true, 0, nodes);
 

@@ -1,8 +1,8 @@
 /** Fills an empty community and library with sample content. */
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
-import { openCommunityData, type CommunityData } from '../../community/data';
-import { inTransaction } from '../../database/handle';
+import { createCommunityStores, type CommunityStores } from '../../community/community-stores';
+import { runInTransaction } from '../../database/handle';
 import { ArticleStore } from '../../library/article-store';
 import { createRandomToken } from '../../secrets';
 import { SAMPLE_ARTICLES, type SampleName, SAMPLE_PEOPLE, SAMPLE_POSTS } from './texts';
@@ -12,7 +12,7 @@ const NEWS_SOURCE = { name: 'Sample News', url: 'https://example.com/' };
 const createEmail = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
 
 /** Creates accounts that nobody can sign in to and whose addresses can't receive e-mails. */
-function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<SampleName, string> {
+function addPeople({ accounts }: AccountServices, { profiles }: CommunityStores): Record<SampleName, string> {
   const ids = Object.entries(SAMPLE_PEOPLE).map(([nick, profile]) => {
     const password = {
       authKey: createRandomToken(),
@@ -27,7 +27,7 @@ function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): 
   return Object.fromEntries(ids);
 }
 
-function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName, string>): void {
+function addPosts({ records, reactions }: CommunityStores, ids: Record<SampleName, string>): void {
   for (const { by, hoursAgo, important, reactions: given = [], replies = [], ...content } of SAMPLE_POSTS) {
     const source = content.feed === 'news' ? NEWS_SOURCE : undefined;
     const post = records.add({ ...content, source, account: ids[by], at: Date.now() - hoursAgo * HOUR, print: '' });
@@ -44,9 +44,9 @@ function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName,
 /** Adds the samples only once, so that those deleted by an administrator don't return. */
 export function addSampleContent(services: AccountServices): void {
   if (services.sql('SELECT 1 FROM profiles').get()) return;
-  const community = openCommunityData(services);
+  const community = createCommunityStores(services);
   const articles = new ArticleStore(services);
-  inTransaction(services, () => {
+  runInTransaction(services, () => {
     const ids = addPeople(services, community);
     addPosts(community, ids);
     for (const article of SAMPLE_ARTICLES)

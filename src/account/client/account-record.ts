@@ -126,7 +126,7 @@ export function isAdmin(): boolean {
   return user()?.role === 'admin';
 }
 
-export function replaceAccountRecord(newAccount: AccountRecord): void {
+export function replaceStoredAccount(newAccount: AccountRecord): void {
   writeAccountRecord(newAccount);
   QZ.emit('server:account');
 }
@@ -135,7 +135,7 @@ function endLocalSession(isEndedByServer: boolean): void {
   const { user: who, sync, former } = account();
   const leftoverData = QZ.cloud?.leftBehind();
   const lastAccount = who ? { user: who.id, sync, unasked: isEndedByServer, mail: who.mail } : former;
-  replaceAccountRecord({ sync: {}, ...(lastAccount && { former: lastAccount }) });
+  replaceStoredAccount({ sync: {}, ...(lastAccount && { former: lastAccount }) });
   if (!who || !leftoverData) return;
   // The session ends even if the storage has no room for the leftover data.
   Object.assign(account().former ?? {}, { left: leftoverData });
@@ -151,7 +151,7 @@ export function signOut(): void {
  * Signs out after the account was deleted. The alerts and the like that stay on this device then belong to the next
  * account, because no other copy of them exists.
  */
-export function signOutDeletedAccount(): void {
+export function signOutAfterAccountDeletion(): void {
   signOut();
   delete account().former?.left;
   saveAccount();
@@ -164,7 +164,7 @@ export function handleSessionEnded(): void {
 }
 
 /** Records a portfolio that was created while nobody is signed in. */
-export function portfolioCreated(portfolioId: string): void {
+export function recordPortfolioCreation(portfolioId: string): void {
   const { former } = account();
   if (!former) return;
   former.created = [...(former.created ?? []), portfolioId];
@@ -177,7 +177,7 @@ export function portfolioCreated(portfolioId: string): void {
  * a single portfolio was deleted that was also created while nobody was signed in (`deletedPortfolioId`), nothing
  * changes, because the account has never had this portfolio.
  */
-export function resetFormerSyncState(deletedPortfolioId?: string): void {
+export function resetFormerAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();
   if (!former || (deletedPortfolioId !== undefined && former.created?.includes(deletedPortfolioId))) return;
   const { hash, hand, marks } = former.sync;
@@ -188,7 +188,7 @@ export function resetFormerSyncState(deletedPortfolioId?: string): void {
 }
 
 /** Removes the record of the account that was signed in last. */
-export function forgetFormerAccount(): void {
+export function removeFormerAccountRecord(): void {
   if (!account().former) return;
   delete account().former;
   saveAccount();

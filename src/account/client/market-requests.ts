@@ -1,7 +1,7 @@
 /**
  * Requests to the app's server for prices, candles and exchange rates, and for the price alerts that the server checks.
  */
-import { isNumber } from '../../foundation/type-guards';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import { authed, request, appendQuery } from './requests';
 
 /**
@@ -31,7 +31,7 @@ function toWholeMilliseconds(ms: number | undefined): number | null {
 
 function parseVolume(given: unknown): number | null {
   const v = typeof given === 'string' && given.trim() !== '' ? Number(given) : given;
-  return isNumber(v) && v >= 0 ? v : null;
+  return isFiniteNumber(v) && v >= 0 ? v : null;
 }
 
 async function avgQuotes(pairs: string[]): Promise<Record<string, AveragedQuote | undefined>> {

@@ -4,7 +4,7 @@ import { net, type ResponseError } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { server } from '../server';
-import { replaceAccountRecord } from './account-record';
+import { replaceStoredAccount } from './account-record';
 
 const MAIN = 'https://main.example';
 const FORMER = 'https://former.example';
@@ -82,7 +82,7 @@ test('a sign-in while the server is asked what it can do costs no feature', asyn
   vi.advanceTimersByTime(600_000);
   asked.mockResolvedValue({ ok: true, features: { alerts: true } });
   asked.mockImplementationOnce(async () => {
-    replaceAccountRecord(IDA);
+    replaceStoredAccount(IDA);
     return { ok: true };
   });
   expect(await server.features()).toMatchObject({ alerts: true });
@@ -139,7 +139,7 @@ test.each([
   [true, '/me', { code: 'bad_password' }, {}],
   [true, '/auth/signout', { code: 'unauthorized' }, { token: 'another' }],
 ])('signed in after a 401: %s (%s, %j, %j)', async (stays, path, said, options) => {
-  replaceAccountRecord(IDA);
+  replaceStoredAccount(IDA);
   asked.mockRejectedValue(refusal({ status: 401, ...said }));
   await expect(server.request('POST', path, {}, options)).rejects.toThrow('refused');
   expect(server.signedIn()).toBe(stays);
@@ -147,25 +147,25 @@ test.each([
 
 test('what answers a session that has ended touches nothing of the next one', async () => {
   for (const late of [async () => ({ user: IDA.user }), () => Promise.reject(refusal({ status: 401 }))]) {
-    replaceAccountRecord(IDA);
+    replaceStoredAccount(IDA);
     asked.mockImplementationOnce(late);
     const answer = server.me();
-    replaceAccountRecord({ ...IDA, token: 'second', user: { id: 'max', kind: 'account' } });
+    replaceStoredAccount({ ...IDA, token: 'second', user: { id: 'max', kind: 'account' } });
     await expect(answer).rejects.toMatchObject({ code: 'cancelled' });
     expect(server.user()?.id).toBe('max');
   }
 });
 
 test('what the market costs is known also when the session has ended while it was asked', async () => {
-  replaceAccountRecord(IDA);
+  replaceStoredAccount(IDA);
   asked.mockResolvedValueOnce({ quotes: { BTCUSDT: { p: 50_000 } } });
   const quotes = server.avgQuotes(['BTCUSDT']);
-  replaceAccountRecord({ ...IDA, token: 'second' });
+  replaceStoredAccount({ ...IDA, token: 'second' });
   expect(await quotes).toEqual({ BTCUSDT: { p: 50_000 } });
   // A refusal of the session before says nothing of this one.
   asked.mockRejectedValueOnce(refusal({ status: 401, code: 'unauthorized' }));
   const refused = server.avgQuotes(['BTCUSDT']);
-  replaceAccountRecord({ ...IDA, token: 'third' });
+  replaceStoredAccount({ ...IDA, token: 'third' });
   await expect(refused).rejects.toThrow('refused');
   expect(server.signedIn()).toBe(true);
 });
@@ -173,7 +173,7 @@ test('what the market costs is known also when the session has ended while it wa
 test('what is refused while a sign-out is on its way tells nobody that the session has ended', async () => {
   const ended = vi.fn<() => void>();
   QZ.on('server:signed-out', ended);
-  replaceAccountRecord(IDA);
+  replaceStoredAccount(IDA);
   asked.mockImplementation((_, url = '') =>
     url.endsWith('/me') ? Promise.reject(refusal({ status: 401 })) : new Promise((answer) => setTimeout(answer, 1000)),
   );
@@ -183,7 +183,7 @@ test('what is refused while a sign-out is on its way tells nobody that the sessi
   expect([await signedOut, server.signedIn(), ended.mock.calls.length]).toEqual([true, false, 0]);
 
   // One that the server refused leaves the session as open to news as before.
-  replaceAccountRecord(IDA);
+  replaceStoredAccount(IDA);
   asked.mockRejectedValueOnce(refusal({ status: 401, code: 'bad_password' }));
   await expect(server.request('POST', '/account/delete', {}, { endsSession: true })).rejects.toThrow('refused');
   await expect(server.me()).rejects.toThrow('refused');
@@ -192,7 +192,7 @@ test('what is refused while a sign-out is on its way tells nobody that the sessi
 });
 
 test.each([true, false])('a session that another tab ended is never written back (told of it: %s)', (told) => {
-  replaceAccountRecord(IDA);
+  replaceStoredAccount(IDA);
   store.saveAux('qz-account', { sync: {} });
   if (told) QZ.emit('aux:changed', 'qz-account');
   server.saveAccount();

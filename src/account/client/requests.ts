@@ -3,7 +3,7 @@ import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { createError, type ServerError } from '../server-error';
+import { createServerError, type ServerError } from '../server-error';
 import { baseFailed, baseOk, config, enabled, tryBases } from './server-addresses';
 import { setServerConnected } from './server-connection';
 import { account, handleSessionEnded, signedIn } from './account-record';
@@ -78,7 +78,7 @@ export function isServerUnreachable({ status }: ServerError): boolean {
 }
 
 export function createCancelledError(): ServerError {
-  return createError('cancelled', T('Сессия завершена — войдите снова'));
+  return createServerError('cancelled', T('Сессия завершена — войдите снова'));
 }
 
 function isSessionEndedError({ status, code }: ServerError, path: string): boolean {
@@ -160,7 +160,7 @@ export async function authed<Answer = unknown>(
   body?: unknown,
   options?: RequestOptions,
 ): Promise<Answer> {
-  if (enabled() && !signedIn()) throw createError('register_required', T('Войдите в аккаунт'), { status: 403 });
+  if (enabled() && !signedIn()) throw createServerError('register_required', T('Войдите в аккаунт'), { status: 403 });
   return request<Answer>(method, path, body, options);
 }
 

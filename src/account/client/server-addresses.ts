@@ -88,13 +88,13 @@ export function lastBase(): string | null {
   return lastWorkingAddress;
 }
 
-export function endServerCooldown(address: string): void {
+export function endServerAddressCooldown(address: string): void {
   addressHealth.delete(address);
 }
 
 /** Called when an address has responded. */
 export function baseOk(address: string): void {
-  endServerCooldown(address);
+  endServerAddressCooldown(address);
   lastWorkingAddress = address;
 }
 

@@ -2,7 +2,7 @@
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { ServerError } from '../server-error';
-import { baseFailed, baseOk, bases, enabled, endServerCooldown, resetHealth } from './server-addresses';
+import { baseFailed, baseOk, bases, enabled, endServerAddressCooldown, resetHealth } from './server-addresses';
 import { hasServerRespondedWithin, connected, setServerConnected } from './server-connection';
 import { API, buildDeviceHeaders, request, isServerUnreachable } from './requests';
 
@@ -23,7 +23,7 @@ async function probeAddress(address: string): Promise<string> {
       throw error;
     }
   }
-  endServerCooldown(address);
+  endServerAddressCooldown(address);
   return address;
 }
 

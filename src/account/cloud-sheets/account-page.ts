@@ -2,7 +2,12 @@
  * The account page of the settings: the user, the state of the synchronisation, and buttons to sign out or delete the
  * account.
  */
-import { settingContentRow, settingLink, settingRow, settingIcon } from '../../app/kit/setting-rows';
+import {
+  renderSettingContentRow,
+  renderClickableSettingRow,
+  renderSettingRow,
+  renderSettingIcon,
+} from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -37,7 +42,7 @@ function userProfileRow(who: User): Markup {
   const since = Number.isFinite(joined) && T('с {d}', { d: fmtDate(isoAt(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
   const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
-  return settingLink({ key: 'accprofile', lead: photo, title, note }, createActionAttribute('profile'));
+  return renderClickableSettingRow({ key: 'accprofile', lead: photo, title, note }, createActionAttribute('profile'));
 }
 
 function syncStatusRows(accountState: AccountStateOrNone): MarkupPart {
@@ -45,8 +50,13 @@ function syncStatusRows(accountState: AccountStateOrNone): MarkupPart {
   const help = html`<button type="button" class="icon-btn" ${createActionAttribute('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
   const choice = html`<button type="button" class="btn primary" ${createActionAttribute('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
-    settingRow(
-      { key: 'accsync', lead: settingIcon('cloud', true), title: T('Синхронизация'), note: syncLine(accountState) },
+    renderSettingRow(
+      {
+        key: 'accsync',
+        lead: renderSettingIcon('cloud', true),
+        title: T('Синхронизация'),
+        note: syncLine(accountState),
+      },
       help,
     ),
     (conflict || newer || errorCode === 'decrypt') && html`<div class="sync-choice">${choice}</div>`,
@@ -54,7 +64,10 @@ function syncStatusRows(accountState: AccountStateOrNone): MarkupPart {
 }
 
 function settingsLinkRow(name: string, sign: string, title: string, note: string, key?: string): Markup {
-  return settingLink({ ...(key && { key }), lead: settingIcon(sign), title, note }, createActionAttribute(name));
+  return renderClickableSettingRow(
+    { ...(key && { key }), lead: renderSettingIcon(sign), title, note },
+    createActionAttribute(name),
+  );
 }
 
 function accountPageMarkup(accountState: AccountStateOrNone): Markup {
@@ -86,7 +99,7 @@ function accountPageMarkup(accountState: AccountStateOrNone): Markup {
       'accpw',
     ),
     settingsLinkRow('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
-    settingContentRow(exitButtons, 'accdel'),
+    renderSettingContentRow(exitButtons, 'accdel'),
   ]}`;
 }
 

@@ -1,5 +1,5 @@
 /** The sheet for a sync conflict: the user chooses between the copy in the account and this device's data. */
-import { settingRow, settingIcon } from '../../app/kit/setting-rows';
+import { renderSettingRow, renderSettingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -8,10 +8,10 @@ import { synchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
 import { type BackupData, counts, isEmpty } from '../merge/backup-data';
-import { getErrorDetails } from '../sync/cloud-error';
+import { getErrorDetails } from '../sync/sync-error';
 import { parseRevisionInfo } from '../sync/sync-state';
-import { downloadCopy } from '../sync/transfer';
-import { formatEntryCounts, syncErrorBox, formatDateAndTime, loadingLine } from './copy-texts';
+import { downloadAccountCopy } from '../sync/transfer';
+import { formatDiaryCounts, renderSyncError, formatDateAndTime, renderLoadingText } from './copy-texts';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -29,13 +29,13 @@ interface DisplayedCopy {
 function describeContents(copy: BackupData): string {
   const entryCounts = counts(copy);
   return (
-    formatEntryCounts(entryCounts) +
+    formatDiaryCounts(entryCounts) +
     (entryCounts.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: entryCounts.portfolios })}` : '')
   );
 }
 
 function comparisonMarkup(lead: Markup, inAccount: string): Markup {
-  return html`${lead}<div class="copy-rows">${settingRow({ lead: settingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${settingRow({ lead: settingIcon('phone'), title: T('На этом устройстве'), note: describeContents(getLiveBackupData()) })}</div>`;
+  return html`${lead}<div class="copy-rows">${renderSettingRow({ lead: renderSettingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${renderSettingRow({ lead: renderSettingIcon('phone'), title: T('На этом устройстве'), note: describeContents(getLiveBackupData()) })}</div>`;
 }
 
 /**
@@ -44,7 +44,7 @@ function comparisonMarkup(lead: Markup, inAccount: string): Markup {
  */
 async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
   try {
-    const { obj, rev, at } = await downloadCopy(syncPorts);
+    const { obj, rev, at } = await downloadAccountCopy(syncPorts);
     const lead = T(
       'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.',
     );
@@ -58,8 +58,8 @@ async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
     const { rev, at } = parseRevisionInfo(body);
     const createdText = T('копия от {t}', { t: formatDateAndTime(at) });
     if (code === 'decrypt')
-      return [comparisonMarkup(syncErrorBox(error), createdText), { rev, canRestore: false, createdText }];
-    if (code !== 'not_found') return [syncErrorBox(error), null];
+      return [comparisonMarkup(renderSyncError(error), createdText), { rev, canRestore: false, createdText }];
+    if (code !== 'not_found') return [renderSyncError(error), null];
     const lead = T('Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.');
     return [
       comparisonMarkup(html`<p class="sub">${lead}</p>`, T('В аккаунте пока нет копий')),
@@ -98,7 +98,7 @@ export function cloudChoice(): Sheet {
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
     title: T('Какие данные оставить?'),
-    body: loadingLine(T('Загружаю копию из аккаунта…')),
+    body: renderLoadingText(T('Загружаю копию из аккаунта…')),
     stack: true,
     onClose: () => clearTimeout(retryTimer),
     buttons: [

@@ -19,14 +19,14 @@ export function formatSize(bytes: number): string {
   return bytes > MB ? `${num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
 }
 
-export function formatEntryCounts({ days, ops }: DiaryCounts): string {
+export function formatDiaryCounts({ days, ops }: DiaryCounts): string {
   return T('дней: {n}, операций: {o}', { n: days, o: ops });
 }
 
-export function loadingLine(text: string): Markup {
+export function renderLoadingText(text: string): Markup {
   return html`<p class="copy-wait sub" role="status"><i class="spinner"></i>${text}</p>`;
 }
 
-export function syncErrorBox(error: unknown): Markup {
+export function renderSyncError(error: unknown): Markup {
   return html`<p class="warnbox" role="alert">${icon('info')}${getSyncErrorText(error)}</p>`;
 }

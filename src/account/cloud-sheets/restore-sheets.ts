@@ -2,7 +2,7 @@
  * Two lists from which the user can restore data: copies that this device saved before its diary was replaced, and the
  * revisions in the account.
  */
-import { settingLink, settingIcon } from '../../app/kit/setting-rows';
+import { renderClickableSettingRow, renderSettingIcon } from '../../app/kit/setting-rows';
 import { utf8Encode } from '../../foundation/bytes';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -15,7 +15,7 @@ import { synchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
 import { type RecoveryCopyInfo, listRecoveryCopies, openRecoveryCopy } from '../sync/recovery';
-import { formatEntryCounts, syncErrorBox, formatSize, formatDateAndTime, loadingLine } from './copy-texts';
+import { formatDiaryCounts, renderSyncError, formatSize, formatDateAndTime, renderLoadingText } from './copy-texts';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -28,8 +28,8 @@ function openListSheet(
   body: Promise<Markup>,
   onSelect: (copy: string, sheet: Sheet) => Promise<void>,
 ): Sheet {
-  const sheet = openSheet({ title, body: loadingLine(T('Загружаю список копий…')) });
-  void body.catch(syncErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
+  const sheet = openSheet({ title, body: renderLoadingText(T('Загружаю список копий…')) });
+  void body.catch(renderSyncError).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
   sheet.body.addEventListener('click', (event) => {
     const copy = findClosestTarget(event, '[data-copy]')?.dataset['copy'];
     if (copy !== undefined) void onSelect(copy, sheet);
@@ -39,8 +39,8 @@ function openListSheet(
 
 function recoveryCopyRow({ id, at, source, counts }: RecoveryCopyInfo): Markup {
   const title = source === 'local' ? T('Данные устройства') : T('Данные аккаунта');
-  const note = `${formatDateAndTime(at)} · ${formatEntryCounts(counts)}`;
-  return settingLink({ lead: settingIcon('download'), title, note }, html`data-copy="${id}"`);
+  const note = `${formatDateAndTime(at)} · ${formatDiaryCounts(counts)}`;
+  return renderClickableSettingRow({ lead: renderSettingIcon('download'), title, note }, html`data-copy="${id}"`);
 }
 
 async function saveRecoveryCopyToFile(id: string): Promise<void> {
@@ -71,11 +71,11 @@ export function cloudRecoveries(): Sheet {
 function revisionRow({ rev, at, size }: BackupMeta, index: number): Markup {
   const title = index === 0 ? T('Последняя копия') : T('Предыдущая копия');
   const row = {
-    lead: settingIcon('cloud', index === 0),
+    lead: renderSettingIcon('cloud', index === 0),
     title,
     note: `${formatDateAndTime(at)} · ${formatSize(size)}`,
   };
-  return settingLink(row, html`data-copy="${index > 0 && rev}"`);
+  return renderClickableSettingRow(row, html`data-copy="${index > 0 && rev}"`);
 }
 
 function revisionList(list: BackupMeta[]): Markup {

@@ -11,12 +11,12 @@ import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { formatSyncAge, describeSyncStatus } from './sync-status-text';
 
 /** The longest delay of the confirmation in milliseconds, while changes are uploaded. */
-const MAX_UPLOAD_WAIT = 2000;
+const MAX_CONFIRMATION_DELAY = 2000;
 /**
  * The longest delay of the sign-out in milliseconds, while changes are uploaded. The request that ends the session can
  * take 23 more seconds.
  */
-const LONGEST_UPLOAD = 35 * SECOND;
+const MAX_SIGN_OUT_DELAY = 35 * SECOND;
 
 /**
  * Whether changes haven't reached the account. An emptied diary doesn't count, because it is never uploaded
@@ -45,7 +45,7 @@ function confirmSignOut(onAllDevices: boolean): Promise<boolean> {
 }
 
 /** Tells the user why the changes aren't in the account. An upload that is still running counts as failed. */
-function failureWords(): string {
+function describeUploadFailure(): string {
   const { busy, error } = synchroniser.getStatus();
   return busy
     ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') })
@@ -65,13 +65,13 @@ function describeResult(onAllDevices: boolean, hasServerConfirmed: boolean): str
  */
 export async function confirmAndSignOut(onAllDevices: boolean, onSignedOut: () => void): Promise<void> {
   if (synchroniser.hasUnsentChanges())
-    await withLoadingOverlay(() => waitAtMost(MAX_UPLOAD_WAIT, synchroniser.flush()));
+    await withLoadingOverlay(() => waitAtMost(MAX_CONFIRMATION_DELAY, synchroniser.flush()));
   if (!(await confirmSignOut(onAllDevices))) return;
   const [failureTexts, hasServerConfirmed] = await withLoadingOverlay(async () => {
-    await waitAtMost(LONGEST_UPLOAD, synchroniser.flush());
+    await waitAtMost(MAX_SIGN_OUT_DELAY, synchroniser.flush());
     // A conflict isn't a failure here: it is resolved after the next sign-in.
     const hasFailed = hasUnsentChanges() && !synchroniser.getStatus().conflict;
-    return [hasFailed ? [failureWords()] : [], await logout(onAllDevices)] as const;
+    return [hasFailed ? [describeUploadFailure()] : [], await logout(onAllDevices)] as const;
   });
   const isComplete = failureTexts.length === 0 && (hasServerConfirmed || !onAllDevices);
   toast(

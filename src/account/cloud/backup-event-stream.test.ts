@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { replaceAccountRecord, signedIn } from '../client/account-record';
+import { replaceStoredAccount, signedIn } from '../client/account-record';
 import { watchBackups } from './backup-event-stream';
 
 const heard: number[] = [];
@@ -23,7 +23,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 0 });
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   vi.stubGlobal('QZ_SERVER_BASE', 'https://main.example').stubGlobal('fetch', answer);
-  replaceAccountRecord({ token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} });
+  replaceStoredAccount({ token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} });
   heard.length = asked.length = 0;
   status = 200;
   stop = watchBackups(({ rev }) => heard.push(rev));

@@ -1,5 +1,5 @@
 /** The server's event stream that announces new revisions of the account's copy. The events contain no diary data. */
-import { withJitter } from '../../foundation/time/waiting';
+import { getRandomDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { baseFailed, baseOk, tryBases } from '../client/server-addresses';
 import { setServerConnected } from '../client/server-connection';
@@ -88,7 +88,7 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
     watchSilence();
     await readStream(address, request.signal).catch(() => isStopped || baseFailed(address));
     request.abort();
-    startTimer(withJitter(reconnectDelay), () => void connect());
+    startTimer(getRandomDelay(reconnectDelay), () => void connect());
     reconnectDelay = Math.min(MAX_RECONNECT_DELAY, reconnectDelay * 2);
   }
 

@@ -2,14 +2,14 @@
 import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
-import { withoutDerivedData } from '../../diary/registry/combined-portfolio-file';
+import { toStoredDocument } from '../../diary/registry/combined-portfolio-file';
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, BackupData } from '../merge/backup-data';
 
 /** Returns the live documents without derived data, as they are written to their files. They change with the diary. */
 export function getLiveBackupData(): BackupData {
   const portfolios = pf.others();
-  return { db: withoutDerivedData(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };
+  return { db: toStoredDocument(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };
 }
 
 /**
@@ -29,6 +29,6 @@ export function backupObject(): BackupObject {
 }
 
 /** Lists the portfolios that are missing in a backup made now because their files can't be read. */
-export function findUnreadablePortfolios({ portfolios = [] }: BackupData): { id: string; name: string }[] {
+export function listPortfoliosMissingInBackup({ portfolios = [] }: BackupData): { id: string; name: string }[] {
   return pf.list().filter(({ id }) => id !== pf.current() && !portfolios.some((portfolio) => portfolio.id === id));
 }

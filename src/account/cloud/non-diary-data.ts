@@ -15,7 +15,7 @@ import { synchroniser } from './live-sync';
  * Returns the data that may be removed from this device before another user signs in. Returns nothing if the account
  * doesn't have all of them, because this device then has the only copy.
  */
-export function copyNonDiaryDataOfLastUser(): Record<string, unknown> | undefined {
+export function getRemovableNonDiaryData(): Record<string, unknown> | undefined {
   if (!get() || !synchroniser.getStatus().rev) return undefined;
   const left = extractNonDiaryData(getLiveBackupData());
   const { hash, beside } = synchroniser.session.state;
@@ -26,7 +26,7 @@ export function copyNonDiaryDataOfLastUser(): Record<string, unknown> | undefine
  * Removes the data that the last user left, except those changed since. If there is a diary, nothing is removed,
  * because the next user sees the diary anyway.
  */
-export function removeNonDiaryDataOfLastUser(leftoverData: Record<string, unknown>): void {
+export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
   const doc = get();
   if (!doc || hasDiaryContent(getLiveBackupData())) return;
   const { settings, ...lists } = extractNonDiaryChanges(leftoverData, { db: doc });

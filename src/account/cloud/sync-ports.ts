@@ -8,13 +8,13 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-requests';
 import { account, saveAccount, signedIn, user } from '../client/account-record';
-import { createError, createInvalidResponseError } from '../server-error';
+import { createServerError, createInvalidResponseError } from '../server-error';
 import { open, seal } from '../keys/seal';
-import { shareSettingsWithAll } from '../merge/merge';
+import { copySettingsToAllPortfolios } from '../merge/merge';
 import { me } from '../session/recent-sign-ins';
 import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';
 import { getSyncState } from '../sync/sync-state';
-import { backupObject, getLiveBackupData, findUnreadablePortfolios } from './backup-object';
+import { backupObject, getLiveBackupData, listPortfoliosMissingInBackup } from './backup-object';
 import { getSyncErrorText } from './sync-error-text';
 import { $ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
@@ -57,13 +57,13 @@ const diary: DiaryPort = {
     try {
       // A portfolio whose file can't be read is in no recovery copy, so its file is moved aside instead of being
       // overwritten.
-      const areQuarantined = findUnreadablePortfolios(getLiveBackupData()).every(({ id }) =>
+      const areQuarantined = listPortfoliosMissingInBackup(getLiveBackupData()).every(({ id }) =>
         quarantinePortfolioFile(id),
       );
       if (!areQuarantined || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
-      await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...options });
+      await QZ.forms.applyBackup(copySettingsToAllPortfolios(copy), { cloud: true, ...options });
     } catch (error) {
-      throw createError('not_applied', getErrorMessage(error));
+      throw createServerError('not_applied', getErrorMessage(error));
     }
   },
 };
@@ -95,7 +95,7 @@ let lastOfferedConflict = '';
 const buildConflictKey = (rev: unknown): string => `${accountPort.getSessionId()} ${String(rev)}`;
 
 /** Called after a sign-in, whose sheet opens the conflict itself. */
-export function markConflictAsShown(): void {
+export function markSyncConflictAsShown(): void {
   lastOfferedConflict = buildConflictKey(accountPort.getState().conflict?.rev);
 }
 

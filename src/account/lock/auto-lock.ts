@@ -1,7 +1,7 @@
 /** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { stopInactivityTimer, startInactivityTimer } from './inactivity-timer';
+import { stopInactivityStopwatch, startInactivityStopwatch } from './inactivity-stopwatch';
 import { isBackFromFingerprintPrompt } from './fingerprint';
 import { after, on } from './pin-record';
 import { lockNow } from './screen';
@@ -9,11 +9,11 @@ import { lockNow } from './screen';
 const SECOND_LOCK_CHECK_MS = 1000;
 
 /** The app has become inactive. A fingerprint prompt can cause this too, which only `resumed` can tell. */
-export const paused = startInactivityTimer;
+export const paused = startInactivityStopwatch;
 
 /** Locks the app if it was inactive for longer than the chosen time. */
 export function resumed(): void {
-  const awayMs = stopInactivityTimer();
+  const awayMs = stopInactivityStopwatch();
   if (awayMs !== null && !isBackFromFingerprintPrompt(awayMs) && awayMs >= after() * 1000) lockNow();
 }
 

@@ -1,8 +1,8 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { stopInactivityTimer } from './inactivity-timer';
-import { updateLockRecord, bio, on } from './pin-record';
+import { stopInactivityStopwatch } from './inactivity-stopwatch';
+import { updatePinRecord, bio, on } from './pin-record';
 
 /**
  * "none": no fingerprint is enrolled; "nohw": the device has no sensor; "old": Android is too old; "off": the native
@@ -40,13 +40,13 @@ export async function askForFingerprint(message = T('Приложите пале
   isPromptOpen = false;
   promptEndedAt = performance.now();
   // The user is present, so the time until the app is reported as active again doesn't count.
-  if (status === 1) stopInactivityTimer();
+  if (status === 1) stopInactivityStopwatch();
   return status === 1;
 }
 
 /** Turns unlocking by fingerprint on or off. Returns whether the setting now has the wanted value. */
 export async function setBio(isWanted: boolean): Promise<boolean> {
-  if (!isWanted) return updateLockRecord({ bio: false });
+  if (!isWanted) return updatePinRecord({ bio: false });
   if (!on() || bioStatus() !== 'ok') return false;
-  return (await askForFingerprint(T('Подтвердите, чтобы входить по отпечатку'))) && updateLockRecord({ bio: true });
+  return (await askForFingerprint(T('Подтвердите, чтобы входить по отпечатку'))) && updatePinRecord({ bio: true });
 }

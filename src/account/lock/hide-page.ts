@@ -26,7 +26,7 @@ function interceptEvent(event: Event): void {
 for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, interceptEvent, true);
 
 /** Hides the page and everything that is added to it later. Returns a function that shows the page again. */
-export function hidePageUnderLock(onKeyDown: (event: KeyboardEvent) => void): () => void {
+export function hidePageBehindLockScreen(onKeyDown: (event: KeyboardEvent) => void): () => void {
   /** Elements that this function has made inert. Those that a sheet had made inert before stay so. */
   const madeInert: HTMLElement[] = [];
   const hideAll = (): void => {

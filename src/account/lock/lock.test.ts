@@ -6,7 +6,7 @@ import { paused, resumed, start } from './auto-lock';
 import { askForFingerprint } from './fingerprint';
 import {
   after,
-  updateLockRecord,
+  updatePinRecord,
   bio,
   countWrongPin,
   resetWrongPinCount,
@@ -39,7 +39,7 @@ afterEach(() => {
 
 test('a changed PIN keeps the fingerprint and the delay; a record of another version is no lock', async () => {
   expect([bio(), after()]).toEqual([false, 60]);
-  updateLockRecord({ bio: true });
+  updatePinRecord({ bio: true });
   setAfter(300);
   await savePin('135790');
   expect([await verify('135790'), await verify('2580'), bio(), after()]).toEqual([true, false, true, 300]);

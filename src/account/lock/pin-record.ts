@@ -6,7 +6,7 @@ import { utf8Encode } from '../../foundation/bytes';
 import { store } from '../../foundation/store';
 import { toHex, random, deriveKeyPbkdf2 } from '../keys/cipher';
 
-interface LockRecord {
+interface PinRecord {
   v: 1;
   hash: string;
   salt: string;
@@ -38,42 +38,42 @@ const SAVE_INTERVAL_MS = 3000;
 export const AFTER: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
 
 /** Wrong PINs that couldn't be stored. They still count until the app is closed. */
-let unsavedTries: Pick<LockRecord, 'fails' | 'until' | 'left'> | null = null;
+let unsavedTries: Pick<PinRecord, 'fails' | 'until' | 'left'> | null = null;
 
 /** Reads the record from the storage each time, because another tab may have changed it. */
-function readLockRecord(): LockRecord | null {
-  const stored = store.loadAux<LockRecord>(RECORD_NAME);
+function readPinRecord(): PinRecord | null {
+  const stored = store.loadAux<PinRecord>(RECORD_NAME);
   return stored?.v === 1 && typeof stored.hash === 'string' && stored.hash ? { ...stored, ...unsavedTries } : null;
 }
 
-function writeLockRecord(record: LockRecord | null): boolean {
+function writePinRecord(record: PinRecord | null): boolean {
   const written = store.saveAux(RECORD_NAME, record);
   if (written) unsavedTries = null;
   return written;
 }
 
 /** Changes fields of the record. Returns false if no PIN is set or the change couldn't be stored. */
-export function updateLockRecord(changes: Partial<LockRecord>): boolean {
-  const record = readLockRecord();
-  return record !== null && writeLockRecord({ ...record, ...changes });
+export function updatePinRecord(changes: Partial<PinRecord>): boolean {
+  const record = readPinRecord();
+  return record !== null && writePinRecord({ ...record, ...changes });
 }
 
 /** Whether a PIN is set. */
-export const on = (): boolean => readLockRecord() !== null;
+export const on = (): boolean => readPinRecord() !== null;
 /** Whether the app can be unlocked by fingerprint. */
-export const bio = (): boolean => Boolean(readLockRecord()?.bio);
-export const pinLength = (): number => (readLockRecord()?.len === 6 ? 6 : 4);
-export const removePin = (): boolean => writeLockRecord(null);
+export const bio = (): boolean => Boolean(readPinRecord()?.bio);
+export const pinLength = (): number => (readPinRecord()?.len === 6 ? 6 : 4);
+export const removePin = (): boolean => writePinRecord(null);
 
 const findOfferedDelay = (seconds: number | undefined): number | undefined => AFTER.find((one) => one === seconds);
 
 /** The seconds of inactivity after which the app locks. */
 export function after(): number {
-  return findOfferedDelay(readLockRecord()?.after) ?? 0;
+  return findOfferedDelay(readPinRecord()?.after) ?? 0;
 }
 
 export function setAfter(seconds: number): boolean {
-  return updateLockRecord({ after: findOfferedDelay(seconds) ?? DEFAULT_LOCK_DELAY });
+  return updatePinRecord({ after: findOfferedDelay(seconds) ?? DEFAULT_LOCK_DELAY });
 }
 
 async function hashPin(pin: string, salt: string, iterations: number): Promise<string> {
@@ -86,7 +86,7 @@ async function hashPin(pin: string, salt: string, iterations: number): Promise<s
  * about the PIN.
  */
 export async function verify(pin: string): Promise<boolean> {
-  const record = readLockRecord();
+  const record = readPinRecord();
   if (!record) return true;
   const hash = await hashPin(pin, String(record.salt), record.iter ?? HASH_ITERATIONS);
   let difference = 0;
@@ -100,12 +100,12 @@ export async function verify(pin: string): Promise<boolean> {
 export async function savePin(pin: string): Promise<boolean> {
   const salt = toHex(random(16));
   const hash = await hashPin(pin, salt, HASH_ITERATIONS);
-  const previousRecord = readLockRecord();
+  const previousRecord = readPinRecord();
   const unlockSettings = {
     bio: Boolean(previousRecord?.bio),
     after: findOfferedDelay(previousRecord?.after) ?? DEFAULT_LOCK_DELAY,
   };
-  return writeLockRecord({
+  return writePinRecord({
     v: 1,
     hash,
     salt,
@@ -133,7 +133,7 @@ let currentWait: { fails: number; end: number } | null = null;
 
 function saveTries(fails: number, remainingWait: number): void {
   const tries = { fails, left: remainingWait, until: remainingWait && Date.now() + remainingWait };
-  if (!updateLockRecord(tries) && on()) unsavedTries = tries;
+  if (!updatePinRecord(tries) && on()) unsavedTries = tries;
 }
 
 function startWait(fails: number): void {
@@ -142,7 +142,7 @@ function startWait(fails: number): void {
   saveTries(fails, wait);
 }
 
-export const countWrongPin = (): void => startWait((readLockRecord()?.fails ?? 0) + 1);
+export const countWrongPin = (): void => startWait((readPinRecord()?.fails ?? 0) + 1);
 export const resetWrongPinCount = (): void => startWait(0);
 
 /**
@@ -150,7 +150,7 @@ export const resetWrongPinCount = (): void => startWait(0);
  * rest of the wait is saved regularly.
  */
 export function getPinRetryDelay(): number {
-  const { fails = 0, until = 0, left: storedWait = until - Date.now() } = readLockRecord() ?? {};
+  const { fails = 0, until = 0, left: storedWait = until - Date.now() } = readPinRecord() ?? {};
   if (currentWait?.fails !== fails) {
     currentWait = { fails, end: performance.now() + Math.min(getWaitAfter(fails), storedWait) };
   }

@@ -11,7 +11,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import { getDeviceAccountEmail, signedIn } from '../client/account-record';
 import { isSession, login } from '../session/sign-in';
-import { digitsField, leadParagraph, totpField, emailDeliveryHint } from '../sheets/form-parts';
+import { renderCodeField, renderLeadParagraph, totpField, renderEmailDeliveryHint } from '../sheets/form-parts';
 import { removePin } from './pin-record';
 import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -50,8 +50,8 @@ function resetFormMarkup(mail: string): Markup {
 
 function emailCodeMarkup(mail: string): Markup {
   const sent = translateWithMarkup('Код отправлен на {m}. Он действует 10 минут.', { m: html`<b>${mail}</b>` });
-  const field = digitsField('code', T('Код из письма'), 6);
-  return html`<div class="au-stack">${[leadParagraph(sent), field, emailDeliveryHint()]}</div>`;
+  const field = renderCodeField('code', T('Код из письма'), 6);
+  return html`<div class="au-stack">${[renderLeadParagraph(sent), field, renderEmailDeliveryHint()]}</div>`;
 }
 
 function showField(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {

@@ -6,7 +6,7 @@ import { logo } from '../../app/look/logo';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { hidePageUnderLock } from './hide-page';
+import { hidePageBehindLockScreen } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
 import { openPinResetSheet } from './reset-pin';
 import { Keypad } from './keypad';
@@ -38,7 +38,7 @@ class LockScreen {
   constructor() {
     closePop();
     document.body.append(this.element);
-    this.showPage = hidePageUnderLock((event) => this.keypad.handleKey(event));
+    this.showPage = hidePageBehindLockScreen((event) => this.keypad.handleKey(event));
     this.element.focus();
     $('.link', this.element)?.addEventListener('click', () => openPinResetSheet(() => this.unlock()));
     this.updateTexts();

@@ -1,7 +1,7 @@
 /** Merges the history of fired alerts, which is sorted from newest to oldest. */
 import { MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { takeChangedSide, createKeyGetter, pickMoreDetailed, createListMerger } from './merge-rules';
+import { createChangedSideRule, createKeyGetter, pickMoreDetailed, createListMerger } from './merge-rules';
 
 /** If an alert fires on two devices within this time, it counts as one firing, because both watch the same prices. */
 const SAME_FIRING_WINDOW = 5 * MINUTE;
@@ -24,7 +24,7 @@ function pickEarlier(one: unknown, other: unknown): unknown {
 }
 
 /** An entry that was read on one device counts as read. */
-const mergeReadState = takeChangedSide((_, local, remote) => ({
+const mergeReadState = createChangedSideRule((_, local, remote) => ({
   ...recordOrEmpty(pickEarlier(local, remote)),
   read: Boolean(recordOrEmpty(local)['read'] || recordOrEmpty(remote)['read']),
 }));
@@ -61,7 +61,7 @@ function getLastFiring(rule: unknown): string {
  * Chooses between two versions of an alert that has fired on both devices. The later firing wins, because with the
  * earlier one the alert could fire again on the new day.
  */
-export function pickLaterFiring(one: unknown, other: unknown): unknown {
+export function pickLaterFiredAlert(one: unknown, other: unknown): unknown {
   const [a, b] = [getLastFiring(one), getLastFiring(other)];
   return a === b ? pickMoreDetailed(one, other) : a > b ? one : other;
 }

@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { category, findOrCreateCategoryByCurrentName, renameCategory } from '../../diary/document/categories';
+import { category, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
@@ -24,7 +24,7 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
   remove: ({ ops }, _, pick) => ops.splice(pick, 1),
-  found: (diary, _, pick) => findOrCreateCategoryByCurrentName(diary, nameAt(pick)),
+  found: (diary, _, pick) => findOrCreateCategoryByExactName(diary, nameAt(pick)),
   rename: (diary, cat, pick, n) =>
     renameCategory(diary, cat, category(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
   close(diary, cat, pick, n) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findOrCreateCategoryByCurrentName, renameCategory } from '../../diary/document/categories';
+import { findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { replayLedger } from '../../diary/ledger/ledger';
@@ -64,7 +64,7 @@ const renames =
     renameCategory(diary, 'X', to);
 const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
 const removes: Step = (diary) => diary.ops.shift();
-const makesX: Step = (diary) => findOrCreateCategoryByCurrentName(diary, 'X');
+const makesX: Step = (diary) => findOrCreateCategoryByExactName(diary, 'X');
 const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, color: '' });
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 

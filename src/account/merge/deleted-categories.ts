@@ -8,7 +8,7 @@ import type { Category } from '../../diary/types';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
 import { type UnknownRecord, omitKeys } from './backup-data';
-import { createCategoryNameLookup } from './restore-references';
+import { createCurrentCategoryNameLookup } from './restore-references';
 
 const listRecords = (diary: UnknownRecord, key: string): UnknownRecord[] => arrayOrEmpty(diary[key]).map(recordOrEmpty);
 const findRecordsByName = (diary: UnknownRecord, key: string, name: unknown): UnknownRecord[] =>
@@ -42,7 +42,7 @@ function undoDeletion(
  * If both sides deleted a category, its money would be moved twice. Only the later deletion stays, because it includes
  * the operations of both sides.
  */
-export function dropDuplicateCategoryDeletions(
+export function mergeCategoryDeletions(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,
@@ -85,7 +85,7 @@ function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): M
 
 /** Returns the categories that one side has or has deleted, but the merged diary lacks, by their current names. */
 function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
-  const getCurrentName = createCategoryNameLookup(merged);
+  const getCurrentName = createCurrentCategoryNameLookup(merged);
   const missing = new Map<string, UnknownRecord>();
   const color = pickCategoryColor(listRecords(merged, 'categories') as unknown as Category[]);
   const deleted = sides
@@ -102,7 +102,7 @@ function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRec
  * Restores categories that are still used. One side may have deleted a category that the other side used afterwards, or
  * may have restored an older file without it. Categories unknown to both sides are added when the diary opens.
  */
-export function restoreUsedCategories(
+export function restoreDeletedCategoriesInUse(
   merged: UnknownRecord,
   local: UnknownRecord,
   remote: UnknownRecord,
@@ -110,7 +110,7 @@ export function restoreUsedCategories(
   const missing = findMissingCategories(merged, [remote, local]);
   if (missing.size === 0) return merged;
   const [getCurrentName, getMissingName] = [merged, { ...merged, categories: [...missing.values()] }].map(
-    createCategoryNameLookup,
+    createCurrentCategoryNameLookup,
   );
   const uses = findLastUses(merged, (name) => getCurrentName?.(name) ?? getMissingName?.(name) ?? name);
   const deletions = new Map(listRecords(merged, 'formerCats').map((deletion) => [deletion['name'], deletion]));

@@ -16,7 +16,7 @@ const findStake = (doc: UnknownRecord, id: string | undefined): UnknownRecord =>
   recordOrEmpty(arrayOrEmpty(doc['stakes']).find((stake) => getId(stake) === id));
 const hasOp = (doc: UnknownRecord, op: unknown): boolean => listOps(doc).some((one) => isEqualCanonicalJson(one, op));
 
-export function keepStakesEnded(
+export function keepStakesEndedOnEitherSide(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,

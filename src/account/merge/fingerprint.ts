@@ -9,7 +9,7 @@ import {
   CURRENT_RATE_SETTINGS,
 } from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson } from './canonical-json';
@@ -30,7 +30,16 @@ export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBacku
  * Fields that change with each reading of a linked account, even without new operations. They are uploaded together
  * with the next real change.
  */
-const READING_FIELDS: readonly (keyof AccountLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
+const READING_FIELDS: readonly (keyof AccountConnection)[] = [
+  'last',
+  'lastOk',
+  'n',
+  'err',
+  'errAt',
+  'marks',
+  'bal',
+  'wb',
+];
 
 /**
  * The time of the last reading counts only by its day, so the other devices learn once a day that the account is still
@@ -44,7 +53,7 @@ function omitReadingFields(link: unknown): UnknownRecord {
  * Returns the data that belong to this portfolio alone. For a combined portfolio, the result of the last update isn't
  * included, because each device updates it itself.
  */
-export function extractComparableData({ id, db }: PortfolioRecord): UnknownRecord {
+export function extractStablePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);
   return {
     ...omitKeys(db, [...VOLATILE_DOCUMENT_FIELDS, ...listFieldsOwnedBy('app')]),
@@ -61,7 +70,7 @@ export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
 }
 
 /** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
-export function fingerprint(backup: BackupData, extractData = extractComparableData): string {
+export function fingerprint(backup: BackupData, extractData = extractStablePortfolioData): string {
   const { settings, ...lists } = pickAppData(recordOrEmpty(backup.db));
   return hashCanonicalJson([
     sortPortfoliosById(backup).map(extractData),

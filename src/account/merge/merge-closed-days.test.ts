@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { applyQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
-import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
+import { applyExchangerQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
+import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { DayRecord, ExchangerQuote } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
-import { mergeDocuments } from './merge-documents';
+import { mergeDiaryDocuments } from './merge-documents';
 import { markDaysForRecheck } from './days-to-recheck';
 import { createTestBackup, doc as diary } from './fixture';
-import { addLastReportedRates } from './last-reported-rates';
+import { addLastExchangerQuotesToHistory } from './last-exchanger-quotes';
 import { merge } from './merge';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
@@ -51,7 +51,7 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
     day({ ETH: 3, BTC: 6 }),
   ],
 ])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
-  const merged = mergeDocuments(doc(base), doc(local), doc(remote));
+  const merged = mergeDiaryDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
 });
 
@@ -75,8 +75,9 @@ const heardOn = (day: string, heard = {}) =>
 
 test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
   const told = (copy: object, here = heardOn('2026-03-05')) =>
-    addLastReportedRates({ ...createTestBackup(heardOn('2026-03-02')), ...copy }, () => createTestBackup(here)).db
-      .settings.heard;
+    addLastExchangerQuotesToHistory({ ...createTestBackup(heardOn('2026-03-02')), ...copy }, () =>
+      createTestBackup(here),
+    ).db.settings.heard;
   expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80, at: 5 } } });
   expect(told({ closes: 'graded' })).toEqual({});
   expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
@@ -95,7 +96,7 @@ test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
   const merged = merge(null, device, account).db;
   // Once it has come there, as the next closing sees it.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
-  applyQuotesToDays(merged, groupAssetsByCurrency(merged));
+  applyExchangerQuotesToDays(merged, createAssetsByCurrencyLookup(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
   expect(merge(null, createTestBackup(merged), account).db.settings.heard).toEqual(merged.settings.heard);
 });

@@ -1,6 +1,6 @@
 /** Merges a day that was closed on two devices. The result has the better price of both for each asset. */
 import { mergeDayRecords, getKnownPrice } from '../../diary/days/merge-day-records';
-import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
+import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
@@ -32,9 +32,9 @@ function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord)
  * Creates the rule that merges two versions of a day. An imported report wins over closing prices, and the account's
  * copy over this device's. Both documents are needed for the currencies in which shares are quoted.
  */
-export function createDayMergeRule(local: UnknownRecord, remote: UnknownRecord): MergeRule {
+export function createClosedDayMergeRule(local: UnknownRecord, remote: UnknownRecord): MergeRule {
   const assets = [...arrayOrEmpty(local['assets']), ...arrayOrEmpty(remote['assets'])].filter(isRecord);
-  const shares = groupAssetsByCurrency({
+  const shares = createAssetsByCurrencyLookup({
     assets: [...new Map(assets.map((one) => [one['id'], one as unknown as Asset])).values()],
   });
   return (base, ours, theirs) => {

@@ -1,23 +1,23 @@
 /** Merges the documents of one portfolio from two devices. */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createDayMergeRule } from './merge-closed-days';
+import { createClosedDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
-import { dropDuplicateCategoryDeletions, restoreUsedCategories } from './deleted-categories';
-import { keepStakesEnded } from './ended-stakes';
+import { mergeCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
+import { keepStakesEndedOnEitherSide } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
-import { mergeAlertHistory, pickLaterFiring, getTimestamp } from './alert-history';
+import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
 import { applyCategoryRenames, restoreReferencedAssets } from './restore-references';
 import { unifyCategoryNames } from './renamed-categories';
 import {
-  takeChangedSide,
+  createChangedSideRule,
   createKeyGetter,
   pickMoreDetailed,
-  mergeRecordWithList,
+  createRecordWithListRule,
   createListMerger,
   mergeListsById,
-  mergeKeys,
+  mergeRecordFields,
   preferLocal,
-  mergeNested,
+  createDeepMergeRule,
   allowDeletion,
   preferUserChanges,
   type MergeRule,
@@ -25,11 +25,11 @@ import {
 } from './merge-rules';
 import { mergeSettings } from './merge-settings';
 import {
-  extractUserAlertData,
-  extractUserAssetData,
-  extractLinkIdentity,
-  extractUserOpData,
-  extractUserStakeData,
+  extractUserEnteredAlertFields,
+  extractUserEnteredAssetFields,
+  extractConnectionIdentity,
+  extractUserEnteredOperationFields,
+  extractUserEnteredStakeFields,
 } from './user-data';
 
 const getId = createKeyGetter('id');
@@ -50,9 +50,9 @@ function createSortedListRule(
 /** The same category name can be used and deleted several times. */
 const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
-const defaultRule = allowDeletion(mergeNested(2));
+const defaultRule = allowDeletion(createDeepMergeRule(2));
 /** Merges a category field by field, so its target share may come from one side and its colour from the other. */
-const mergeFields = mergeNested(1);
+const mergeFields = createDeepMergeRule(1);
 
 /** The correction of a linked account's day grows with each reading, so the later one includes the earlier one. */
 function pickLaterReading(one: unknown, other: unknown): unknown {
@@ -65,15 +65,15 @@ function pickLaterReading(one: unknown, other: unknown): unknown {
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;
 const mergeLinkedAccountOps = allowDeletion(
-  createListMerger(getId, preferUserChanges(extractUserOpData, mergeReadings, pickLaterReading)),
+  createListMerger(getId, preferUserChanges(extractUserEnteredOperationFields, mergeReadings, pickLaterReading)),
 );
 
 const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   settings: mergeSettings,
   ops: mergeListsById,
-  alerts: createListMerger(getId, preferUserChanges(extractUserAlertData, undefined, pickLaterFiring)),
-  assets: createListMerger(getId, preferUserChanges(extractUserAssetData, mergeReadings)),
-  stakes: createListMerger(getId, preferUserChanges(extractUserStakeData)),
+  alerts: createListMerger(getId, preferUserChanges(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert)),
+  assets: createListMerger(getId, preferUserChanges(extractUserEnteredAssetFields, mergeReadings)),
+  stakes: createListMerger(getId, preferUserChanges(extractUserEnteredStakeFields)),
   categories: createListMerger(createKeyGetter('name'), {
     both: (base = { plan: 0 }, local, remote) => mergeFields(base, local, remote),
   }),
@@ -84,7 +84,7 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   alertLog: mergeAlertHistory,
   // The baseline's day, units and categories belong together.
   baseline: mergeAsWhole,
-  inflowEdits: mergeRecordWithList('extra', mergeListsById, mergeNested(1)),
+  inflowEdits: createRecordWithListRule('extra', mergeListsById, createDeepMergeRule(1)),
 };
 
 const FIELD_RULES = new Map<string, MergeRule>([
@@ -92,10 +92,10 @@ const FIELD_RULES = new Map<string, MergeRule>([
   ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, preferLocal] as const),
   // If the user has unlinked the account on one device, the portfolio stays unlinked, even if another device has read
   // the account since.
-  ['api', allowDeletion(mergeNested(2), preferUserChanges(extractLinkIdentity).untouched)],
+  ['api', allowDeletion(createDeepMergeRule(2), preferUserChanges(extractConnectionIdentity).untouched)],
 ]);
 
-export function mergeDocuments(
+export function mergeDiaryDocuments(
   baseDocument: unknown,
   localDocument: UnknownRecord,
   remoteDocument: UnknownRecord,
@@ -104,7 +104,7 @@ export function mergeDocuments(
   const isLinked = local['api'] && remote['api'];
   const days = allowDeletion(
     createSortedListRule(
-      createListMerger(getDay, { both: takeChangedSide(createDayMergeRule(local, remote)) }),
+      createListMerger(getDay, { both: createChangedSideRule(createClosedDayMergeRule(local, remote)) }),
       compareDays,
     ),
   );
@@ -112,8 +112,13 @@ export function mergeDocuments(
     if (key === 'days') return days;
     return key === 'ops' && isLinked ? mergeLinkedAccountOps : (FIELD_RULES.get(key) ?? defaultRule);
   };
-  const merged = mergeKeys(base, local, remote, ruleOf);
-  const withEnds = keepStakesEnded(dropDuplicateCategoryDeletions(merged, base, local, remote), base, local, remote);
+  const merged = mergeRecordFields(base, local, remote, ruleOf);
+  const withEnds = keepStakesEndedOnEitherSide(
+    mergeCategoryDeletions(merged, base, local, remote),
+    base,
+    local,
+    remote,
+  );
   const withAssets = restoreReferencedAssets(withEnds, local, remote);
-  return applyCategoryRenames(restoreUsedCategories(withAssets, local, remote));
+  return applyCategoryRenames(restoreDeletedCategoriesInUse(withAssets, local, remote));
 }

@@ -12,7 +12,7 @@ export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value,
  * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. Null and a missing value
  * count as equal in the last common copy.
  */
-export function takeChangedSide(resolveConflict: MergeRule = (_, local) => local): MergeRule {
+export function createChangedSideRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
     if (isEqualCanonicalJson(local, remote)) return local;
     const before = base ?? null;
@@ -21,7 +21,7 @@ export function takeChangedSide(resolveConflict: MergeRule = (_, local) => local
   };
 }
 
-export const mergeAsWhole = takeChangedSide();
+export const mergeAsWhole = createChangedSideRule();
 export const preferLocal: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
 
 /**
@@ -49,7 +49,7 @@ export function preferUserChanges(
     if (isLocalChanged && isRemoteChanged) return resolveConflict(base, local, remote);
     return isLocalChanged ? local : isRemoteChanged ? remote : pickAppVersion(local, remote);
   };
-  return { untouched, both: takeChangedSide(decide) };
+  return { untouched, both: createChangedSideRule(decide) };
 }
 
 /** Removes what one side deleted, unless the other side changed it. */
@@ -65,7 +65,7 @@ export function allowDeletion(
 }
 
 /** Merges two records key by key. The rules are also called for keys that only one side has. */
-export function mergeKeys(
+export function mergeRecordFields(
   base: unknown,
   local: unknown,
   remote: unknown,
@@ -120,9 +120,9 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
   return merged;
 }
 
-type KeyOf = ListMergeRule<unknown>['keyOf'];
+type KeyGetter = ListMergeRule<unknown>['keyOf'];
 
-export function createKeyGetter(propertyName: string): KeyOf {
+export function createKeyGetter(propertyName: string): KeyGetter {
   return (item) => {
     const key = recordOrEmpty(item)[propertyName];
     return key == null || key === '' ? undefined : String(key);
@@ -131,7 +131,7 @@ export function createKeyGetter(propertyName: string): KeyOf {
 
 type ListMerger = (base: unknown, local: unknown, remote: unknown) => unknown[];
 
-function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
+function isReordered(base: unknown[], now: unknown[], keyOf: KeyGetter): boolean {
   const keysOf = (list: unknown[]): string[] => list.flatMap((item) => keyOf(item) ?? []);
   const [before, after] = [keysOf(base), keysOf(now)];
   const [known, left] = [new Set(before), new Set(after)];
@@ -140,7 +140,7 @@ function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
 }
 
 /** Sorts the merged items as in `list`. Items that it doesn't contain come last. */
-function sortLike(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
+function sortLike(list: unknown[], merged: unknown[], keyOf: KeyGetter): unknown[] {
   const places = new Map(list.map((item, place) => [keyOf(item), place]));
   const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
   return merged.toSorted((a, b) => placeOf(a) - placeOf(b));
@@ -150,7 +150,7 @@ function sortLike(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
  * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
  * used.
  */
-export function createListMerger(keyOf: KeyOf, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
+export function createListMerger(keyOf: KeyGetter, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
   const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...options };
   return (...given) => {
     const [base, local, remote] = given.map(arrayOrEmpty) as [unknown[], unknown[], unknown[]];
@@ -163,7 +163,7 @@ export function createListMerger(keyOf: KeyOf, options: Partial<ListMergeRule<un
 export const mergeListsById = createListMerger(createKeyGetter('id'));
 
 /** Possible keys for the items of any list: the id, the name, or the hash of the whole item. */
-const ENTRY_KEYS: readonly KeyOf[] = [createKeyGetter('id'), createKeyGetter('name'), hashCanonicalJson];
+const ENTRY_KEYS: readonly KeyGetter[] = [createKeyGetter('id'), createKeyGetter('name'), hashCanonicalJson];
 
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
@@ -171,8 +171,8 @@ const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isReco
  * Finds a key that is unique in every list. Returns undefined for numbers and for lists with equal items, because there
  * the position matters.
  */
-function findEntryKey(...lists: unknown[][]): KeyOf | undefined {
-  const tellsApart = (keyOf: KeyOf): boolean =>
+function findEntryKey(...lists: unknown[][]): KeyGetter | undefined {
+  const tellsApart = (keyOf: KeyGetter): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
   return lists.flat().every(isNamed) ? ENTRY_KEYS.find(tellsApart) : undefined;
 }
@@ -181,8 +181,8 @@ function findEntryKey(...lists: unknown[][]): KeyOf | undefined {
  * The rule for lists. If both sides changed a list, it is merged item by item; without `getKnownKey`, the id, the name
  * or the hash identifies the items.
  */
-export function mergeListEntries(getKnownKey?: KeyOf): MergeRule {
-  return takeChangedSide((base, local, remote) => {
+export function createListRule(getKnownKey?: KeyGetter): MergeRule {
+  return createChangedSideRule((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
     const keyOf = getKnownKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
@@ -193,23 +193,23 @@ export function mergeListEntries(getKnownKey?: KeyOf): MergeRule {
  * The rule for values without a rule of their own. Records that both sides changed are merged key by key down to
  * `maxDepth` levels.
  */
-export function mergeNested(maxDepth: number): MergeRule {
+export function createDeepMergeRule(maxDepth: number): MergeRule {
   if (maxDepth === 0) return mergeAsWhole;
-  const inner = allowDeletion(mergeNested(maxDepth - 1));
-  return takeChangedSide((base, local, remote) =>
+  const inner = allowDeletion(createDeepMergeRule(maxDepth - 1));
+  return createChangedSideRule((base, local, remote) =>
     isRecord(local) && isRecord(remote)
-      ? mergeKeys(base, local, remote, () => inner)
-      : mergeListEntries()(base, local, remote),
+      ? mergeRecordFields(base, local, remote, () => inner)
+      : createListRule()(base, local, remote),
   );
 }
 
 /** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
-export function mergeRecordWithList(
+export function createRecordWithListRule(
   listKey: string,
   listRule: MergeRule,
   otherRule: MergeRule = mergeAsWhole,
 ): MergeRule {
-  return takeChangedSide((base, local, remote) =>
-    mergeKeys(base, local, remote, (key) => allowDeletion(key === listKey ? listRule : otherRule)),
+  return createChangedSideRule((base, local, remote) =>
+    mergeRecordFields(base, local, remote, (key) => allowDeletion(key === listKey ? listRule : otherRule)),
   );
 }

@@ -6,47 +6,47 @@ import { QZ } from '../../foundation/qz';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
 import {
-  mergeListEntries,
-  takeChangedSide,
+  createListRule,
+  createChangedSideRule,
   createKeyGetter,
-  mergeRecordWithList,
+  createRecordWithListRule,
   createListMerger,
   mergeListsById,
-  mergeKeys,
+  mergeRecordFields,
   preferLocal,
-  mergeNested,
+  createDeepMergeRule,
   allowDeletion,
   preferUserChanges,
   type MergeRule,
 } from './merge-rules';
-import { extractUserDrawingData, getLastManualActionTime } from './user-data';
+import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
 
 /** The cash, positions and orders of a demo account belong together, so the account that was used last is kept. */
 const mergeDemoAccounts: MergeRule = (base, local, remote) => {
   const [last, other] =
-    getLastManualActionTime(remote) > getLastManualActionTime(local) ? [remote, local] : [local, remote];
+    getDemoAccountLastUseTime(remote) > getDemoAccountLastUseTime(local) ? [remote, local] : [local, remote];
   return QZ.paper?.joined(base, last, other) ?? last;
 };
-const demoAccountRule = preferUserChanges(getLastManualActionTime, mergeDemoAccounts).both;
+const demoAccountRule = preferUserChanges(getDemoAccountLastUseTime, mergeDemoAccounts).both;
 
-const mergeDrawings = createListMerger(createKeyGetter('id'), preferUserChanges(extractUserDrawingData));
+const mergeDrawings = createListMerger(createKeyGetter('id'), preferUserChanges(extractUserEnteredDrawingFields));
 
 /** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
-const instrumentDrawingsRule = takeChangedSide((base, local, remote) => {
+const instrumentDrawingsRule = createChangedSideRule((base, local, remote) => {
   const drawings = mergeDrawings(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;
 });
-const drawingsRule = takeChangedSide((base, local, remote) =>
-  mergeKeys(base, local, remote, () => instrumentDrawingsRule),
+const drawingsRule = createChangedSideRule((base, local, remote) =>
+  mergeRecordFields(base, local, remote, () => instrumentDrawingsRule),
 );
 
-const watchlistRule = mergeRecordWithList(
+const watchlistRule = createRecordWithListRule(
   'groups',
-  createListMerger(createKeyGetter('id'), { both: mergeRecordWithList('items', mergeListsById) }),
+  createListMerger(createKeyGetter('id'), { both: createRecordWithListRule('items', mergeListsById) }),
 );
 
 /** The list of quotes can contain the same instrument from several data sources. */
-const quotesRule = mergeListEntries(
+const quotesRule = createListRule(
   (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,
 );
 
@@ -64,10 +64,10 @@ const SETTING_RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, Me
   ['watchlist', allowDeletion(watchlistRule)],
   ['quotes', allowDeletion(quotesRule)],
 ]);
-const defaultRule = allowDeletion(mergeNested(2));
+const defaultRule = allowDeletion(createDeepMergeRule(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
   // If there was no demo account before, each device may have created one since.
   const agreed = isRecord(base) ? { paper: {}, ...base } : base;
-  return mergeKeys(agreed, local, remote, (key) => SETTING_RULES.get(key) ?? defaultRule);
+  return mergeRecordFields(agreed, local, remote, (key) => SETTING_RULES.get(key) ?? defaultRule);
 }

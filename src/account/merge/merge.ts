@@ -10,24 +10,24 @@ import {
   type UnknownRecord,
   omitKeys,
 } from './backup-data';
-import { mergeDocuments } from './merge-documents';
+import { mergeDiaryDocuments } from './merge-documents';
 import { type ListMergeRule, mergeLists } from './merge-rules';
-import { isUnchangedByUser, getLastManualActionTime } from './user-data';
+import { isPortfolioUnchangedByUser, getDemoAccountLastUseTime } from './user-data';
 
-type Side = Partial<BackupData> | null | undefined;
+type OptionalBackup = Partial<BackupData> | null | undefined;
 
 const PORTFOLIO_RULE: ListMergeRule<PortfolioRecord> = {
   keyOf: ({ id }) => id,
   both: (base, local, remote): PortfolioRecord => ({
     id: local.id,
     name: local.name ?? remote.name,
-    db: mergeDocuments(base?.db, local.db, remote.db),
+    db: mergeDiaryDocuments(base?.db, local.db, remote.db),
   }),
-  untouched: isUnchangedByUser,
+  untouched: isPortfolioUnchangedByUser,
 };
 
 /** The app's settings and the alerts, which are stored in the document of the open portfolio. */
-const pickSharedData = (backup: Side): UnknownRecord => pickAppData(recordOrEmpty(backup?.db));
+const pickSharedData = (backup: OptionalBackup): UnknownRecord => pickAppData(recordOrEmpty(backup?.db));
 
 function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
   const settings = { ...pickPortfolioSettings(recordOrEmpty(db['settings'])), ...recordOrEmpty(shared['settings']) };
@@ -35,7 +35,7 @@ function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecor
 }
 
 /** Merges two diaries. The result shares records with the given ones. */
-export function merge(base: Side, local: Side, remote: Side): BackupObject {
+export function merge(base: OptionalBackup, local: OptionalBackup, remote: OptionalBackup): BackupObject {
   const localPortfolios = listPortfolioRecords(local);
   // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without
   // portfolios can't be opened.
@@ -47,7 +47,7 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
   );
   const db = applySharedData(
     open?.db ?? {},
-    mergeDocuments(pickSharedData(base), pickSharedData(local), pickSharedData(remote)),
+    mergeDiaryDocuments(pickSharedData(base), pickSharedData(local), pickSharedData(remote)),
   );
   if (open && open.id !== (db['pfId'] ?? DEFAULT_PORTFOLIO_ID)) db['pfId'] = open.id;
   return {
@@ -65,34 +65,34 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
 export function addNonDiaryData(backup: BackupData, source: BackupData): BackupData {
   const [sharedData, { settings, ...lists }] = [pickSharedData(backup), pickSharedData(source)];
   const { watchlist, paper, heard } = recordOrEmpty(settings);
-  const isTraded = getLastManualActionTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
+  const isTraded = getDemoAccountLastUseTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
   const additions = {
     ...lists,
     settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) },
   };
   return {
     ...backup,
-    db: applySharedData(backup.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
+    db: applySharedData(backup.db as unknown as UnknownRecord, mergeDiaryDocuments(null, sharedData, additions)),
   } as unknown as BackupData;
 }
 
 /** Returns what a user can create without a diary: alerts, favourites and a demo account. */
-export function extractNonDiaryData(backup: Side): UnknownRecord {
+export function extractNonDiaryData(backup: OptionalBackup): UnknownRecord {
   const { settings, ...lists } = pickSharedData(backup);
   const { watchlist, paper } = recordOrEmpty(settings);
   return { ...lists, settings: { watchlist, paper } };
 }
 
 /** Returns the non-diary data that were created or changed since `before`. */
-export function extractNonDiaryChanges(before: UnknownRecord, now: Side): UnknownRecord {
-  return mergeDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
+export function extractNonDiaryChanges(before: UnknownRecord, now: OptionalBackup): UnknownRecord {
+  return mergeDiaryDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }
 
 /**
  * Writes the shared settings of the open portfolio into all others, so that no deleted setting returns with an older
  * file.
  */
-export function shareSettingsWithAll(backup: BackupData): BackupData {
+export function copySettingsToAllPortfolios(backup: BackupData): BackupData {
   const shared = pickSharedData(backup);
   const [, ...others] = listPortfolioRecords(backup);
   return {

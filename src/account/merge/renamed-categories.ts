@@ -9,10 +9,10 @@ import { deepCopy } from '../../foundation/helpers';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
 import { getTimestamp } from './alert-history';
-import { createCategoryNameLookup } from './restore-references';
+import { createCurrentCategoryNameLookup } from './restore-references';
 import { createKeyGetter } from './merge-rules';
 
-type Sides = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
+type DocumentVersions = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
 
 interface CategoryRename {
   /** The category's name in the last common copy, on this device and on the other side. */
@@ -27,7 +27,7 @@ const getName = createKeyGetter('name');
  * renamed, so it is found by the time of its deletion.
  */
 function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
-  const current = createCategoryNameLookup(side);
+  const current = createCurrentCategoryNameLookup(side);
   const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [getTimestamp(gone), getName(gone)]));
   const deleted = new Map(
     arrayOrEmpty(base['formerCats']).map((gone) => [getName(gone), deletions.get(getTimestamp(gone))]),
@@ -40,8 +40,8 @@ function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (bas
  * Finds the categories whose names differ between the documents. If both sides renamed a category, this device's name
  * wins.
  */
-function findCategoryRenames([base, local, remote]: Sides): CategoryRename[] {
-  const getNameInBase = createCategoryNameLookup(base);
+function findCategoryRenames([base, local, remote]: DocumentVersions): CategoryRename[] {
+  const getNameInBase = createCurrentCategoryNameLookup(base);
   const sides = [local, remote].map((side) => createNameLookupForSide(side, base));
   // Deleted categories come first, because another category may have taken a deleted one's name.
   const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(getName));
@@ -68,7 +68,7 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /** Returns the three documents with the same name for each category. */
-export function unifyCategoryNames(versions: Sides): Sides {
+export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);
   const docs = versions.map((doc, side) =>
     renames.some(({ from, to }) => from[side] !== to) ? copyDocument(doc) : doc,
@@ -84,5 +84,5 @@ export function unifyCategoryNames(versions: Sides): Sides {
       renameInDocument(doc, name, to);
     }
   }
-  return docs as unknown as Sides;
+  return docs as unknown as DocumentVersions;
 }

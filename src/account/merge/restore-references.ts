@@ -58,7 +58,7 @@ export function restoreReferencedAssets(
  * Returns a function that gives the current name for an old name of a category, or undefined if there is no such
  * category. Deleted categories keep their names.
  */
-export function createCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
+export function createCurrentCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
   const aliases = recordOrEmpty(doc['catAlias']);
   const names = new Set<unknown>(
     [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(createKeyGetter('name')),
@@ -72,7 +72,7 @@ export function createCategoryNameLookup(doc: UnknownRecord): (oldName: string) 
 
 /** Maps the old names of renamed categories to their current names. */
 function mapOldToCurrentNames(doc: UnknownRecord): Map<unknown, string> {
-  const getCurrentName = createCategoryNameLookup(doc);
+  const getCurrentName = createCurrentCategoryNameLookup(doc);
   const renamed = new Map<unknown, string>();
   for (const former of Object.keys(recordOrEmpty(doc['catAlias']))) {
     const name = getCurrentName(former);

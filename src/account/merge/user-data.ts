@@ -2,27 +2,28 @@
  * Extracts the data that the user has entered, without what the app adds automatically on every device, such as prices,
  * closed days and readings of linked accounts. Only the user's data count as changes when two devices differ.
  */
-import { isReportedDay } from '../../diary/days/day-views';
+import { isImportedDay } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
-import { isNumber, isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { isFiniteNumber, isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
-import { sortPortfoliosById, extractComparableData } from './fingerprint';
+import { sortPortfoliosById, extractStablePortfolioData } from './fingerprint';
 
 /** Whether a day comes from an imported report. */
-export const isImportedDayRecord = (day: unknown): boolean => isReportedDay(recordOrEmpty(day));
+export const isImportedDayRecord = (day: unknown): boolean => isImportedDay(recordOrEmpty(day));
 
 /** For an operation read from a linked account, the user can change only the categories. */
-export function extractUserOpData(operation: unknown): UnknownRecord {
+export function extractUserEnteredOperationFields(operation: unknown): UnknownRecord {
   const { api, ...fields } = recordOrEmpty(operation);
   return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(operation);
 }
 
 /** Leaves out the logo and the exchange's price, which every device fetches itself. */
-export const extractUserAssetData = (asset: unknown): UnknownRecord => omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
+export const extractUserEnteredAssetFields = (asset: unknown): UnknownRecord =>
+  omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
 
 /** A stake that follows an exchange's product gets its interest rate and the changes in its log automatically. */
-export function extractUserStakeData(stake: unknown): UnknownRecord {
+export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
   const { src, log, ...own } = omitKeys(stake, ['endSeenAt']);
   const byHand = arrayOrEmpty(log).filter((change) => !recordOrEmpty(change)['auto']);
   const journal = byHand.length > 0 && { log: byHand };
@@ -36,14 +37,14 @@ export function extractUserStakeData(stake: unknown): UnknownRecord {
  * the conversion.
  */
 function restoreSetPrice(price: unknown, units: unknown): unknown {
-  return isNumber(price) ? Number((price * (isNumber(units) ? units : 1)).toPrecision(9)) : price;
+  return isFiniteNumber(price) ? Number((price * (isFiniteNumber(units) ? units : 1)).toPrecision(9)) : price;
 }
 
 /**
  * Leaves out what changes when an alert fires. An alert that fires only once is switched off by that, which isn't the
  * user's change either. Prices are converted back to the units before a share's split.
  */
-export function extractUserAlertData(alert: unknown): UnknownRecord {
+export function extractUserEnteredAlertFields(alert: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(alert);
   const isSwitchedOffByFiring = !enabled && repeat === 'once' && Boolean(firedDay);
   const own = omitKeys(alert, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
@@ -51,7 +52,7 @@ export function extractUserAlertData(alert: unknown): UnknownRecord {
 }
 
 /** Leaves out conversions of a drawing's prices after a share's split. */
-export function extractUserDrawingData(drawing: unknown): UnknownRecord {
+export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
   const restorePoint = (one: unknown): unknown =>
@@ -70,7 +71,7 @@ export function extractUserDrawingData(drawing: unknown): UnknownRecord {
  * Returns when the user or a bot last traded in the demo account. Orders filled by a price, stops and liquidations
  * don't count. Accounts from older versions lack this time, so it is derived from their entries.
  */
-export function getLastManualActionTime(demoAccount: unknown): number {
+export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   const { byHand, fills, moves, orders } = recordOrEmpty(demoAccount);
   const traded = arrayOrEmpty(fills)
     .map(recordOrEmpty)
@@ -86,14 +87,14 @@ export function getLastManualActionTime(demoAccount: unknown): number {
 }
 
 /** Returns the fields that identify a linked account. The other fields describe its last reading. */
-export function extractLinkIdentity(accountLink: unknown): UnknownRecord {
+export function extractConnectionIdentity(accountLink: unknown): UnknownRecord {
   const { ex, chain, addr, hint } = recordOrEmpty(accountLink);
   return { ex, chain, addr, hint };
 }
 
 /** Returns all data of a portfolio that the user has entered. */
-export function extractUserData(portfolio: PortfolioRecord): UnknownRecord {
-  const doc = extractComparableData(portfolio);
+export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecord {
+  const doc = extractStablePortfolioData(portfolio);
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),
@@ -101,10 +102,10 @@ export function extractUserData(portfolio: PortfolioRecord): UnknownRecord {
     days: arrayOrEmpty(doc['days'])
       .filter(isImportedDayRecord)
       .map((day) => omitKeys(day, ['fxs', 'fxb', 'fxAway'])),
-    assets: arrayOrEmpty(doc['assets']).map(extractUserAssetData),
-    stakes: arrayOrEmpty(doc['stakes']).map(extractUserStakeData),
+    assets: arrayOrEmpty(doc['assets']).map(extractUserEnteredAssetFields),
+    stakes: arrayOrEmpty(doc['stakes']).map(extractUserEnteredStakeFields),
     inflowEdits: { items: {}, extra: [], ...recordOrEmpty(doc['inflowEdits']) },
-    api: extractLinkIdentity(doc['api']),
+    api: extractConnectionIdentity(doc['api']),
   };
 }
 
@@ -138,9 +139,9 @@ function omitLinkedAccountData(
 }
 
 /** Whether the user has changed nothing in the portfolio since `before`. */
-export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord): boolean {
+export function isPortfolioUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord): boolean {
   const dataOf = (entry: PortfolioRecord): UnknownRecord =>
-    now.db['api'] ? omitLinkedAccountData(extractUserData(entry), before) : extractUserData(entry);
+    now.db['api'] ? omitLinkedAccountData(extractUserEnteredData(entry), before) : extractUserEnteredData(entry);
   return isEqualCanonicalJson(dataOf(before), dataOf(now));
 }
 
@@ -148,8 +149,8 @@ export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord)
  * A fingerprint that changes only with the user's entries. Of portfolios with a linked account only the id counts,
  * because they are filled automatically.
  */
-export function fingerprintUserData(backup: BackupData): string {
+export function fingerprintUserEnteredData(backup: BackupData): string {
   return hashCanonicalJson(
-    sortPortfoliosById(backup).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))),
+    sortPortfoliosById(backup).map((entry) => (entry.db['api'] ? entry.id : extractUserEnteredData(entry))),
   );
 }

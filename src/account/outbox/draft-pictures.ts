@@ -1,12 +1,12 @@
 /** Stores the pictures of unfinished messages and posts as big records. */
 import { store } from '../../foundation/store';
-import { isNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
+import { isFiniteNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import type { Picture } from './outbox';
 
 const getRecordName = (draftId: string): string => `qz-unsent-${draftId}`;
 
 function isPicture(one: unknown): one is Picture {
-  return isRecord(one) && typeof one['data'] === 'string' && isNumber(one['w']) && isNumber(one['h']);
+  return isRecord(one) && typeof one['data'] === 'string' && isFiniteNumber(one['w']) && isFiniteNumber(one['h']);
 }
 
 export function saveDraftPictures(draftId: string, pictures: readonly Picture[]): void {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { replaceAccountRecord, signOut } from '../client/account-record';
+import { replaceStoredAccount, signOut } from '../client/account-record';
 import { request } from '../client/requests';
 import { idea, support } from './messages';
 import { isDelivered, flush, outbox, type MessagePayload } from './outbox';
@@ -75,7 +75,7 @@ test('a tab that doesn’t lead only collects', async () => {
 const send = async (contact = ''): Promise<boolean> => isDelivered(await support('bug', 'text', contact));
 
 function signIn(id: string): void {
-  replaceAccountRecord({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
+  replaceStoredAccount({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
 }
 
 test('what waits is read by its writer alone, and goes in her name as soon as the server answers', async () => {

@@ -14,13 +14,13 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/server-addresses';
 import { user } from '../client/account-record';
 import { showRequestError } from '../client/show-request-error';
-import { closeOnUserChange } from '../sheets/close-on-user-change';
+import { closeSheetOnUserChange } from '../sheets/close-sheet-on-user-change';
 import { isTelegramHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
 import { isDelivered, drop, type OutboxMessage, queue } from './outbox';
 import { addPictures } from './pictures';
 import { saveDraftPictures, loadDraftPictures } from './draft-pictures';
-import { type SupportDraft, supportMarkup } from './support-markup';
+import { type SupportDraft, renderSupportForm } from './support-markup';
 import './outbox.css';
 import { toggleSwitch } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -90,7 +90,7 @@ export function supportForm(topic = 'question'): void {
   const isBegun = (): boolean => mayHavePictures || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
-    body: supportMarkup(draft, supportBot),
+    body: renderSupportForm(draft, supportBot),
     buttons: [
       {
         text: T('Отправить'),
@@ -104,7 +104,7 @@ export function supportForm(topic = 'question'): void {
       if (!isBegun()) saveDraftPictures(draft.id, []);
     },
   });
-  closeOnUserChange(sheet);
+  closeSheetOnUserChange(sheet);
   const saveDraft = savedDrafts.autosave(
     sheet.body,
     () => draftKey,
@@ -114,7 +114,7 @@ export function supportForm(topic = 'question'): void {
   function redraw(): void {
     if (sheet.closed) return;
     const refocus = preserveFocus('.support');
-    setInnerHtml(sheet.body, supportMarkup(draft, supportBot));
+    setInnerHtml(sheet.body, renderSupportForm(draft, supportBot));
     refocus();
   }
 

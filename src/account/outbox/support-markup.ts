@@ -3,7 +3,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { enabled } from '../client/server-addresses';
 import { type OutboxMessage, outbox, type Picture } from './outbox';
-import { pictureTiles } from './pictures';
+import { renderPictureTiles } from './pictures';
 import { chips, renderSwitchRow } from '../../foundation/ui/choices';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -29,7 +29,7 @@ const PROMPTS = new Map([
 ]);
 const PREVIEW = 120;
 
-export function fieldLabel(text: string, hint?: string): Markup {
+export function renderFieldLabel(text: string, hint?: string): Markup {
   return html`<span class="field-l">${text}${hint && html`<small class="hint">${hint}</small>`}</span>`;
 }
 
@@ -51,11 +51,11 @@ function waitingMessages(): MarkupPart {
   const rows = outbox().map(waitingMessageRow);
   return (
     rows.length > 0 &&
-    html`<div class="field">${fieldLabel(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
+    html`<div class="field">${renderFieldLabel(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
   );
 }
 
-export function supportMarkup(
+export function renderSupportForm(
   { topic, text, contact, withFacts, pictures }: SupportDraft,
   botName: string | undefined,
 ): Markup {
@@ -66,10 +66,10 @@ export function supportMarkup(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
   return html`<div class="form support">${botName && topic !== 'idea' && botSection(botName)}
-    <div class="field">${fieldLabel(T(translateAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
-    <label class="field">${fieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
-    <label class="field">${fieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
-    <div class="field">${fieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
+    <div class="field">${renderFieldLabel(T(translateAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
+    <label class="field">${renderFieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
+    <label class="field">${renderFieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
+    <div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${renderPictureTiles(pictures)}</div>
     ${renderSwitchRow(withFacts, 'facts', facts, factsNote)}
     ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
 }

@@ -1,12 +1,12 @@
 /** The card with the settings of the app's PIN. */
-import { settingContentRow, settingRow, settingSwitch } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingRow, renderSettingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { getDeviceAccountEmail } from '../client/account-record';
 import { lock } from '../lock';
 import { explainPinResetWithoutAccount } from '../lock/reset-pin';
-import { hintParagraph } from '../sheets/form-parts';
-import { actionButton, type SecurityCard, redrawCard, redrawSecurityPage } from './cards';
+import { renderHintParagraph } from '../sheets/form-parts';
+import { renderButtonWithIcon, type SecurityCard, redrawCard, redrawSecurityPage } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
 import { toggle, seg } from '../../foundation/ui/choices';
@@ -22,7 +22,8 @@ function fingerprintRow(): MarkupPart {
   const title = T('Вход по отпечатку');
   const note = T(FINGERPRINT_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
   return (
-    status !== 'off' && settingRow({ key: 'bio', title, note }, status === 'ok' && toggle(lock.bio(), 'secbio', title))
+    status !== 'off' &&
+    renderSettingRow({ key: 'bio', title, note }, status === 'ok' && toggle(lock.bio(), 'secbio', title))
   );
 }
 
@@ -30,10 +31,10 @@ function lockDelayRow(): MarkupPart {
   const delays = lock.AFTER.map(
     (seconds) => [seconds, seconds ? T('{n} мин', { n: seconds / 60 }) : T('Сразу')] as const,
   );
-  const note = hintParagraph(
+  const note = renderHintParagraph(
     T('Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.'),
   );
-  return settingContentRow(
+  return renderSettingContentRow(
     html`<b class="sec-label">${T('Блокировать')}</b>${seg(delays, lock.after(), 'secafter')}${note}`,
     'lockafter',
   );
@@ -41,11 +42,11 @@ function lockDelayRow(): MarkupPart {
 
 function forgottenPinRow(): Markup {
   if (!getDeviceAccountEmail())
-    return settingContentRow(
-      html`<b class="sec-label">${T('Забыли код?')}</b>${explainPinResetWithoutAccount().map(hintParagraph)}`,
+    return renderSettingContentRow(
+      html`<b class="sec-label">${T('Забыли код?')}</b>${explainPinResetWithoutAccount().map(renderHintParagraph)}`,
     );
-  return settingContentRow(
-    hintParagraph(
+  return renderSettingContentRow(
+    renderHintParagraph(
       T(
         'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.',
       ),
@@ -59,10 +60,10 @@ function rows(): MarkupPart {
   const note = on
     ? T('Код из {n} цифр спрашивается при запуске и после паузы', { n: lock.digits() })
     : T('Приложение откроется только после ввода кода из 4 или 6 цифр');
-  const change = actionButton(html`data-secchange`, 'edit', T('Сменить'), 'sm');
+  const change = renderButtonWithIcon(html`data-secchange`, 'edit', T('Сменить'), 'sm');
   return [
-    settingSwitch({ key: 'pin', title, note }, on, 'secpin'),
-    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerprintRow(), lockDelayRow()],
+    renderSettingSwitch({ key: 'pin', title, note }, on, 'secpin'),
+    on && [renderSettingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerprintRow(), lockDelayRow()],
     forgottenPinRow(),
   ];
 }

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { ServerCardData } from './cards';
+import { SecurityCardData } from './cards';
 
 test('a card asks anew whenever its page is opened, and never twice at once', async () => {
   const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
   const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
-  const told = new ServerCardData(ask, []);
+  const told = new SecurityCardData(ask, []);
   told.loadIfMissing();
   told.refresh();
   await vi.waitFor(() => expect(told.data?.data).toBe('first'));

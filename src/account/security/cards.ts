@@ -3,14 +3,14 @@
  * opens.
  */
 import { app } from '../../app/app';
-import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingCard } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { errorText } from '../client/error-text';
 import type { ServerError } from '../server-error';
-import { waitingLine, warningBox } from '../sheets/form-parts';
+import { renderTextWithSpinner, renderWarningBox } from '../sheets/form-parts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -21,7 +21,7 @@ export interface SecurityCard {
 }
 
 /** Data from the server that one or more cards show. The cards are redrawn when the data change. */
-export class ServerCardData<Data> {
+export class SecurityCardData<Data> {
   data: Data | null = null;
   error = '';
   /** The latest request. Responses to earlier ones are ignored. */
@@ -69,7 +69,7 @@ export class ServerCardData<Data> {
 
   /** Shown in the card while there are no data: the error, or that the data are loading. */
   placeholderMarkup(): Markup {
-    return settingContentRow(this.error ? warningBox(this.error) : waitingLine(T('Загрузка…')));
+    return renderSettingContentRow(this.error ? renderWarningBox(this.error) : renderTextWithSpinner(T('Загрузка…')));
   }
 
   private describeError(error: ServerError): string {
@@ -77,8 +77,8 @@ export class ServerCardData<Data> {
   }
 }
 
-export function cardMarkup({ key, title, rows }: SecurityCard): Markup {
-  return settingCard({ key, title: T(title) }, html`<div data-seccard="${key}">${rows()}</div>`);
+export function renderSecurityCard({ key, title, rows }: SecurityCard): Markup {
+  return renderSettingCard({ key, title: T(title) }, html`<div data-seccard="${key}">${rows()}</div>`);
 }
 
 export function redrawCard({ key, rows }: SecurityCard): void {
@@ -90,7 +90,7 @@ export function redrawSecurityPage(): void {
 }
 
 /** Returns a title with a badge behind it, if the badge has a text. */
-export function titleWithBadge(title: string, badge: string | false | undefined): Markup {
+export function renderTitleWithBadge(title: string, badge: string | false | undefined): Markup {
   return html`${title}${badge && html` <span class="badge sec-on">${badge}</span>`}`;
 }
 
@@ -98,11 +98,11 @@ export function titleWithBadge(title: string, badge: string | false | undefined)
  * Returns a button with an icon. `clickAttribute` is the data attribute that names its action, for example
  * html`data-tgon`.
  */
-export function actionButton(clickAttribute: Markup, iconName: string, text: string, cls = ''): Markup {
+export function renderButtonWithIcon(clickAttribute: Markup, iconName: string, text: string, cls = ''): Markup {
   return html`<button type="button" class="btn ${cls}" ${clickAttribute}>${icon(iconName)}<span class="btn-t">${text}</span></button>`;
 }
 
-export function buttonRow(...buttons: readonly Markup[]): Markup {
+export function renderButtonRow(...buttons: readonly Markup[]): Markup {
   return html`<div class="sec-buttons">${buttons}</div>`;
 }
 

@@ -1,8 +1,8 @@
 import { T } from '../../foundation/i18n';
 import { setE2E } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
-import { leadParagraph, passwordField, warningBox } from '../sheets/form-parts';
-import { findMissingPasswordProblem } from '../sheets/validation';
+import { renderLeadParagraph, renderPasswordField, renderWarningBox } from '../sheets/form-parts';
+import { validateRequiredPassword } from '../sheets/validation';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -17,22 +17,22 @@ async function switchEndToEnd(shouldEnable: boolean, form: FormSheet): Promise<v
   );
 }
 
-export function openEndToEndSheet(shouldEnable: boolean): FormSheet {
+export function openEndToEndEncryptionSheet(shouldEnable: boolean): FormSheet {
   const explanation = shouldEnable
     ? [
-        leadParagraph(
+        renderLeadParagraph(
           T(
             'Сервер забудет запасной ключ к копии ваших данных. Открыть копию сможет только ваш пароль — на ваших устройствах. Ни сервер, ни его владелец, ни тот, кто получит его диск, её не прочитают.',
           ),
         ),
-        warningBox(
+        renderWarningBox(
           T(
             'Если забудете пароль, «Забыли пароль?» вернёт аккаунт, но не копию: она будет удалена, а новой копией станут данные на устройстве. Запомните пароль или сохраните его в менеджере паролей.',
           ),
           'lock',
         ),
       ]
-    : leadParagraph(
+    : renderLeadParagraph(
         T(
           'Сервер снова будет хранить запасной ключ к копии (зашифрованным): если вы забудете пароль, сброс по почте вернёт и аккаунт, и данные.',
         ),
@@ -41,9 +41,9 @@ export function openEndToEndSheet(shouldEnable: boolean): FormSheet {
     title: shouldEnable ? T('Включить сквозное шифрование') : T('Выключить сквозное шифрование'),
     button: { danger: !shouldEnable, enter: true, icon: 'lock' },
     label: () => (shouldEnable ? T('Включить') : T('Выключить')),
-    body: () => [explanation, passwordField('pw', T('Пароль аккаунта'))],
+    body: () => [explanation, renderPasswordField('pw', T('Пароль аккаунта'))],
     onSubmit: (form) =>
-      form.showProblem(findMissingPasswordProblem(form.value('pw'))) ||
+      form.showProblem(validateRequiredPassword(form.value('pw'))) ||
       form.run(() => switchEndToEnd(shouldEnable, form)),
   });
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
-import { officialContactCards } from './official-contacts';
+import { renderOfficialContactCards } from './official-contacts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -11,6 +11,6 @@ test.each([
   ['a bot', { QZ_TELEGRAM_BOT: 'jovimar_bot' }, ['сообщите в бот', '@jovimar_bot']],
 ])('a build that names %s: only that is shown as official', (_, named, shown) => {
   for (const [name, value] of Object.entries(named)) vi.stubGlobal(name, value);
-  const page = officialContactCards().map(String).join('');
+  const page = renderOfficialContactCards().map(String).join('');
   expect(page.match(/t\.me\/\w+|@\w+|evil|сообщите в бот/g) ?? []).toEqual(shown);
 });

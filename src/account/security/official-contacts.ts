@@ -1,5 +1,10 @@
 /** The project's official contacts, and a warning against scammers who pretend to belong to the project. */
-import { settingContentRow, settingCard, settingRow, settingIcon } from '../../app/kit/setting-rows';
+import {
+  renderSettingContentRow,
+  renderSettingCard,
+  renderSettingRow,
+  renderSettingIcon,
+} from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -8,8 +13,8 @@ import { HOUR } from '../../foundation/time/durations';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import { enabled } from '../client/server-addresses';
 import { isTelegramHandle, official, TELEGRAM_HOST } from '../session/telegram';
-import { hintParagraph } from '../sheets/form-parts';
-import { actionButton, redrawSecurityPage } from './cards';
+import { renderHintParagraph } from '../sheets/form-parts';
+import { renderButtonWithIcon, redrawSecurityPage } from './cards';
 
 const RECORD_NAME = 'qz-official';
 /** These names are set when the app is built, so no server response can change them. */
@@ -45,7 +50,7 @@ export async function copyProjectEmail(): Promise<void> {
 
 function contactRow(sign: string, title: string, name: string, about: string, control: Markup): Markup {
   const note = html`<b class="sec-name">${name}</b>${about}`;
-  return settingRow({ lead: settingIcon(sign), title, note }, control);
+  return renderSettingRow({ lead: renderSettingIcon(sign), title, note }, control);
 }
 
 function openButton(which: string): Markup {
@@ -69,12 +74,18 @@ function contactRows(): MarkupPart[] {
       ),
     bot && contactRow('chat', T('Бот поддержки'), `@${bot}`, T('обращения и ответы команды'), openButton('bot')),
     mail &&
-      contactRow('mail', T('Почта проекта'), mail, '', actionButton(html`data-offcopy`, 'copy', T('Копировать'), 'sm')),
+      contactRow(
+        'mail',
+        T('Почта проекта'),
+        mail,
+        '',
+        renderButtonWithIcon(html`data-offcopy`, 'copy', T('Копировать'), 'sm'),
+      ),
   ].filter(Boolean);
 }
 
 /** Returns the warning and a card with the official contacts. Contacts that this build doesn't have are left out. */
-export function officialContactCards(): MarkupPart[] {
+export function renderOfficialContactCards(): MarkupPart[] {
   const rows = contactRows();
   const named = rows.length > 0;
   const never = T(
@@ -87,12 +98,12 @@ export function officialContactCards(): MarkupPart[] {
     'Других каналов, ботов и адресов у Jovimar нет. Сверяйте имя целиком: мошенники заводят похожие — с лишней буквой, подчёркиванием или цифрой.',
   );
   return [
-    html`<section class="card sec-scam" role="note" data-key="scam">${settingIcon('shield')}
+    html`<section class="card sec-scam" role="note" data-key="scam">${renderSettingIcon('shield')}
       <div><b>${T('Осторожно, мошенники')}</b><p>${never}</p>${getOfficialTelegramHandle('bot') && html`<p>${only}</p>`}</div></section>`,
     named &&
-      settingCard({ key: 'official', title: T('Официальные каналы') }, [
+      renderSettingCard({ key: 'official', title: T('Официальные каналы') }, [
         rows,
-        settingContentRow(hintParagraph(noOthers)),
+        renderSettingContentRow(renderHintParagraph(noOthers)),
       ]),
   ];
 }

@@ -1,21 +1,31 @@
 /** Two cards that share one response of the server: the authenticator and the end-to-end encryption. */
-import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { enabled } from '../client/server-addresses';
 import { signedIn } from '../client/account-record';
 import { security } from '../session/account-changes';
-import { hintParagraph } from '../sheets/form-parts';
-import { actionButton, buttonRow, type SecurityCard, titleWithBadge, ServerCardData } from './cards';
+import { renderHintParagraph } from '../sheets/form-parts';
+import {
+  renderButtonWithIcon,
+  renderButtonRow,
+  type SecurityCard,
+  renderTitleWithBadge,
+  SecurityCardData,
+} from './cards';
 import { toggle } from '../../foundation/ui/choices';
 
 function totpRows(): MarkupPart {
   const title = T('Аутентификатор');
-  if (!enabled()) return settingContentRow(hintParagraph(T('Нужен сервер приложения — в этой сборке он не настроен.')));
+  if (!enabled())
+    return renderSettingContentRow(renderHintParagraph(T('Нужен сервер приложения — в этой сборке он не настроен.')));
   if (!signedIn())
     return [
-      settingRow({ title, note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.') }),
-      buttonRow(actionButton(html`data-secacc`, 'user', T('Войти в аккаунт'))),
+      renderSettingRow({
+        title,
+        note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.'),
+      }),
+      renderButtonRow(renderButtonWithIcon(html`data-secacc`, 'user', T('Войти в аккаунт'))),
     ];
   const totp = securityData.data?.totp;
   if (!totp) return securityData.placeholderMarkup();
@@ -27,17 +37,20 @@ function totpRows(): MarkupPart {
         'Вход в аккаунт и смена пароля будут требовать код из Google Authenticator, Яндекс Ключа или другого приложения — даже если кто-то узнает пароль.',
       );
   const action = totp.on
-    ? actionButton(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
-    : actionButton(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
-  return [settingRow({ title: titleWithBadge(title, totp.on && T('включён')), note }), buttonRow(action)];
+    ? renderButtonWithIcon(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
+    : renderButtonWithIcon(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
+  return [
+    renderSettingRow({ title: renderTitleWithBadge(title, totp.on && T('включён')), note }),
+    renderButtonRow(action),
+  ];
 }
 
 function e2eRows(): MarkupPart {
   if (!securityData.data) return !securityData.error && securityData.placeholderMarkup();
   const on = securityData.data.e2e;
   if (typeof on !== 'boolean')
-    return settingContentRow(
-      hintParagraph(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')),
+    return renderSettingContentRow(
+      renderHintParagraph(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')),
     );
   const title = T('Сквозное шифрование копии');
   const note = on
@@ -48,13 +61,15 @@ function e2eRows(): MarkupPart {
         'Сервер хранит запасной ключ к копии (тоже зашифрованным), чтобы «Забыли пароль?» вернул и данные. Включите — и ключ будет только у вас: копию не прочитает никто, даже владелец сервера.',
       );
   return [
-    settingRow({ title: titleWithBadge(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
-    settingContentRow(
-      hintParagraph(T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.')),
+    renderSettingRow({ title: renderTitleWithBadge(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
+    renderSettingContentRow(
+      renderHintParagraph(
+        T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.'),
+      ),
     ),
   ];
 }
 
 export const totpCard: SecurityCard = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
 export const e2eCard: SecurityCard = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
-export const securityData = new ServerCardData(security, [totpCard, e2eCard]);
+export const securityData = new SecurityCardData(security, [totpCard, e2eCard]);

@@ -1,5 +1,5 @@
 /** The card with the devices on which the account is signed in, and the time after which unused sessions end. */
-import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingRow, renderSettingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -7,9 +7,15 @@ import { showRequestError } from '../client/show-request-error';
 import { getRequestErrorCode } from '../server-error';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
 import { newSignIns, signInSeen } from '../session/recent-sign-ins';
-import { hintParagraph } from '../sheets/form-parts';
+import { renderHintParagraph } from '../sheets/form-parts';
 import { oauthName } from '../sheets/oauth-providers';
-import { actionButton, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerCardData } from './cards';
+import {
+  renderButtonWithIcon,
+  type SecurityCard,
+  joinTextsWithDots,
+  renderTitleWithBadge,
+  SecurityCardData,
+} from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { seg } from '../../foundation/ui/choices';
@@ -30,11 +36,11 @@ function sessionRow({ id, current, platform, version, via, ip, created, lastUsed
   const { notice } = QZ;
   const seen = current ? T('онлайн') : T('был активен {t}', { t: notice?.when(lastUsed) });
   const row = {
-    lead: settingIcon(/android|ios/.test(platform ?? '') ? 'phone' : 'globe', current),
-    title: titleWithBadge(notice?.platformName(platform, version) ?? '', current && T('это устройство')),
+    lead: renderSettingIcon(/android|ios/.test(platform ?? '') ? 'phone' : 'globe', current),
+    title: renderTitleWithBadge(notice?.platformName(platform, version) ?? '', current && T('это устройство')),
     note: html`${joinTextsWithDots(notice?.viaText(via), ip, seen)}<br>${T('Вход: {t}', { t: notice?.when(created) })}`,
   };
-  return settingRow(
+  return renderSettingRow(
     row,
     !current && html`<button type="button" class="btn sm" data-sesend="${id}">${T('Завершить')}</button>`,
   );
@@ -44,8 +50,8 @@ function rows(): MarkupPart {
   if (!sessionsData.data) return sessionsData.placeholderMarkup();
   const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = sessionsData.data;
   const others = list.some(({ current }) => !current)
-    ? actionButton(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
-    : hintParagraph(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
+    ? renderButtonWithIcon(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
+    : renderHintParagraph(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
   const choice = seg(
     ttls.map((days) => [days, formatLifetime(days)]),
     ttl,
@@ -57,16 +63,16 @@ function rows(): MarkupPart {
   );
   return [
     list.map(sessionRow),
-    settingContentRow(others),
-    settingContentRow(
-      html`<b class="sec-label">${T('Завершать сеансы, неактивные')}</b>${choice}${hintParagraph(note)}`,
+    renderSettingContentRow(others),
+    renderSettingContentRow(
+      html`<b class="sec-label">${T('Завершать сеансы, неактивные')}</b>${choice}${renderHintParagraph(note)}`,
       'sesttl',
     ),
   ];
 }
 
 export const sessionsCard: SecurityCard = { key: 'sessions', title: 'Активные сеансы', rows };
-export const sessionsData = new ServerCardData(
+export const sessionsData = new SecurityCardData(
   sessions,
   [sessionsCard],
   'Список сеансов появится, когда обновится сервер приложения',

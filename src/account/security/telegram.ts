@@ -2,7 +2,7 @@
  * The card that links the account to the support's Telegram bot, which then also sends sign-in codes and reports new
  * sign-ins.
  */
-import { settingContentRow, settingRow, settingIcon } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingRow, renderSettingIcon } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { html, type MarkupPart } from '../../foundation/text/markup';
@@ -10,9 +10,22 @@ import { pause } from '../../foundation/time/waiting';
 import { showRequestError } from '../client/show-request-error';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { FormSheet } from '../sheets/form-sheet';
-import { leadParagraph, passwordField, hintParagraph, numberedSteps, waitingLine } from '../sheets/form-parts';
-import { findMissingPasswordProblem } from '../sheets/validation';
-import { actionButton, buttonRow, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerCardData } from './cards';
+import {
+  renderLeadParagraph,
+  renderPasswordField,
+  renderHintParagraph,
+  renderNumberedSteps,
+  renderTextWithSpinner,
+} from '../sheets/form-parts';
+import { validateRequiredPassword } from '../sheets/validation';
+import {
+  renderButtonWithIcon,
+  renderButtonRow,
+  type SecurityCard,
+  joinTextsWithDots,
+  renderTitleWithBadge,
+  SecurityCardData,
+} from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
@@ -21,16 +34,16 @@ const POLL_MS = 2500;
 function rows(): MarkupPart {
   if (!telegramData.data) return telegramData.placeholderMarkup();
   const { available, linked, bot: b, username, name } = telegramData.data;
-  if (!available) return settingContentRow(hintParagraph(T('Бот поддержки в Telegram сейчас недоступен.')));
-  const sign = settingIcon('send', linked);
+  if (!available) return renderSettingContentRow(renderHintParagraph(T('Бот поддержки в Telegram сейчас недоступен.')));
+  const sign = renderSettingIcon('send', linked);
   if (!linked) {
     const note = T(
       'Привяжите Telegram — коды входа с нового устройства и уведомления о новых входах будут приходить в бот @{b}, а не только на почту. Код придёт, даже если письмо задержится.',
       { b },
     );
     return [
-      settingRow({ lead: sign, title: T('Вход через бота Telegram'), note }),
-      buttonRow(actionButton(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
+      renderSettingRow({ lead: sign, title: T('Вход через бота Telegram'), note }),
+      renderButtonRow(renderButtonWithIcon(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
     ];
   }
   const note = joinTextsWithDots(
@@ -38,16 +51,16 @@ function rows(): MarkupPart {
     T('Коды входа с нового устройства и уведомления о новых входах приходят в Telegram и на почту.'),
   );
   return [
-    settingRow({ lead: sign, title: titleWithBadge(T('Бот @{b}', { b }), T('привязан')), note }),
-    buttonRow(
-      actionButton(html`data-tgopen`, 'send', T('Открыть бота')),
-      actionButton(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
+    renderSettingRow({ lead: sign, title: renderTitleWithBadge(T('Бот @{b}', { b }), T('привязан')), note }),
+    renderButtonRow(
+      renderButtonWithIcon(html`data-tgopen`, 'send', T('Открыть бота')),
+      renderButtonWithIcon(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
     ),
   ];
 }
 
 export const telegramCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
-export const telegramData = new ServerCardData(
+export const telegramData = new SecurityCardData(
   telegram,
   [telegramCard],
   'Привязка Telegram появится, когда обновится сервер приложения',
@@ -81,13 +94,13 @@ async function waitUntilLinked({ sheet }: FormSheet, seconds: number): Promise<v
 
 function waitingStep(): MarkupPart {
   return [
-    numberedSteps(
+    renderNumberedSteps(
       T('Откроется Telegram с ботом поддержки Jovimar.'),
       T('Нажмите «Запустить» (Start), затем ✅ «Привязать» — бот привяжет этот Telegram к аккаунту.'),
       T('Вернитесь сюда: привязка появится сама.'),
     ),
-    waitingLine(T('Жду подтверждения из Telegram…')),
-    hintParagraph(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
+    renderTextWithSpinner(T('Жду подтверждения из Telegram…')),
+    renderHintParagraph(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
   ];
 }
 
@@ -111,14 +124,14 @@ export function openTelegramLinkSheet(): FormSheet {
       link
         ? waitingStep()
         : [
-            leadParagraph(
+            renderLeadParagraph(
               T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.'),
             ),
-            passwordField('pw', T('Пароль')),
+            renderPasswordField('pw', T('Пароль')),
           ],
     onSubmit: (form) =>
       link
         ? openLink(link)
-        : form.showProblem(findMissingPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
+        : form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => begin(form)),
   });
 }

@@ -7,12 +7,18 @@ import { copyText } from '../../foundation/ui/clipboard';
 import { qr } from '../qr';
 import { totpDisable, totpEnable, totpSetup } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
-import { digitsField, leadParagraph, passwordField, numberedSteps, totpField } from '../sheets/form-parts';
-import { findMissingPasswordProblem } from '../sheets/validation';
-import { actionButton } from './cards';
+import {
+  renderCodeField,
+  renderLeadParagraph,
+  renderPasswordField,
+  renderNumberedSteps,
+  totpField,
+} from '../sheets/form-parts';
+import { validateRequiredPassword } from '../sheets/validation';
+import { renderButtonWithIcon } from './cards';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { hasFinePointer } from '../../foundation/ui/elements';
 
 const SAVE_CODES_TEXT =
@@ -36,7 +42,7 @@ function scanStep({ secret, uri }: TotpSecret): MarkupPart {
   const onPhone = native.available && !native.desktop && uri.startsWith('otpauth://');
   const key = secret.replace(/\s/g, '').replace(/.{4}(?=.)/g, '$& ');
   return [
-    numberedSteps(
+    renderNumberedSteps(
       T('Установите приложение-аутентификатор: Google Authenticator, Яндекс Ключ, Microsoft Authenticator или другое.'),
       onPhone
         ? T(
@@ -46,18 +52,18 @@ function scanStep({ secret, uri }: TotpSecret): MarkupPart {
       T('Введите 6 цифр, которые покажет приложение.'),
     ),
     html`<div class="sec-scan">${qrCodeMarkup(uri)}<div class="field"><span class="field-l">${T('Ключ')}</span>
-      <code class="sec-key">${key}</code>${actionButton(html`data-au="key"`, 'copy', T('Копировать'), 'sm')}</div></div>`,
-    onPhone && actionButton(html`data-au="open"`, 'shield', T('Открыть в аутентификаторе')),
-    digitsField('code', T('Код из приложения'), 6),
+      <code class="sec-key">${key}</code>${renderButtonWithIcon(html`data-au="key"`, 'copy', T('Копировать'), 'sm')}</div></div>`,
+    onPhone && renderButtonWithIcon(html`data-au="open"`, 'shield', T('Открыть в аутентификаторе')),
+    renderCodeField('code', T('Код из приложения'), 6),
   ];
 }
 
 function doneStep(codes: readonly string[]): MarkupPart {
   return [
     html`<p class="sec-done">${icon('check')}${T('Аутентификатор подключён')}</p>`,
-    leadParagraph(T(SAVE_CODES_TEXT)),
+    renderLeadParagraph(T(SAVE_CODES_TEXT)),
     html`<div class="sec-codes">${codes.map((code) => html`<code>${code}</code>`)}</div>`,
-    actionButton(html`data-au="codes"`, 'copy', T('Скопировать коды')),
+    renderButtonWithIcon(html`data-au="codes"`, 'copy', T('Скопировать коды')),
   ];
 }
 
@@ -81,7 +87,7 @@ export function openTotpSetupSheet(): FormSheet {
     securityData.update({ totp });
     // The server sends the recovery codes only once, so they are shown even if the user has closed the sheet.
     if (form.sheet.closed)
-      void showAlert(T('Аутентификатор подключён'), [T(SAVE_CODES_TEXT), ...recoveryCodes].join('\n'));
+      void showMessageDialog(T('Аутентификатор подключён'), [T(SAVE_CODES_TEXT), ...recoveryCodes].join('\n'));
   }
 
   return new FormSheet({
@@ -95,12 +101,12 @@ export function openTotpSetupSheet(): FormSheet {
       if (recoveryCodes) return doneStep(recoveryCodes);
       return totpSecret
         ? scanStep(totpSecret)
-        : [leadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
+        : [renderLeadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), renderPasswordField('pw', T('Пароль'))];
     },
     onSubmit(form) {
       if (recoveryCodes) return form.sheet.close();
       if (!totpSecret)
-        return form.showProblem(findMissingPasswordProblem(form.value('pw'))) || form.run(() => requestSecret(form));
+        return form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => requestSecret(form));
       return (
         form.showProblem(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
         form.run(() => enableTotp(form))

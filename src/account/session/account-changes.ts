@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import {
   account,
-  signOutDeletedAccount,
+  signOutAfterAccountDeletion,
   updateUserFromResponse,
   signedIn,
   signOut,
@@ -16,11 +16,11 @@ import {
   type RequestOptions,
   isServerUnreachable as isUnanswered,
 } from '../client/requests';
-import { createError, type ServerError } from '../server-error';
+import { createServerError, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../keys/password';
-import { getDeviceKey, saveDeviceKey, SLOW_REQUEST } from './install-session';
+import { getTrustedDeviceKey, saveTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
 import { me } from './recent-sign-ins';
-import { deriveAccountKeys, toNewPasswordBody } from './sign-in';
+import { deriveAccountKeys, buildNewPasswordRequest } from './sign-in';
 
 export interface AccountSecurity {
   totp?: { on: boolean; since?: string; recoveryLeft?: number };
@@ -42,7 +42,7 @@ export function security(): Promise<AccountSecurity> {
 export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();
   const { token } = account();
-  if (!who) throw createError('register_required', T('Войдите в аккаунт'), { status: 403 });
+  if (!who) throw createServerError('register_required', T('Войдите в аккаунт'), { status: 403 });
   const passwordKeys = await deriveAccountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
   if (account().token !== token) throw createCancelledError();
   return passwordKeys;
@@ -79,7 +79,7 @@ async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
 /** Changes the password. The data key and the account's copy stay the same. */
 export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
   const { key, token } = account();
-  if (signedIn() && !key) throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+  if (signedIn() && !key) throw createServerError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
   const lastRecord = unconfirmedPassword;
   if (lastRecord && (await isPasswordAccepted(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
     return void (unconfirmedPassword = null);
@@ -92,7 +92,7 @@ export async function changePassword(currentPassword: string, newPassword: strin
     await authed(
       'POST',
       '/auth/password',
-      { authKey: auth, totp: totp || undefined, ...toNewPasswordBody(newRecord) },
+      { authKey: auth, totp: totp || undefined, ...buildNewPasswordRequest(newRecord) },
       SLOW_REQUEST,
     );
     unconfirmedPassword = null;
@@ -122,14 +122,14 @@ export async function changeMail(email: string, code: string, password: string):
     if (now?.user?.mail !== newEmail.toLowerCase()) throw error;
     return now;
   });
-  saveDeviceKey(email, getDeviceKey(oldEmail));
+  saveTrustedDeviceKey(email, getTrustedDeviceKey(oldEmail));
   return updateUserFromResponse(answer);
 }
 
 /** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */
 export async function logout(onAllDevices = false): Promise<boolean> {
   const { token } = account();
-  const body = { all: onAllDevices, deviceKey: onAllDevices ? getDeviceKey(user()?.mail) : undefined };
+  const body = { all: onAllDevices, deviceKey: onAllDevices ? getTrustedDeviceKey(user()?.mail) : undefined };
   const isServerInformed =
     signedIn() &&
     (await request('POST', '/auth/signout', body, { endsSession: true }).then(
@@ -151,6 +151,6 @@ export async function deleteAccount(password: string): Promise<{ deleteAt?: stri
     {},
     { endsSession: true },
   );
-  signOutDeletedAccount();
+  signOutAfterAccountDeletion();
   return answer ?? {};
 }

@@ -10,10 +10,10 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import { config } from '../client/server-addresses';
 import { request } from '../client/requests';
-import { getRequestErrorCode, createError } from '../server-error';
+import { getRequestErrorCode, createServerError } from '../server-error';
 import { b64url } from '../keys/cipher';
 import { unwrap } from '../keys/password';
-import { revokeSession, installSession, type AccountSession, parseSession, SLOW_REQUEST } from './install-session';
+import { revokeSession, storeNewSession, type AccountSession, parseSession, SLOW_REQUEST } from './store-new-session';
 import { deriveAccountKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 
 /** The running sign-in is stored, because the native host may close the app while the provider's page is open. */
@@ -39,7 +39,7 @@ function saveFlow(newFlow: OAuthFlow | null): void {
 }
 
 function createExpiredError(): Error {
-  return createError('expired', T('Вход устарел — начните его заново'));
+  return createServerError('expired', T('Вход устарел — начните его заново'));
 }
 
 /** Returns the running sign-in, unless it is too old. */
@@ -92,10 +92,10 @@ export async function oauthFinish(
   if (step) return step;
   saveFlow(null);
   const session = parseSession(answer);
-  if (session.dataKey) return installSession(session, session.dataKey);
+  if (session.dataKey) return storeNewSession(session, session.dataKey);
   if (!session.e2e || !session.keyPw) {
     void revokeSession(session.token);
-    throw createError('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
+    throw createServerError('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
   }
   lockedSession = session;
   return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
@@ -107,10 +107,10 @@ export async function oauthUnlock(password: string): Promise<AccountSession> {
   if (!session?.user.mail) throw createExpiredError();
   const { data } = await deriveAccountKeys({ email: session.user.mail }, password);
   const key = await unwrap(data, session.keyPw ?? '').catch(() => null);
-  if (!key) throw createError('bad_password', T('Неверный пароль'));
+  if (!key) throw createServerError('bad_password', T('Неверный пароль'));
   if (lockedSession !== session) throw createExpiredError();
   lockedSession = null;
-  return installSession(session, b64url(key));
+  return storeNewSession(session, b64url(key));
 }
 
 /** Ends a session that still waits for the password. */

@@ -2,7 +2,7 @@
 import { account, user } from '../client/account-record';
 import { authed } from '../client/requests';
 import { requestWithPassword, type AccountSecurity } from './account-changes';
-import { getDeviceKey, SLOW_REQUEST } from './install-session';
+import { getTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
 import { newSignIns, type SignIn, signInSeen } from './recent-sign-ins';
 
 export interface SessionEntry extends SignIn {
@@ -34,7 +34,7 @@ export async function endSession(id: string): Promise<unknown> {
 export async function endOtherSessions(): Promise<EndedSessions> {
   const answer = await authed<EndedSessions>('POST', '/account/sessions/end', {
     others: true,
-    deviceKey: getDeviceKey(user()?.mail),
+    deviceKey: getTrustedDeviceKey(user()?.mail),
   });
   for (const { id } of newSignIns()) signInSeen(id);
   return answer;

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { replaceAccountRecord } from '../client/account-record';
+import { replaceStoredAccount } from '../client/account-record';
 import { b64url, fromB64url } from '../keys/cipher';
 import { keys, generateDataKey, wrap } from '../keys/password';
 import { server } from '../server';
@@ -18,7 +18,7 @@ const SESSION = { token: 'new', user, keyPw: await wrap(passwordKey, fromB64url(
 let answers: Record<string, unknown>;
 let sent: { path: string; as?: string; body: Record<string, unknown> }[];
 const last = (path: string) => sent.findLast((one) => one.path === path);
-const signIn = (): void => replaceAccountRecord({ token: 'old', user, key, sync: { rev: 7 } });
+const signIn = (): void => replaceStoredAccount({ token: 'old', user, key, sync: { rev: 7 } });
 
 vi.stubGlobal('QZ_SERVER_BASE', 'https://server.example');
 vi.spyOn(net, 'requestJson').mockImplementation(async (_, url = '', headers = {}, body = '') => {

@@ -13,7 +13,13 @@ import {
   unwrap,
   wrap,
 } from '../keys/password';
-import { getDeviceKey, installSession, type AccountSession, parseSession, SLOW_REQUEST } from './install-session';
+import {
+  getTrustedDeviceKey,
+  storeNewSession,
+  type AccountSession,
+  parseSession,
+  SLOW_REQUEST,
+} from './store-new-session';
 
 type Identity = { email: string } | { login: string };
 type OptionalText = string | null | undefined;
@@ -68,7 +74,7 @@ export async function deriveAccountKeys(identity: Identity, password: string): P
 }
 
 /** Returns the fields that describe a new password in a request. */
-export function toNewPasswordBody({ authKey, salt, iter, keyPw }: PasswordRecord): object {
+export function buildNewPasswordRequest({ authKey, salt, iter, keyPw }: PasswordRecord): object {
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
@@ -109,7 +115,7 @@ export async function createAccount(
     throw error;
   });
   unconfirmedAccount = null;
-  return installSession(answer, accountKeys.dataKey, mail);
+  return storeNewSession(answer, accountKeys.dataKey, mail);
 }
 
 export function register(email: string, password: string, code: string): Promise<AccountSession> {
@@ -129,7 +135,7 @@ export async function login(
   const body = {
     authKey: auth,
     device: config().deviceId,
-    deviceKey: getDeviceKey(emailOrLogin),
+    deviceKey: getTrustedDeviceKey(emailOrLogin),
     code: code || undefined,
     totp: totp || undefined,
     // Accounts of the oldest kind have no encrypted data key: the key derived from the password is their data key.
@@ -141,7 +147,7 @@ export async function login(
   const step = parseSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
   if (step) return step;
   const { keyPw } = parseSession(answer);
-  return installSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
+  return storeNewSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
 }
 
 /**
@@ -163,9 +169,9 @@ export async function resetPassword(
   const dataKey = storedKey?.dataKey || generateDataKey();
   const body = {
     ...proof,
-    ...toNewPasswordBody(await createPasswordRecord(password, dataKey)),
+    ...buildNewPasswordRequest(await createPasswordRecord(password, dataKey)),
     device: config().deviceId,
   };
   const answer = await request('POST', '/auth/reset', body, SLOW_REQUEST);
-  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? installSession(answer, dataKey, email);
+  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? storeNewSession(answer, dataKey, email);
 }

@@ -6,14 +6,14 @@ import { deleteAccount } from '../session/account-changes';
 import { redrawAfterAccountChange } from './after-sign-in';
 import { formatDeletionDate } from './restore-account';
 import { FormSheet } from './form-sheet';
-import { heading, leadParagraph, passwordField, numberedSteps } from './form-parts';
-import { findMissingPasswordProblem } from './validation';
+import { renderFormHeading, renderLeadParagraph, renderPasswordField, renderNumberedSteps } from './form-parts';
+import { validateRequiredPassword } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
 function deletionSteps(days: number): MarkupPart {
   return [
-    heading(T('Как проходит удаление')),
-    numberedSteps(
+    renderFormHeading(T('Как проходит удаление')),
+    renderNumberedSteps(
       T('Сразу: аккаунт выходит на всех устройствах, вход в него закрыт до восстановления.'),
       T('{n} дней аккаунт ждёт: всё на сервере сохраняется, на почту придёт письмо с датой удаления.', { n: days }),
       T('До тех пор посты, ответы и фото профиля остаются видны другим.'),
@@ -42,16 +42,15 @@ export function deleteAccountSheet(onDeleted?: () => void): Sheet {
     button: { danger: true },
     label: ({ isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
     body: () => [
-      leadParagraph(
+      renderLeadParagraph(
         T(
           'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом устройстве останутся.',
         ),
       ),
       days > 0 && deletionSteps(days),
-      passwordField('pw', T('Пароль')),
+      renderPasswordField('pw', T('Пароль')),
     ],
     onSubmit: (form) =>
-      form.showProblem(findMissingPasswordProblem(form.value('pw'))) ||
-      form.run(() => deleteAndReport(form, onDeleted)),
+      form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => deleteAndReport(form, onDeleted)),
   }).sheet;
 }

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import type { AccountSession } from '../session/install-session';
+import type { AccountSession } from '../session/store-new-session';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface AfterSignInOptions {

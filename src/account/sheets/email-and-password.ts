@@ -8,30 +8,32 @@ import { changeMail, changePassword } from '../session/account-changes';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
-  infoNote,
-  emailCodeField,
-  leadParagraph,
-  emailField,
-  newPasswordFields,
-  passwordField,
-  hintParagraph,
+  renderInfoNote,
+  renderEmailCodeField,
+  renderLeadParagraph,
+  renderEmailField,
+  renderNewPasswordFields,
+  renderPasswordField,
+  renderHintParagraph,
   totpField,
 } from './form-parts';
 import {
-  findEmailCodeProblem,
-  findMissingPasswordProblem,
+  validateEmailCodeFormat,
+  validateRequiredPassword,
   mailProblem,
-  findNewPasswordProblem,
-  findTotpCodeProblem,
+  validateNewPassword,
+  validateTotpCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
 function newEmailStep(): MarkupPart {
   const mail = user()?.mail;
   return [
-    mail && infoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
-    leadParagraph(T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.')),
-    emailField(T('Новая почта')),
+    mail && renderInfoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
+    renderLeadParagraph(
+      T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.'),
+    ),
+    renderEmailField(T('Новая почта')),
   ];
 }
 
@@ -46,14 +48,14 @@ export function mailSheet(): Sheet {
     },
     body: (form) =>
       isCodeSent
-        ? [emailCodeField(form.value('mail').trim()), passwordField('pw', T('Пароль аккаунта'))]
+        ? [renderEmailCodeField(form.value('mail').trim()), renderPasswordField('pw', T('Пароль аккаунта'))]
         : newEmailStep(),
     async onSubmit(form) {
       const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
       if (!isCodeSent) {
         const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
         if (!form.showProblem(mailProblem(mail) || same)) await requestCode(form);
-      } else if (!form.showProblem(findEmailCodeProblem(code) || findMissingPasswordProblem(password)))
+      } else if (!form.showProblem(validateEmailCodeFormat(code) || validateRequiredPassword(password)))
         await form.run(async () => {
           await changeMail(mail, code, password);
           form.sheet.close();
@@ -74,7 +76,7 @@ export function mailSheet(): Sheet {
 function findChangeProblem(current: string, next: string, again: string): string {
   if (!current) return T('Введите текущий пароль');
   return (
-    findNewPasswordProblem(next, again, user()?.mail) || (next === current ? T('Новый пароль совпадает со старым') : '')
+    validateNewPassword(next, again, user()?.mail) || (next === current ? T('Новый пароль совпадает со старым') : '')
   );
 }
 
@@ -88,9 +90,9 @@ export function changePasswordSheet(): Sheet {
       isTotpStep
         ? totpField()
         : [
-            passwordField('current', T('Текущий пароль'), { isVisible: shown }),
-            newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
-            hintParagraph(
+            renderPasswordField('current', T('Текущий пароль'), { isVisible: shown }),
+            renderNewPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
+            renderHintParagraph(
               T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.'),
             ),
           ],
@@ -99,7 +101,9 @@ export function changePasswordSheet(): Sheet {
     async onSubmit(form) {
       const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
       if (
-        form.showProblem(isTotpStep ? findTotpCodeProblem(totp) : findChangeProblem(current, next, form.value('pw2')))
+        form.showProblem(
+          isTotpStep ? validateTotpCodeFormat(totp) : findChangeProblem(current, next, form.value('pw2')),
+        )
       )
         return;
       await form.run(async () => {

@@ -8,52 +8,52 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { featuresNow } from '../client/server-features';
 import './sheets.css';
 
-export function heading(text: string): Markup {
+export function renderFormHeading(text: string): Markup {
   return html`<h3 class="title">${text}</h3>`;
 }
 
-export function leadParagraph(text: MarkupPart): Markup {
+export function renderLeadParagraph(text: MarkupPart): Markup {
   return html`<p class="au-lead">${text}</p>`;
 }
 
-export function hintParagraph(text: string): Markup {
+export function renderHintParagraph(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 
-export function infoNote(iconName: string, text: MarkupPart): Markup {
+export function renderInfoNote(iconName: string, text: MarkupPart): Markup {
   return html`<p class="au-aside">${icon(iconName)}<span>${text}</span></p>`;
 }
 
-export function warningBox(text: MarkupPart, iconName = 'info'): Markup {
+export function renderWarningBox(text: MarkupPart, iconName = 'info'): Markup {
   return html`<p class="warnbox">${icon(iconName)}<span>${text}</span></p>`;
 }
 
-export function errorBox(text: string): Markup {
+export function renderErrorBox(text: string): Markup {
   return html`<p class="warnbox au-error" role="alert">${icon('info')}<span>${text}</span></p>`;
 }
 
-export function waitingLine(text: string): Markup {
+export function renderTextWithSpinner(text: string): Markup {
   return html`<p class="au-wait"><span class="spinner"></span>${text}</p>`;
 }
 
-export function numberedSteps(...lines: readonly string[]): Markup {
+export function renderNumberedSteps(...lines: readonly string[]): Markup {
   return html`<ol class="au-steps">${lines.map((line) => html`<li>${line}</li>`)}</ol>`;
 }
 
-export function smallButton(action: string, text: string, disabled = false): Markup {
+export function renderSmallButton(action: string, text: string, disabled = false): Markup {
   return html`<button type="button" class="btn sm" data-au="${action}" ${disabled && 'disabled'}>${text}</button>`;
 }
 
-export function formButtonRow(...buttons: readonly MarkupPart[]): Markup {
+export function renderFormButtonRow(...buttons: readonly MarkupPart[]): Markup {
   return html`<div class="au-actions">${buttons}</div>`;
 }
 
-function fieldMarkup(label: string, input: Markup, cls = ''): Markup {
+function renderLabelledField(label: string, input: Markup, cls = ''): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in ${cls}">${input}</span></label>`;
 }
 
-export function emailField(label: string, autocomplete = 'email'): Markup {
-  return fieldMarkup(
+export function renderEmailField(label: string, autocomplete = 'email'): Markup {
+  return renderLabelledField(
     label,
     html`<input data-f="mail" type="email" autocomplete="${autocomplete}" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="254" placeholder="name@example.com">`,
   );
@@ -67,7 +67,7 @@ interface PasswordFieldOptions {
   hasToggle?: boolean;
 }
 
-export function passwordField(
+export function renderPasswordField(
   fieldName: string,
   label: string,
   { isNew, isVisible, hasToggle }: PasswordFieldOptions = {},
@@ -75,33 +75,33 @@ export function passwordField(
   const button =
     hasToggle &&
     html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(isVisible))}" aria-label="${T('Показать пароль')}">${icon(isVisible ? 'eyeOff' : 'eye')}</button>`;
-  return fieldMarkup(
+  return renderLabelledField(
     label,
     html`<input data-f="${fieldName}" type="${isVisible ? 'text' : 'password'}" aria-label="${label}" autocomplete="${isNew ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
   );
 }
 
 /** The fields for a new password (`pw`) and its repetition (`pw2`). */
-export function newPasswordFields(label: string, repeatLabel: string, isVisible: boolean): Markup[] {
+export function renderNewPasswordFields(label: string, repeatLabel: string, isVisible: boolean): Markup[] {
   return [
-    passwordField('pw', label, { isNew: true, isVisible, hasToggle: true }),
-    passwordField('pw2', repeatLabel, { isNew: true, isVisible }),
+    renderPasswordField('pw', label, { isNew: true, isVisible, hasToggle: true }),
+    renderPasswordField('pw2', repeatLabel, { isNew: true, isVisible }),
   ];
 }
 
 /** A field that accepts only digits, at most as many as given. */
-export function digitsField(fieldName: string, label: string, codeLength: 6 | 8): Markup {
-  return fieldMarkup(
+export function renderCodeField(fieldName: string, label: string, codeLength: 6 | 8): Markup {
+  return renderLabelledField(
     label,
     html`<input id="au-${fieldName}" data-f="${fieldName}" data-digits="${codeLength}" inputmode="numeric" autocomplete="one-time-code" placeholder="${codeLength === 8 ? '0000 0000' : '000000'}">`,
     'au-digits',
   );
 }
 
-export function emailDeliveryHint(): Markup {
+export function renderEmailDeliveryHint(): Markup {
   if (!featuresNow()?.lettersStay)
-    return hintParagraph(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.'));
-  return infoNote(
+    return renderHintParagraph(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.'));
+  return renderInfoNote(
     'info',
     T(
       'Этот сервер не отправляет почту: письмо с кодом напечатано в терминале, где он запущен, и лежит в папке letters его данных.',
@@ -113,12 +113,15 @@ export function emailDeliveryHint(): Markup {
  * The field for a code sent by email. `phrase` is the text above it, with {m} for the address. The countdown
  * (`startResendCountdown`) uses the first button.
  */
-export function emailCodeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
+export function renderEmailCodeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[
-    leadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
-    digitsField('code', T('Код из письма'), 6),
-    formButtonRow(smallButton('resend', T('Отправить код ещё раз')), smallButton('other', T('Другая почта'))),
-    emailDeliveryHint(),
+    renderLeadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
+    renderCodeField('code', T('Код из письма'), 6),
+    renderFormButtonRow(
+      renderSmallButton('resend', T('Отправить код ещё раз')),
+      renderSmallButton('other', T('Другая почта')),
+    ),
+    renderEmailDeliveryHint(),
   ]}`;
 }
 
@@ -127,8 +130,8 @@ export function emailCodeField(address: string, phrase = 'Код отправл�
  */
 export function totpField(value = '', note?: string): Markup {
   const title = T('Код аутентификатора');
-  return html`<div class="au-stack">${heading(title)}
-    ${leadParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}
+  return html`<div class="au-stack">${renderFormHeading(title)}
+    ${renderLeadParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}
     <label class="in au-digits"><input id="au-totp" data-f="totp" aria-label="${title}" autocomplete="one-time-code" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="9" placeholder="000000" value="${value}"></label>
-    ${hintParagraph(T('Нет доступа к аутентификатору? Введите один из резервных кодов (вида abcd-efgh), полученных при подключении.'))}</div>`;
+    ${renderHintParagraph(T('Нет доступа к аутентификатору? Введите один из резервных кодов (вида abcd-efgh), полученных при подключении.'))}</div>`;
 }

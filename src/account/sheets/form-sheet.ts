@@ -5,7 +5,7 @@
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import { errorBox } from './form-parts';
+import { renderErrorBox } from './form-parts';
 import { startResendCountdown } from './resend-countdown';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -103,7 +103,7 @@ export class FormSheet {
     const { sheet, options, error } = this;
     const focused = this.listFields().find((field) => field === document.activeElement)?.dataset['f'];
     for (const field of this.listFields()) this.values.set(field.dataset['f'] ?? '', field.value);
-    const parts = [options.body(this), error && errorBox(error), options.footer?.()];
+    const parts = [options.body(this), error && renderErrorBox(error), options.footer?.()];
     renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
     for (const field of this.listFields()) {
       const value = this.values.get(field.dataset['f'] ?? '') ?? '';

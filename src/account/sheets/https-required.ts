@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
-import { leadParagraph } from './form-parts';
+import { renderLeadParagraph } from './form-parts';
 
 /** Explains that accounts need https. Shown before the user enters anything. */
 export function openHttpsRequiredSheet(): Sheet {
@@ -9,7 +9,7 @@ export function openHttpsRequiredSheet(): Sheet {
   );
   return openSheet({
     title: T('Аккаунт'),
-    body: leadParagraph(text),
+    body: renderLeadParagraph(text),
     buttons: [{ text: T('Закрыть'), cls: 'primary', onClick: ({ close }) => close() }],
   });
 }

@@ -8,7 +8,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
-import { getRequestErrorCode, createError, type ServerError } from '../server-error';
+import { getRequestErrorCode, createServerError, type ServerError } from '../server-error';
 import { server } from '../server';
 import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/oauth-sign-in';
 import { isSession } from '../session/sign-in';
@@ -16,20 +16,20 @@ import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
 import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
 import {
-  formButtonRow,
-  infoNote,
-  digitsField,
-  heading,
-  leadParagraph,
-  newPasswordFields,
-  passwordField,
-  hintParagraph,
-  smallButton,
+  renderFormButtonRow,
+  renderInfoNote,
+  renderCodeField,
+  renderFormHeading,
+  renderLeadParagraph,
+  renderNewPasswordFields,
+  renderPasswordField,
+  renderHintParagraph,
+  renderSmallButton,
   totpField,
 } from './form-parts';
 import { oauthName } from './oauth-providers';
 import { resetSheet } from './password-reset';
-import { findMissingPasswordProblem, findNewPasswordProblem, findTotpCodeProblem } from './validation';
+import { validateRequiredPassword, validateNewPassword, validateTotpCodeFormat } from './validation';
 
 interface OAuthSheetOptions extends Pick<AfterSignInOptions, 'done'> {
   /** A code that came in a link while this sheet was closed. It completes the running sign-in. */
@@ -54,42 +54,42 @@ function stepMarkup(
   switch (step) {
     case 'wait':
       return [
-        heading(T('Подтвердите вход в браузере')),
-        leadParagraph(
+        renderFormHeading(T('Подтвердите вход в браузере')),
+        renderLeadParagraph(
           T(
             'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.',
             { p },
           ),
         ),
-        digitsField('page', T('Код со страницы'), 8),
-        formButtonRow(smallButton('again', T('Открыть страницу ещё раз'), isBusy)),
-        hintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
+        renderCodeField('page', T('Код со страницы'), 8),
+        renderFormButtonRow(renderSmallButton('again', T('Открыть страницу ещё раз'), isBusy)),
+        renderHintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
       ];
     case 'totp':
       return totpField();
     case 'unlock':
       return [
-        heading(T('Введите пароль аккаунта')),
-        leadParagraph(
+        renderFormHeading(T('Введите пароль аккаунта')),
+        renderLeadParagraph(
           translateWithMarkup(
             '{p} подтвердил вход в аккаунт {m}. Копия его данных защищена сквозным шифрованием — сервер не хранит ключ к ней. Пароль аккаунта откроет её на этом устройстве.',
             named,
           ),
         ),
-        passwordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
-        formButtonRow(smallButton('forgot', T('Забыли пароль?'))),
+        renderPasswordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
+        renderFormButtonRow(renderSmallButton('forgot', T('Забыли пароль?'))),
       ];
     case 'new':
       return [
-        heading(T('Создайте аккаунт')),
-        leadParagraph(
+        renderFormHeading(T('Создайте аккаунт')),
+        renderLeadParagraph(
           translateWithMarkup(
             '{p} подтвердил почту {m}. Аккаунта Jovimar с ней ещё нет — придумайте пароль, и он будет создан. Код из письма не нужен.',
             named,
           ),
         ),
-        newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
-        infoNote(
+        renderNewPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
+        renderInfoNote(
           'lock',
           T('Пароль шифрует копию ваших данных в аккаунте и нужен для входа по почте. Входить можно и через {p}.', {
             p,
@@ -134,9 +134,9 @@ async function finishOAuth(signInState: OAuthSignInState, form: FormSheet): Prom
 }
 
 function findProblem({ step, mail }: OAuthSignInState, form: FormSheet): string {
-  if (step === 'unlock') return findMissingPasswordProblem(form.value('pw'));
-  if (step === 'new') return findNewPasswordProblem(form.value('pw'), form.value('pw2'), mail);
-  if (step === 'totp') return findTotpCodeProblem(form.value('totp'));
+  if (step === 'unlock') return validateRequiredPassword(form.value('pw'));
+  if (step === 'new') return validateNewPassword(form.value('pw'), form.value('pw2'), mail);
+  if (step === 'totp') return validateTotpCodeFormat(form.value('totp'));
   return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
 }
 
@@ -156,7 +156,8 @@ async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promi
 
 async function openProviderPage(provider: string, signInState: OAuthSignInState, form: FormSheet): Promise<void> {
   const { url } = await oauthBegin(provider);
-  if (!/^https?:\/\//i.test(url)) throw createError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
+  if (!/^https?:\/\//i.test(url))
+    throw createServerError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
   signInState.pageUrl = url;
   if (!form.sheet.closed) openLink(url);
 }

@@ -7,15 +7,15 @@ import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
-  emailCodeField,
-  leadParagraph,
-  emailField,
-  newPasswordFields,
-  hintParagraph,
+  renderEmailCodeField,
+  renderLeadParagraph,
+  renderEmailField,
+  renderNewPasswordFields,
+  renderHintParagraph,
   totpField,
-  warningBox,
+  renderWarningBox,
 } from './form-parts';
-import { findEmailCodeProblem, mailProblem, findNewPasswordProblem } from './validation';
+import { validateEmailCodeFormat, mailProblem, validateNewPassword } from './validation';
 
 interface PasswordResetState extends AfterSignInOptions {
   isCodeSent?: boolean;
@@ -38,26 +38,26 @@ function formMarkup(
 ): MarkupPart {
   if (!sent)
     return [
-      leadParagraph(
+      renderLeadParagraph(
         T('Введите почту аккаунта. Придёт код — с ним вы зададите новый пароль, а данные в аккаунте останутся.'),
       ),
-      emailField(T('Почта')),
+      renderEmailField(T('Почта')),
     ];
   return [
-    emailCodeField(
+    renderEmailCodeField(
       form.value('mail').trim(),
       'Если почта {m} привязана к аккаунту, на неё пришёл код. Он действует 10 минут.',
     ),
-    newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), form.arePasswordsVisible),
+    renderNewPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), form.arePasswordsVisible),
     needTotp && totpField('', T('Аккаунт защищён аутентификатором: без его кода пароль не сменить.')),
     dropCopy &&
-      warningBox(
+      renderWarningBox(
         T(
           'У аккаунта включено сквозное шифрование: ключ к копии данных был только у старого пароля, и сервер её открыть не может. С новым паролем копия в аккаунте будет удалена, а новой копией станут данные на этом устройстве. Вспомнили пароль — просто войдите с ним.',
         ),
         'lock',
       ),
-    hintParagraph(T('На других устройствах нужно будет войти заново.')),
+    renderHintParagraph(T('На других устройствах нужно будет войти заново.')),
   ];
 }
 
@@ -98,7 +98,7 @@ export function resetSheet({ email = '', ...options }: AfterSignInOptions & { em
     onSubmit(form) {
       if (!resetState.isCodeSent) return form.showProblem(mailProblem(form.value('mail').trim())) || requestCode(form);
       const problem =
-        findEmailCodeProblem(form.value('code')) || findNewPasswordProblem(form.value('pw'), form.value('pw2'));
+        validateEmailCodeFormat(form.value('code')) || validateNewPassword(form.value('pw'), form.value('pw2'));
       return form.showProblem(problem) || form.run(() => submitNewPassword(resetState, form));
     },
     clickHandlers: {

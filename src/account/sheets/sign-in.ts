@@ -15,26 +15,26 @@ import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
-  formButtonRow,
-  infoNote,
-  emailCodeField,
-  heading,
-  leadParagraph,
-  emailField,
-  newPasswordFields,
-  passwordField,
+  renderFormButtonRow,
+  renderInfoNote,
+  renderEmailCodeField,
+  renderFormHeading,
+  renderLeadParagraph,
+  renderEmailField,
+  renderNewPasswordFields,
+  renderPasswordField,
   totpField,
-  warningBox,
+  renderWarningBox,
 } from './form-parts';
 import { oauthSheet } from './oauth-sheet';
 import { oauthButtons } from './oauth-providers';
 import { resetSheet } from './password-reset';
 import {
-  findEmailCodeProblem,
-  findMissingPasswordProblem,
+  validateEmailCodeFormat,
+  validateRequiredPassword,
   mailProblem,
-  findNewPasswordProblem,
-  findTotpCodeProblem,
+  validateNewPassword,
+  validateTotpCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 import { seg } from '../../foundation/ui/choices';
@@ -69,27 +69,27 @@ function firstStepMarkup(
     mode,
     'mode',
   );
-  const head = [reason && infoNote('info', reason), tabs, oauthButtons(oauth)];
+  const head = [reason && renderInfoNote('info', reason), tabs, oauthButtons(oauth)];
   if (mode === 'login')
     return [
       head,
-      leadParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
-      emailField(T('Почта'), 'username'),
-      passwordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
+      renderLeadParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
+      renderEmailField(T('Почта'), 'username'),
+      renderPasswordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
       mailOn &&
-        formButtonRow(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
+        renderFormButtonRow(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
     ];
   return [
     head,
-    leadParagraph(
+    renderLeadParagraph(
       T(
         'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом устройстве войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».',
       ),
     ),
-    !mailOn && warningBox(T('Регистрация временно недоступна: на сервере не настроена отправка писем.')),
-    emailField(T('Почта')),
-    newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
-    infoNote(
+    !mailOn && renderWarningBox(T('Регистрация временно недоступна: на сервере не настроена отправка писем.')),
+    renderEmailField(T('Почта')),
+    renderNewPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
+    renderInfoNote(
       'mail',
       T('На почту придёт код подтверждения. Забудете пароль — восстановите его кодом из письма, данные останутся.'),
     ),
@@ -99,10 +99,11 @@ function firstStepMarkup(
 function stepMarkup(formState: SignInFormState, form: FormSheet): MarkupPart {
   if (formState.step === 'form') return firstStepMarkup(formState, form);
   if (formState.step === 'totp') return totpField();
-  if (formState.mode === 'register') return [heading(T('Подтвердите почту')), emailCodeField(getEmail(form))];
+  if (formState.mode === 'register')
+    return [renderFormHeading(T('Подтвердите почту')), renderEmailCodeField(getEmail(form))];
   return [
-    heading(T('Вход с нового устройства')),
-    emailCodeField(
+    renderFormHeading(T('Вход с нового устройства')),
+    renderEmailCodeField(
       formState.codeRecipient || getEmail(form),
       'Это устройство входит в аккаунт впервые. Мы отправили код на {m} — так никто не войдёт, даже узнав пароль.',
     ),
@@ -158,14 +159,14 @@ async function submitStep(formState: SignInFormState, form: FormSheet): Promise<
   const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
   const isSignIn = formState.mode === 'login';
   if (formState.step === 'totp') {
-    if (!form.showProblem(findTotpCodeProblem(totp))) await form.run(() => signIn(formState, form, code, totp));
+    if (!form.showProblem(validateTotpCodeFormat(totp))) await form.run(() => signIn(formState, form, code, totp));
   } else if (formState.step === 'code') {
-    if (!form.showProblem(findEmailCodeProblem(code)))
+    if (!form.showProblem(validateEmailCodeFormat(code)))
       await form.run(() => (isSignIn ? signIn(formState, form, code) : signUp(formState, form)));
   } else {
     const passwordError = isSignIn
-      ? findMissingPasswordProblem(password)
-      : findNewPasswordProblem(password, form.value('pw2'), getEmail(form));
+      ? validateRequiredPassword(password)
+      : validateNewPassword(password, form.value('pw2'), getEmail(form));
     if (!form.showProblem(mailProblem(getEmail(form)) || passwordError)) await sendFirstRequest(formState, form);
   }
 }

@@ -37,7 +37,7 @@ export function passwordProblem(password: string, login = ''): string {
 }
 
 /** Checks a new password and its repetition. The password must not contain the name in the email address. */
-export function findNewPasswordProblem(password: string, repeatedPassword: string, email = ''): string {
+export function validateNewPassword(password: string, repeatedPassword: string, email = ''): string {
   return (
     passwordProblem(password, email.split('@')[0]) || (password === repeatedPassword ? '' : T('Пароли не совпадают'))
   );
@@ -50,16 +50,16 @@ export function loginProblem(login: string): string {
   return mixesAlphabets ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
 }
 
-export function findMissingPasswordProblem(password: string): string {
+export function validateRequiredPassword(password: string): string {
   return password ? '' : T('Введите пароль');
 }
 
-export function findEmailCodeProblem(code: string): string {
+export function validateEmailCodeFormat(code: string): string {
   return /^\d{6}$/.test(code) ? '' : T('Введите 6 цифр из письма');
 }
 
 /** Checks an authenticator code of six digits or a recovery code. */
-export function findTotpCodeProblem(code: string): string {
+export function validateTotpCodeFormat(code: string): string {
   const isValid = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
   return isValid ? '' : T('Введите 6 цифр аутентификатора или резервный код');
 }

@@ -44,7 +44,7 @@ function isEmptied(state: SyncState, localDiary: LocalDiaryState): boolean {
  * Whether the next sign-in merges both sides, by the state that the last session has left. Otherwise the user is asked
  * which of them to keep. Whatever shows this beforehand calls this function.
  */
-export function mergesAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
+export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
   return rev !== undefined && !legacy && !conflict && !unrelated;
 }
 

@@ -3,8 +3,8 @@ import { SECOND } from '../../foundation/time/durations';
 import { hasDiaryContent } from '../merge/backup-data';
 import { publishLocalDiary, restoreFromAccount } from './resolve-conflict';
 import type { CloudRevision } from './sync-outcome';
-import { CloudError, getErrorDetails } from './cloud-error';
-import { handleSyncFailure, canRetryWithMerge, getUploadRetryDelay } from './sync-failure';
+import { SyncError, getErrorDetails } from './sync-error';
+import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelay } from './sync-failure';
 import { InitialSyncGate } from './initial-sync-gate';
 import { runSyncPass } from './sync-pass';
 import type { CancelTimer, SyncPorts } from './ports';
@@ -171,8 +171,8 @@ export class DiarySynchroniser {
       const mustFirstSync = sent?.length || placing || unrelated || (newer && !conflict);
       if (!isOrdinary || !mustFirstSync) return await uploadIfNeeded(job, options);
     } catch (error) {
-      const isRefused = getErrorDetails(error).code === 'conflict' && !(error instanceof CloudError);
-      if (!isOrdinary || !isRefused || !canRetryWithMerge(job)) throw error;
+      const isRefused = getErrorDetails(error).code === 'conflict' && !(error instanceof SyncError);
+      if (!isOrdinary || !isRefused || !tryConsumeMergeRetry(job)) throw error;
     }
     await this.runPass(job);
     const { rev, at } = parseRevisionInfo(job.state);
@@ -259,7 +259,7 @@ export class DiarySynchroniser {
     const result = await (hasData
       ? this.upload({ throw: true })
       : this.runJob((job) => restoreFromAccount(job, { keepsNonDiaryData: true })));
-    if (!result) throw new CloudError('cancelled');
+    if (!result) throw new SyncError('cancelled');
     return hasData ? 'uploaded' : 'restored';
   }
 }

@@ -4,7 +4,7 @@
  */
 import { type BackupObject, type BackupData, listPortfolioRecords, type Portfolio } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
-import { fingerprintUserData } from '../merge/user-data';
+import { fingerprintUserEnteredData } from '../merge/user-data';
 import type { DiaryPort } from './ports';
 
 /** Fingerprints of the diary: `hash` changes with every change, `hand` only with the user's entries. */
@@ -14,7 +14,7 @@ export interface DiaryFingerprints {
 }
 
 export function fingerprintDiary(copy: BackupData): DiaryFingerprints {
-  return { hash: fingerprint(copy), hand: fingerprintUserData(copy) };
+  return { hash: fingerprint(copy), hand: fingerprintUserEnteredData(copy) };
 }
 
 export class LocalDiary {
@@ -76,6 +76,6 @@ export class LocalDiary {
   /** Returns who has changed the diary since the fingerprints were made. "person" is the user. */
   findWriterSince(before: DiaryFingerprints): 'nobody' | 'app' | 'person' {
     if (this.computeHash() === before.hash) return 'nobody';
-    return fingerprintUserData(this.getLiveData()) === before.hand ? 'app' : 'person';
+    return fingerprintUserEnteredData(this.getLiveData()) === before.hand ? 'app' : 'person';
   }
 }

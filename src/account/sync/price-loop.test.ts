@@ -2,7 +2,7 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { checkRules } from '../../alerts/check/check-rules';
-import type { CheckContext } from '../../alerts/check/types';
+import type { RuleCheckContext } from '../../alerts/check/types';
 import { markRuleFired } from '../../alerts/firing/fire';
 import { addToAlertHistory } from '../../alerts/firing/alert-history';
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
@@ -59,7 +59,11 @@ class World {
 
   private fire(rules: StoredAlertRule[]): void {
     const now = Date.now();
-    const facts = { now, getPrice: () => this.price, isSplitSuspected: () => false } as unknown as CheckContext;
+    const facts = {
+      now,
+      getPrice: () => this.price,
+      isStockSplitSuspected: () => false,
+    } as unknown as RuleCheckContext;
     for (const { rule, title, body } of checkRules(rules, { sides: new Map() }, facts).firings) {
       addToAlertHistory(rule, { alert: rule.id, t: now, title, body, type: rule.type });
       markRuleFired(rule, now);

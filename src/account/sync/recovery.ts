@@ -6,7 +6,7 @@ import { arrayOrEmpty } from '../../foundation/type-guards';
 import { type BackupObject, type BackupData, type DiaryCounts, counts } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import type { CloudRevision } from './sync-outcome';
-import { CloudError } from './cloud-error';
+import { SyncError } from './sync-error';
 import type { SyncPorts } from './ports';
 import type { SyncJob } from './sync-session';
 
@@ -61,7 +61,7 @@ export async function saveRecoveryCopies(
   const items = [...newCopies, ...olderCopies.map((one) => (isUserChoice ? { ...one, chosen: false } : one))];
   while (items.length > MAX_COPIES || !(await job.waitFor(ports.storage.saveBig(getRecordName(ports), { items })))) {
     const oldest = items.findLastIndex((one) => !one.chosen);
-    if (oldest < newCopies.length) throw new CloudError('recovery_failed');
+    if (oldest < newCopies.length) throw new SyncError('recovery_failed');
     items.splice(oldest, 1);
   }
 }
@@ -87,8 +87,8 @@ export async function listRecoveryCopies(ports: SyncPorts): Promise<RecoveryCopy
 export async function openRecoveryCopy(ports: SyncPorts, id: string): Promise<BackupObject> {
   const identity = ports.account.getSessionId();
   const item = (await readStoredCopies(ports)).find((one) => one.id === id);
-  if (!item) throw new CloudError('not_found');
+  if (!item) throw new SyncError('not_found');
   const obj = await ports.server.open(item.data);
-  if (ports.account.getSessionId() !== identity) throw new CloudError('cancelled');
+  if (ports.account.getSessionId() !== identity) throw new SyncError('cancelled');
   return obj as BackupObject;
 }

@@ -1,12 +1,12 @@
 /** Replaces this device's diary with the account's copy or a merged one. */
 import type { BackupData } from '../merge/backup-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
-import { CloudError } from './cloud-error';
+import { SyncError } from './sync-error';
 import { type DiaryFingerprints, fingerprintDiary } from './local-diary';
 import { saveRecoveryCopies, findRevisionInRecoveryCopies } from './recovery';
 import type { SyncJob } from './sync-session';
 import type { PendingReplace } from './sync-state';
-import { downloadIfAvailable } from './transfer';
+import { downloadAccountCopyIfAvailable } from './transfer';
 
 /**
  * Fails if the user has changed the diary since the choice, so that they must choose again. Automatic changes don't
@@ -15,7 +15,7 @@ import { downloadIfAvailable } from './transfer';
 function ensureNoUserChanges(job: SyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
   if (job.session.local.findWriterSince(before) !== 'person') return;
   markConflict(job.session, remote);
-  throw new CloudError('local_changed');
+  throw new SyncError('local_changed');
 }
 
 /**
@@ -87,7 +87,7 @@ export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
   // The account may have much newer revisions by now.
   const revision =
     (await job.waitFor(findRevisionInRecoveryCopies(session.ports, rev))) ??
-    (await job.waitFor(downloadIfAvailable(session.ports, rev)));
+    (await job.waitFor(downloadAccountCopyIfAvailable(session.ports, rev)));
   if (revision) await recordSyncedRevision(job, revision);
   else session.updateState({ placing: null });
 }
@@ -101,7 +101,7 @@ export interface DiaryBeforeReplace extends DiaryFingerprints {
  * Replaces the diary during a sync pass. While the app is locked, the account's copy may be taken, but nothing is
  * merged. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
  */
-export async function replaceInBackground(
+export async function replaceDiaryInBackground(
   job: SyncJob,
   newDiary: BackupData,
   remote: CloudRevision,
@@ -120,7 +120,7 @@ export async function replaceInBackground(
 /**
  * Replaces the diary with the copy that the user has chosen. Fails if the user has changed the diary since the choice.
  */
-export async function replaceByUserChoice(
+export async function replaceDiaryByUserChoice(
   job: SyncJob,
   remote: CloudRevision,
   before: DiaryFingerprints,

@@ -1,20 +1,20 @@
 /** Carries out the user's choice: the account's copy replaces this device's diary, or the other way round. */
 import { isEqualCanonicalJson } from '../merge/canonical-json';
 import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
-import { addLastReportedRates } from '../merge/last-reported-rates';
+import { addLastExchangerQuotesToHistory } from '../merge/last-exchanger-quotes';
 import { addNonDiaryData } from '../merge/merge';
-import { extractUserData } from '../merge/user-data';
+import { extractUserEnteredData } from '../merge/user-data';
 import { recordSyncedRevision, markConflict, type CloudRevision } from './sync-outcome';
-import { CloudError, getErrorDetails } from './cloud-error';
+import { SyncError, getErrorDetails } from './sync-error';
 import { readVersionVector } from './version-vector';
 import { saveRecoveryCopies } from './recovery';
-import { replaceByUserChoice } from './replace-diary';
+import { replaceDiaryByUserChoice } from './replace-diary';
 import type { SyncJob } from './sync-session';
 import { parseRevisionInfo } from './sync-state';
-import { downloadCopy, type UploadResult, uploadIfNeeded } from './transfer';
+import { downloadAccountCopy, type UploadResult, uploadIfNeeded } from './transfer';
 
 const mapUserDataById = (side: BackupData) =>
-  new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserData(entry)]));
+  new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserEnteredData(entry)]));
 
 /**
  * Whether a portfolio of the copy wasn't restored because it is damaged there. The device then lacks it or still has
@@ -43,14 +43,14 @@ export async function restoreFromAccount(
   const { session } = job;
   const before = session.local.computeFingerprints();
   const agreedRevision = parseRevisionInfo(job.state);
-  const remote = await job.waitFor(downloadCopy(session.ports, rev));
+  const remote = await job.waitFor(downloadAccountCopy(session.ports, rev));
   if (expectedRev !== undefined && remote.rev !== expectedRev) {
     markConflict(session, remote);
-    throw new CloudError('conflict', parseRevisionInfo(remote));
+    throw new SyncError('conflict', parseRevisionInfo(remote));
   }
   const former = session.ports.diary.createBackup();
-  const copy = addLastReportedRates(remote.obj, () => former);
-  await replaceByUserChoice(job, remote, before, keepsNonDiaryData ? addNonDiaryData(copy, former) : copy);
+  const copy = addLastExchangerQuotesToHistory(remote.obj, () => former);
+  await replaceDiaryByUserChoice(job, remote, before, keepsNonDiaryData ? addNonDiaryData(copy, former) : copy);
 
   // After restoring an older revision, or a copy with a damaged portfolio, the other devices keep their data until the
   // user chooses again.
@@ -64,7 +64,7 @@ export async function restoreFromAccount(
 /** Returns null for a copy that can't be decrypted, because it is useless and may be replaced. */
 async function downloadCopyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
   try {
-    return rev === 0 ? null : await job.waitFor(downloadCopy(job.session.ports, rev));
+    return rev === 0 ? null : await job.waitFor(downloadAccountCopy(job.session.ports, rev));
   } catch (error) {
     if (getErrorDetails(error).code === 'decrypt') return null;
     throw error;

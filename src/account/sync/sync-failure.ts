@@ -3,7 +3,7 @@ import type { ErrorCode } from '../../foundation/network/error-codes';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { markConflict } from './sync-outcome';
-import { getErrorDetails } from './cloud-error';
+import { getErrorDetails } from './sync-error';
 import { type SyncJob, MAX_SYNC_BACKOFF } from './sync-session';
 
 const MAX_MERGE_RETRIES = 3;
@@ -17,7 +17,7 @@ const BAD_GATEWAY = 502;
 const IGNORED_ERRORS = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
 /** Whether a refused upload may be followed by a merge. Each call uses up one of the allowed attempts. */
-export function canRetryWithMerge({ session }: SyncJob): boolean {
+export function tryConsumeMergeRetry({ session }: SyncJob): boolean {
   return session.mergeRetries++ < MAX_MERGE_RETRIES;
 }
 
@@ -59,7 +59,7 @@ export function handleSyncFailure(job: SyncJob, error: unknown): void {
   const { code, status, body } = getErrorDetails(error);
   const uploadRetryDelay = getUploadRetryDelay(error);
   if (code === 'conflict') {
-    if (canRetryWithMerge(job)) session.schedulePass(MERGE_DELAY_MS);
+    if (tryConsumeMergeRetry(job)) session.schedulePass(MERGE_DELAY_MS);
     else markConflict(session, body);
   } else if (uploadRetryDelay !== null) session.schedulePass(uploadRetryDelay);
   else if (!IGNORED_ERRORS.has(code) && !IGNORED_ERRORS.has(status)) scheduleRetry(job, error);

@@ -5,8 +5,8 @@
 import { hashCanonicalJson } from '../merge/canonical-json';
 import { counts, type BackupData } from '../merge/backup-data';
 import { extractNonDiaryData } from '../merge/merge';
-import { fingerprintUserData } from '../merge/user-data';
-import { CloudError } from './cloud-error';
+import { fingerprintUserEnteredData } from '../merge/user-data';
+import { SyncError } from './sync-error';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { SyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
@@ -25,7 +25,7 @@ export interface CloudRevision extends RevisionInfo {
  * deleted in the account too.
  */
 export async function ensureDiarySaved(job: SyncJob): Promise<void> {
-  if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new CloudError('not_written');
+  if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new SyncError('not_written');
 }
 
 /** Records that this device has all data of a revision. The diary's file must already contain them. */
@@ -45,7 +45,7 @@ export async function recordSyncedRevision(
     at,
     size,
     hash,
-    hand: fingerprintUserData(obj),
+    hand: fingerprintUserEnteredData(obj),
     beside: hashCanonicalJson(extractNonDiaryData(obj)),
     dirty,
     savedAt: session.ports.clock.now(),

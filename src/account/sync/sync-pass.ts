@@ -2,22 +2,22 @@
 import { type BackupData, hasDiaryContent, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import { markDaysForRecheck } from '../merge/days-to-recheck';
-import { addLastReportedRates } from '../merge/last-reported-rates';
+import { addLastExchangerQuotesToHistory } from '../merge/last-exchanger-quotes';
 import { addNonDiaryData, merge } from '../merge/merge';
-import { fingerprintUserData } from '../merge/user-data';
+import { fingerprintUserEnteredData } from '../merge/user-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { type LocalDiaryState, decideBeforeDownload, decideAfterDownload } from './decide-sync-step';
 import { readVersionVector } from './version-vector';
 import { resolveUnansweredUpload } from './unanswered-upload';
 import { findRevisionInRecoveryCopies } from './recovery';
-import { finishInterruptedReplace, type DiaryBeforeReplace, replaceInBackground } from './replace-diary';
+import { finishInterruptedReplace, type DiaryBeforeReplace, replaceDiaryInBackground } from './replace-diary';
 import type { SyncJob } from './sync-session';
 import { parseRevisionInfo } from './sync-state';
 import {
-  downloadCopy,
-  replaceUnreadablePortfolios,
-  downloadIfAvailable,
-  detectLostPortfolioList,
+  downloadAccountCopy,
+  substituteUnreadablePortfolios,
+  downloadAccountCopyIfAvailable,
+  preventMergeIfPortfolioListLost,
   uploadIfNeeded,
 } from './transfer';
 
@@ -30,7 +30,7 @@ function describeLocalDiary({ session, state }: SyncJob, hash: string): LocalDia
   const { local } = session;
   return {
     hash,
-    isUnchangedByUser: () => Boolean(state.hand) && fingerprintUserData(local.getLiveData()) === state.hand,
+    isUnchangedByUser: () => Boolean(state.hand) && fingerprintUserEnteredData(local.getLiveData()) === state.hand,
     empty: () => isEmpty(local.getLiveData()),
     bare: () => !hasDiaryContent(local.getLiveData()),
   };
@@ -65,7 +65,7 @@ async function adoptCopy(
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
   if (hash === before.hash) await ensureDiarySaved(job);
   else {
-    const outcome = await replaceInBackground(job, copy, remote, before);
+    const outcome = await replaceDiaryInBackground(job, copy, remote, before);
     if (outcome === 'again') return outcome;
     if (outcome === 'busy') {
       session.updateState({ newer: parseRevisionInfo(remote) });
@@ -92,7 +92,8 @@ async function loadAgreedCopy({ session, state: { rev, hash } }: SyncJob): Promi
   if (agreed || !rev || !hash || !(await base.isBehind())) return agreed;
   const sent = await base.readSentCopy(hash);
   if (sent) return sent.obj;
-  const revision = (await findRevisionInRecoveryCopies(ports, rev)) ?? (await downloadIfAvailable(ports, rev));
+  const revision =
+    (await findRevisionInRecoveryCopies(ports, rev)) ?? (await downloadAccountCopyIfAvailable(ports, rev));
   return revision?.hash === hash ? revision.obj : null;
 }
 
@@ -101,9 +102,9 @@ async function downloadAndMerge(job: SyncJob): Promise<RoundResult> {
   const fingerprints = session.local.computeFingerprints();
   const isUnchangedHere = fingerprints.hash === job.state.hash;
   const [remote, agreed] = await job.waitFor(
-    Promise.all([downloadCopy(session.ports), isUnchangedHere ? null : loadAgreedCopy(job)]),
+    Promise.all([downloadAccountCopy(session.ports), isUnchangedHere ? null : loadAgreedCopy(job)]),
   );
-  const hasOwnEntries = !isUnchangedHere && (!agreed || fingerprintUserData(agreed) !== fingerprints.hand);
+  const hasOwnEntries = !isUnchangedHere && (!agreed || fingerprintUserEnteredData(agreed) !== fingerprints.hand);
   const before = { ...fingerprints, own: hasOwnEntries };
   if (session.local.computeHash() === remote.hash)
     return adoptCopy(job, remote.obj, remote, { ...session.local.computeFingerprints(), own: hasOwnEntries });
@@ -112,7 +113,7 @@ async function downloadAndMerge(job: SyncJob): Promise<RoundResult> {
   const account = {
     ...remote,
     marks: readVersionVector(remote.obj),
-    alike: () => fingerprintUserData(remote.obj) === before.hand,
+    alike: () => fingerprintUserEnteredData(remote.obj) === before.hand,
     bare: () => !hasDiaryContent(remote.obj),
   };
   const step = decideAfterDownload(job.state, account, describeLocalDiary(job, before.hash));
@@ -120,7 +121,7 @@ async function downloadAndMerge(job: SyncJob): Promise<RoundResult> {
   if (step === 'publish') return publishLocalCopy(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
   const getLocalData = (): BackupData => session.local.getLiveData();
-  const remoteData = addLastReportedRates(markDaysForRecheck(remote.obj, getLocalData), getLocalData);
+  const remoteData = addLastExchangerQuotesToHistory(markDaysForRecheck(remote.obj, getLocalData), getLocalData);
   if (step === 'take') return adoptCopy(job, remoteData, remote, before);
   const local = session.local.createBackup();
   if (step === 'adopt') return adoptCopy(job, addNonDiaryData(local, remoteData), remote, before);
@@ -137,9 +138,9 @@ async function runRound(job: SyncJob, checkPendingChange: () => void): Promise<R
   await finishInterruptedReplace(job);
   const account = parseRevisionInfo(await job.waitFor(session.ports.server.fetchLatestRevision()));
   await resolveUnansweredUpload(job, account.rev);
-  if (!job.state.conflict) await replaceUnreadablePortfolios(job);
+  if (!job.state.conflict) await substituteUnreadablePortfolios(job);
   checkPendingChange();
-  detectLostPortfolioList(job);
+  preventMergeIfPortfolioListLost(job);
   const hash = session.local.getHash();
   session.updateState({
     initialized: true,

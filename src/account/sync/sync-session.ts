@@ -1,9 +1,9 @@
 /** The synchroniser's state while the app runs: the queue of jobs, the timer of the next sync pass, and both sides. */
 import { MINUTE } from '../../foundation/time/durations';
 import { MergeBaseStore } from './merge-base-store';
-import { CloudError } from './cloud-error';
+import { SyncError } from './sync-error';
 import { LocalDiary } from './local-diary';
-import { ComputedUploadLimit } from './computed-upload-limit';
+import { ComputedDataUploadLimiter } from './computed-data-upload-limiter';
 import type { CancelTimer, SyncPorts } from './ports';
 import type { SyncState } from './sync-state';
 
@@ -32,7 +32,7 @@ export class SyncJob {
    */
   async waitFor<Value>(work: Promise<Value>): Promise<Value> {
     const [outcome] = await Promise.allSettled([work]);
-    if (!this.isActive()) throw new CloudError('cancelled');
+    if (!this.isActive()) throw new SyncError('cancelled');
     if (outcome.status === 'rejected') throw outcome.reason;
     return outcome.value;
   }
@@ -41,7 +41,7 @@ export class SyncJob {
 export class SyncSession {
   readonly local: LocalDiary;
   readonly mergeBase: MergeBaseStore;
-  readonly uploadLimit = new ComputedUploadLimit();
+  readonly uploadLimit = new ComputedDataUploadLimiter();
   /** The number of waiting and running jobs. */
   openJobs = 0;
   /** The number of running replacements of the diary. Writes during a replacement don't count as changes. */

@@ -4,9 +4,9 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { createInvalidResponseError } from '../server-error';
 import { type BackupData, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
-import { fingerprintUserData, extractUserData } from '../merge/user-data';
+import { fingerprintUserEnteredData, extractUserEnteredData } from '../merge/user-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
-import { CloudError, getErrorDetails } from './cloud-error';
+import { SyncError, getErrorDetails } from './sync-error';
 import { mergeVersionVectors, createUploadMark } from './version-vector';
 import type { SyncPorts } from './ports';
 import type { SyncJob } from './sync-session';
@@ -40,7 +40,7 @@ function isBackupData(value: unknown): value is BackupData {
  * Downloads and decrypts a revision. If it can't be decrypted, the error's `body` has its revision, so that the user
  * can still replace it.
  */
-export async function downloadCopy({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
+export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
   const identity = account.getSessionId();
   const answer = await server.pull(rev);
   if (!parseRevisionInfo(answer).rev) throw createInvalidResponseError();
@@ -48,8 +48,8 @@ export async function downloadCopy({ account, server }: SyncPorts, rev?: number)
   const obj = await server.open(answer.data).catch((error: unknown) => {
     if (getErrorDetails(error).code !== 'decrypt') throw error;
   });
-  if (account.getSessionId() !== identity) throw new CloudError('cancelled');
-  if (!isBackupData(obj)) throw new CloudError('decrypt', revision);
+  if (account.getSessionId() !== identity) throw new SyncError('cancelled');
+  if (!isBackupData(obj)) throw new SyncError('decrypt', revision);
   return { ...revision, obj, hash: fingerprint(obj), data: answer.data };
 }
 
@@ -57,9 +57,9 @@ export async function downloadCopy({ account, server }: SyncPorts, rev?: number)
 const MISSING_REVISION_CODES = new Set<unknown>(['conflict', 'not_found']);
 
 /** Downloads a revision, or returns null if the server no longer has it. */
-export async function downloadIfAvailable(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
+export async function downloadAccountCopyIfAvailable(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   try {
-    return await downloadCopy(ports, rev);
+    return await downloadAccountCopy(ports, rev);
   } catch (error) {
     if (MISSING_REVISION_CODES.has(getErrorDetails(error).code)) return null;
     throw error;
@@ -70,12 +70,12 @@ export async function downloadIfAvailable(ports: SyncPorts, rev: number): Promis
  * Called before the diary is compared or uploaded. Portfolios whose files can't be read would count as deleted, so
  * their versions in the last common copy are used.
  */
-export async function replaceUnreadablePortfolios(job: SyncJob): Promise<void> {
+export async function substituteUnreadablePortfolios(job: SyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
   const { rev, hash } = job.state;
   if (!rev || local.replacementsHash === hash || local.listUnreadableIds().length === 0) return;
   local.fillUnreadablePortfolios(
-    (await job.waitFor(base.readAgreedCopy())) ?? (await job.waitFor(downloadCopy(ports))).obj,
+    (await job.waitFor(base.readAgreedCopy())) ?? (await job.waitFor(downloadAccountCopy(ports))).obj,
     hash,
   );
 }
@@ -84,7 +84,7 @@ export async function replaceUnreadablePortfolios(job: SyncJob): Promise<void> {
  * If the list of portfolios was lost, nothing is merged automatically, because the missing portfolios would count as
  * deleted.
  */
-export function detectLostPortfolioList({ session, state }: SyncJob): void {
+export function preventMergeIfPortfolioListLost({ session, state }: SyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listPortfolioIds() === null)
     session.updateState({ unrelated: true });
 }
@@ -117,9 +117,9 @@ async function uploadCopy(
  * stored.
  */
 async function isOnlyComputed(job: SyncJob, copy: BackupData): Promise<boolean> {
-  if (fingerprintUserData(copy) !== job.state.hand) return false;
+  if (fingerprintUserEnteredData(copy) !== job.state.hand) return false;
   const agreed = await job.waitFor(job.session.mergeBase.readAgreedCopy());
-  return agreed !== null && fingerprint(copy, extractUserData) === fingerprint(agreed, extractUserData);
+  return agreed !== null && fingerprint(copy, extractUserEnteredData) === fingerprint(agreed, extractUserEnteredData);
 }
 
 /** Uploads the diary if it has changed. Returns nothing if no upload was needed or allowed. */
@@ -127,11 +127,11 @@ export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}):
   const { session } = job;
   const { force, resolve } = options;
   if (!resolve && (job.state.conflict || job.state.newer)) {
-    if (options.throw) throw new CloudError('conflict', job.state.conflict ?? job.state.newer);
+    if (options.throw) throw new SyncError('conflict', job.state.conflict ?? job.state.newer);
     return undefined;
   }
-  if (!force) await replaceUnreadablePortfolios(job);
-  detectLostPortfolioList(job);
+  if (!force) await substituteUnreadablePortfolios(job);
+  preventMergeIfPortfolioListLost(job);
   const { state } = job;
   const copy = session.local.createBackup();
   const hash = fingerprint(copy);

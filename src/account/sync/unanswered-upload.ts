@@ -5,7 +5,7 @@
 import { recordSyncedRevision } from './sync-outcome';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { SyncJob } from './sync-session';
-import { downloadCopy } from './transfer';
+import { downloadAccountCopy } from './transfer';
 
 /** `accountRev` is the account's latest revision. */
 export async function resolveUnansweredUpload(job: SyncJob, accountRev: number): Promise<void> {
@@ -15,7 +15,7 @@ export async function resolveUnansweredUpload(job: SyncJob, accountRev: number):
   if (baseRev === undefined || accountRev === baseRev) return;
 
   // The latest copy contains the mark of the last upload of each device that it includes.
-  const latest = accountRev > 0 ? await job.waitFor(downloadCopy(session.ports)) : null;
+  const latest = accountRev > 0 ? await job.waitFor(downloadAccountCopy(session.ports)) : null;
   const namedMarks = latest && readVersionVector(latest.obj);
   const acceptedUpload = sent.find(({ mark }) => namedMarks?.includes(mark));
   if (!latest || !acceptedUpload) return session.updateState({ sent: [] });

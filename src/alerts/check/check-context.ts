@@ -5,13 +5,13 @@ import { getRuleAsset, getOpenPortfolioId } from '../rules/rule-subject';
 import { getDrawingLines } from './drawing-lines';
 import { move } from './price-move';
 import { isAwaitingDayClose, isPortfolioPriced } from './portfolio-readiness';
-import { getFreshPrice, adjustCloseForSplit, getMarketDayChange, isSplitSuspected } from './fresh-prices';
-import type { CheckContext } from './types';
-import { adjustViewForSplits } from './adjust-for-splits';
+import { getFreshPrice, adjustClosingPriceForSplit, getMarketDayChange, isStockSplitSuspected } from './fresh-prices';
+import type { RuleCheckContext } from './types';
+import { adjustViewForMissedSplits } from './adjust-for-splits';
 
-export function createCheckContext(displayedView: LiveView | null): CheckContext {
+export function createRuleCheckContext(displayedView: LiveView | null): RuleCheckContext {
   const now = Date.now();
-  const live = displayedView && adjustViewForSplits(displayedView);
+  const live = displayedView && adjustViewForMissedSplits(displayedView);
   return {
     now,
     portfolioId: getOpenPortfolioId(),
@@ -22,8 +22,8 @@ export function createCheckContext(displayedView: LiveView | null): CheckContext
     getMarketDayChange: (rule) => getMarketDayChange(getRuleAsset(rule)),
     getMove: (rule) => move(rule, displayedView),
     getDrawingLines: (rule) => getDrawingLines(rule, now),
-    isSplitSuspected,
-    adjustCloseForSplit,
+    isStockSplitSuspected,
+    adjustClosingPriceForSplit,
     listPlanRows: (view) => engine.allocation(view).rows,
   };
 }

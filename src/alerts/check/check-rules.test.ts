@@ -6,7 +6,7 @@ import type { LiveView } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { NOON, createTestRule } from '../fixture';
 import { checkRules } from './check-rules';
-import type { CheckContext, CrossingMemory } from './types';
+import type { RuleCheckContext, CrossingMemory } from './types';
 
 engine.set(createDiary());
 
@@ -14,7 +14,7 @@ const BTC = { q: 2, p: 97, v: 194, prevP: 100, live: true };
 const view = (fields: object = {}) => ({ usd: 1000, pnl: 20, ret: 0.02, a: { BTC }, ...fields }) as unknown as LiveView;
 const moved = (lo: number, cur: number, hi: number) => () => ({ up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi });
 
-const FACTS: CheckContext = {
+const FACTS: RuleCheckContext = {
   now: NOON,
   portfolioId: 'main',
   live: view(),
@@ -24,8 +24,8 @@ const FACTS: CheckContext = {
   getMarketDayChange: () => -0.04,
   getMove: moved(100, 103, 103),
   getDrawingLines: () => null,
-  isSplitSuspected: () => false,
-  adjustCloseForSplit: (_, close) => close,
+  isStockSplitSuspected: () => false,
+  adjustClosingPriceForSplit: (_, close) => close,
   listPlanRows: () => [
     { name: 'Free', share: 0.3, plan: 0, dev: 0.3 },
     { name: 'Gold', share: 0.1, plan: 0.25, dev: -0.15 },
@@ -35,7 +35,7 @@ const FACTS: CheckContext = {
 
 type Fields = Parameters<typeof createTestRule>[1];
 
-function said(fields: Fields, context: Partial<CheckContext> = {}): string | null {
+function said(fields: Fields, context: Partial<RuleCheckContext> = {}): string | null {
   const [firing] = checkRules([createTestRule('r', fields)], { sides: new Map() }, { ...FACTS, ...context }).firings;
   return firing ? `${firing.title} | ${firing.body}`.replace(/\s/g, ' ') : null;
 }
@@ -46,7 +46,7 @@ const VALUE = { type: 'value', cond: 'above', value: 1000 } as const;
 const JUMP = { type: 'jump', target: 'fx', window: 5, value: 3 } as const;
 const SUMMARY = { type: 'summary', time: '12:00' } as const;
 
-test.each<[Fields, Partial<CheckContext>, string]>([
+test.each<[Fields, Partial<RuleCheckContext>, string]>([
   [PRICE, { live: null }, 'BTC: цена 97,00 $ | Условие: BTC ≤ 97,00 $'],
   [DAY_CHANGE, {}, 'BTC: −3,00% за день | Цена 97,00 $ · стоимость 194,00 $'],
   [
@@ -66,7 +66,7 @@ test.each<[Fields, Partial<CheckContext>, string]>([
   expect(said(fields, context)).toBe(text);
 });
 
-test.each<[string, Fields, Partial<CheckContext>?]>([
+test.each<[string, Fields, Partial<RuleCheckContext>?]>([
   ['is switched off', { ...PRICE, enabled: false }],
   ['has no price', PRICE, { getPrice: () => null }],
   ['waits for the other side', { ...PRICE, cond: 'above', value: 97.01 }],

@@ -6,11 +6,11 @@ import type { NotificationText, StoredAlertRule } from '../../diary/document/ale
 import type { Day, EpochMilliseconds } from '../../diary/types';
 import { addDays, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
-import { getWindowMinutes } from '../rules/rule-subject';
-import { evaluateRule } from './conditions';
+import { getRuleWindowMinutes } from '../rules/rule-subject';
+import { evaluateRuleCondition } from './conditions';
 import { detectLineCrossing } from './crossing';
 import { startOfMinute } from './watched-value-samples';
-import type { CheckContext, FiredAlert, CrossingMemory } from './types';
+import type { RuleCheckContext, FiredAlert, CrossingMemory } from './types';
 
 const MIN_COOLDOWN_MINUTES = 15;
 
@@ -27,8 +27,8 @@ function isCoolingDown(rule: StoredAlertRule, now: EpochMilliseconds, today: Day
     // The minute in which the rule fired stays inside the window for one minute more, and may contain the whole move
     // that was reported.
     const isMoveStillInWindow =
-      startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getWindowMinutes(rule) * MINUTE;
-    return isMoveStillInWindow || hasFiredWithin(Math.max(MIN_COOLDOWN_MINUTES, getWindowMinutes(rule)));
+      startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getRuleWindowMinutes(rule) * MINUTE;
+    return isMoveStillInWindow || hasFiredWithin(Math.max(MIN_COOLDOWN_MINUTES, getRuleWindowMinutes(rule)));
   }
   if (rule.type === 'draw') return hasFiredWithin(1);
   // Another device, in a time zone farther east, may have fired the rule on a day that hasn't begun here.
@@ -38,7 +38,7 @@ function isCoolingDown(rule: StoredAlertRule, now: EpochMilliseconds, today: Day
 export function checkRules(
   rules: readonly StoredAlertRule[],
   previousMemory: CrossingMemory,
-  context: CheckContext,
+  context: RuleCheckContext,
 ): { firings: FiredAlert[]; memory: CrossingMemory } {
   const today = isoDate(new Date(context.now));
   const firings: FiredAlert[] = [];
@@ -50,13 +50,14 @@ export function checkRules(
     const lines = context.getDrawingLines(rule);
     const before = previousMemory.sides.get(rule.id);
     const found = lines ? detectLineCrossing(rule, lines, before) : { sides: before, notice: null };
-    const { sides, notice } = found.notice && context.isSplitSuspected(rule) ? { sides: before, notice: null } : found;
+    const { sides, notice } =
+      found.notice && context.isStockSplitSuspected(rule) ? { sides: before, notice: null } : found;
     if (sides) memory.sides.set(rule.id, sides);
     return notice;
   };
   const checkRule = (rule: StoredAlertRule): void => {
     const isOnCooldown = isCoolingDown(rule, context.now, today);
-    const notice = rule.type === 'draw' ? checkCrossing(rule) : !isOnCooldown && evaluateRule(rule, context);
+    const notice = rule.type === 'draw' ? checkCrossing(rule) : !isOnCooldown && evaluateRuleCondition(rule, context);
     if (notice && !isOnCooldown) firings.push({ rule, ...notice });
   };
 

@@ -6,9 +6,9 @@ import { formatUsd, formatMoney } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
 import { getRuleAssetIdInOpenDiary, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
 import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/rule-texts';
-import type { CheckContext, PriceMove, PlanRow } from './types';
+import type { RuleCheckContext, PriceMove, PlanRow } from './types';
 
-type RuleCondition = (rule: StoredAlertRule, context: CheckContext) => NotificationText | null;
+type RuleCondition = (rule: StoredAlertRule, context: RuleCheckContext) => NotificationText | null;
 
 /** Tolerance for rounding errors: 103 ÷ 100 − 1 may be slightly less than 3 %. */
 const ROUNDING_TOLERANCE = 1e-9;
@@ -29,7 +29,7 @@ function isChangeLargeEnough({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' |
 
 /** A condition on the whole portfolio. It never holds for an empty portfolio or while prices are missing. */
 function createPortfolioCondition(
-  evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: CheckContext) => NotificationText | null,
+  evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: RuleCheckContext) => NotificationText | null,
 ): RuleCondition {
   return (rule, context) =>
     context.live && context.live.usd > 0 && context.isPortfolioPriced
@@ -50,7 +50,7 @@ function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
 
 const price: RuleCondition = (rule, context) => {
   const p = context.getPrice(rule);
-  if (!p || !isThresholdReached(rule, p) || context.isSplitSuspected(rule)) return null;
+  if (!p || !isThresholdReached(rule, p) || context.isStockSplitSuspected(rule)) return null;
   return { title: T('{t}: цена {p} $', { t: getRuleTicker(rule), p: fmtPrice(p) }), body: formatCondition(rule) };
 };
 
@@ -60,9 +60,9 @@ const assetDay: RuleCondition = (rule, context) => {
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.
   const change = held?.prevP
-    ? held.p / context.adjustCloseForSplit(rule, held.prevP) - 1
+    ? held.p / context.adjustClosingPriceForSplit(rule, held.prevP) - 1
     : context.getMarketDayChange(rule);
-  if (change === null || !isChangeLargeEnough(rule, change) || context.isSplitSuspected(rule)) return null;
+  if (change === null || !isChangeLargeEnough(rule, change) || context.isStockSplitSuspected(rule)) return null;
   return {
     title: T('{t}: {c} за день', { t: getRuleTicker(rule), c: pct(change) }),
     body: held
@@ -120,7 +120,7 @@ function findMatchingChange(rule: StoredAlertRule, { up, down }: PriceMove): num
 const jump: RuleCondition = (rule, context) => {
   const move = Number(rule.value) > 0 ? context.getMove(rule) : null;
   const change = move && findMatchingChange(rule, move);
-  if (!move || !change || context.isSplitSuspected(rule)) return null;
+  if (!move || !change || context.isStockSplitSuspected(rule)) return null;
   return {
     title: T('{n}: {c} за {w}', { n: jumpName(rule), c: pct(change), w: windowLabel(rule.window) }),
     body: T('Сейчас {v} · было {r}', { v: fmtJump(rule, move.cur), r: fmtJump(rule, change > 0 ? move.lo : move.hi) }),
@@ -148,6 +148,6 @@ const CONDITIONS_BY_TYPE: ReadonlyMap<string, RuleCondition | null> = new Map(
   } satisfies Record<AlertType, RuleCondition | null>),
 );
 
-export function evaluateRule(rule: StoredAlertRule, context: CheckContext): NotificationText | null {
+export function evaluateRuleCondition(rule: StoredAlertRule, context: RuleCheckContext): NotificationText | null {
   return CONDITIONS_BY_TYPE.get(rule.type)?.(rule, context) ?? null;
 }

@@ -2,12 +2,12 @@
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { fmtPrice } from '../../foundation/text/numbers';
-import { parseSourceAndSymbol } from '../rules/rule-subject';
+import { parseInstrumentKey } from '../rules/rule-subject';
 import { getDrawingName } from '../rules/rule-texts';
 import type { DrawingLines, LineSides } from './types';
 
 function createCrossingText(rule: StoredAlertRule, price: number, line: number): NotificationText {
-  const chart = rule.title || parseSourceAndSymbol(rule.key)?.sym;
+  const chart = rule.title || parseInstrumentKey(rule.key)?.sym;
   const direction = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
   return {
     title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: getDrawingName(rule) }),

@@ -1,15 +1,15 @@
 /** Finds the current prices of a drawing's lines and the current market price. */
-import { CandleTimeline } from '../../charts/drawings/geometry/candle-timeline';
+import { CandleIndexConverter } from '../../charts/drawings/geometry/candle-index-converter';
 import { findDrawing } from '../../charts/drawings/store/drawing-store';
 import { type Drawing, getDrawingEnds } from '../../charts/drawings/tools/drawing';
 import { lineAt } from '../../charts/drawings/tools/drawing-tools';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isTradingView } from '../../market/archive/instruments';
-import { getLiveQuote } from '../../market/archive/price-changes';
+import { getQuoteOrAssetPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
-import { parseSourceAndSymbol } from '../rules/rule-subject';
+import { parseInstrumentKey } from '../rules/rule-subject';
 import { isPriceFresh } from './fresh-prices';
 import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
@@ -33,17 +33,17 @@ function findLinePricesByCandle(drawing: Drawing, { key }: Instrument, now: Epoc
     candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= MIN_CANDLES_PER_DRAWING * candles.TF[one].ms) ?? '1m';
   const stored = candles.rows(key, timeframe).map(([t]) => ({ t }));
   if (!stored[0] || stored[0].t > Math.min(a.t, b.t)) return null;
-  const timeline = new CandleTimeline(stored, candles.TF[timeframe].ms);
+  const timeline = new CandleIndexConverter(stored, candles.TF[timeframe].ms);
   const [from, to] = [a, b].map(({ t, v }) => ({ t: timeline.idxOf(t), v }));
   return lineAt({ ...drawing, a: from, b: to }, Math.min(Math.floor(timeline.idxOf(now)), stored.length - 1));
 }
 
 export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochMilliseconds): DrawingLines | null {
   const drawing = findDrawing(key, draw);
-  const market = parseSourceAndSymbol(key);
+  const market = parseInstrumentKey(key);
   if (!drawing || !market) return null;
   const instrument = getCachedInstrument(key, () => candles.instrument(market.src, market.sym));
-  const quote = getLiveQuote(instrument);
+  const quote = getQuoteOrAssetPrice(instrument);
   if (!quote || !(quote.p > 0) || !isPriceFresh(quote.ts)) return null;
 
   const [a, b] = getDrawingEnds(drawing);

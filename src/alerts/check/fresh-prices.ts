@@ -1,6 +1,6 @@
 /** Alerts use only recent prices. The screens go on showing a price for hours after its last update. */
 import { getAssetPrice } from '../../app/live/map-prices';
-import { isUnadjustedPrice, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
+import { isUnadjustedForSplit, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -12,7 +12,7 @@ import { livePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
-import { getRuleAsset, getWatchedShare } from '../rules/rule-subject';
+import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
 
 const MAX_PRICE_AGE = 5 * MINUTE;
 
@@ -40,7 +40,7 @@ export function getFreshPrice(asset: Asset | null): number | null {
  */
 const splitGuard = new SplitGuard(HOUR);
 
-function isShareSplitSuspected(ticker: string): boolean {
+function isSplitSuspectedForTicker(ticker: string): boolean {
   const instrument = candles.instrument(TRADINGVIEW, ticker);
   const price = livePrice(instrument);
   return Boolean(price && splitGuard.shouldHoldPrice(instrument.key, price));
@@ -50,9 +50,9 @@ function isShareSplitSuspected(ticker: string): boolean {
  * Whether the price of the rule's stock has jumped so far that the stock may have been split. Within minutes, the
  * stock's daily candles usually show whether it was.
  */
-export function isSplitSuspected(rule: StoredAlertRule): boolean {
-  const ticker = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
-  return ticker !== null && isShareSplitSuspected(ticker);
+export function isStockSplitSuspected(rule: StoredAlertRule): boolean {
+  const ticker = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedStockTicker(rule) : null;
+  return ticker !== null && isSplitSuspectedForTicker(ticker);
 }
 
 /**
@@ -61,15 +61,15 @@ export function isSplitSuspected(rule: StoredAlertRule): boolean {
  */
 export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const ticker = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
-  return Boolean(ticker && isShareSplitSuspected(ticker));
+  return Boolean(ticker && isSplitSuspectedForTicker(ticker));
 }
 
-export function adjustCloseForSplit(rule: StoredAlertRule, closingPrice: number): number {
-  const [ticker, last] = [getWatchedShare(rule), engine.lastClosed()];
+export function adjustClosingPriceForSplit(rule: StoredAlertRule, closingPrice: number): number {
+  const [ticker, last] = [getWatchedStockTicker(rule), engine.lastClosed()];
   const splitFactor = ticker && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${ticker}`), last.d) : 1;
   const now = getFreshPrice(getRuleAsset(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
-  return now && isUnadjustedPrice(closingPrice, now, splitFactor) ? closingPrice / splitFactor : closingPrice;
+  return now && isUnadjustedForSplit(closingPrice, now, splitFactor) ? closingPrice / splitFactor : closingPrice;
 }
 
 /** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */

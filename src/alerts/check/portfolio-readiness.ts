@@ -1,6 +1,6 @@
 /** Whether the portfolio's value is complete enough for alerts, and whether it is comparable with earlier values. */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';
-import { getShareCandlesKey } from '../../app/days/fetch-midnight-prices';
+import { getStockInstrumentKey } from '../../app/days/fetch-midnight-prices';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
@@ -29,7 +29,7 @@ function findMissingData(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
-    const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getShareCandlesKey(asset));
+    const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getStockInstrumentKey(asset));
     return [...(getFreshPrice(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
   });
   missingSince = new Map(missing.map((one) => [one, missingSince.get(one) ?? Date.now()]));
@@ -69,7 +69,7 @@ function getLedgerSignature(): string {
 /** When each held share was last split, as far as it is known. */
 function listLastSplitTimes(live: LiveView): (number | undefined)[] {
   const held = Object.keys(live.a).flatMap((id) => engine.asset(id) ?? []);
-  return held.filter(engine.isTv).map((share) => candles.splits(getShareCandlesKey(share)).at(-1)?.[0]);
+  return held.filter(engine.isTv).map((share) => candles.splits(getStockInstrumentKey(share)).at(-1)?.[0]);
 }
 
 /**

@@ -5,7 +5,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { list } from '../rules/rule-list';
 import { active } from '../rules/held-asset-moves';
-import { getRuleAssetIdInOpenDiary, getWindowMinutes } from '../rules/rule-subject';
+import { getRuleAssetIdInOpenDiary, getRuleWindowMinutes } from '../rules/rule-subject';
 import {
   addWatchedValueSample,
   saveWatchedValueSamplesIfDue,
@@ -78,7 +78,7 @@ export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | 
   const watchedValue = getWatchedValue(rule, live);
   if (!watchedValue) return null;
   const { key, source, value: cur } = watchedValue;
-  const windowMinutes = getWindowMinutes(rule);
+  const windowMinutes = getRuleWindowMinutes(rule);
   const series = getWatchedValueSamples(key, source);
   const range = {
     ...getCachedRange(`${key} ${source} ${windowMinutes} ${series[0]?.[0]}`, () =>

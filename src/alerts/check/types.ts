@@ -30,7 +30,7 @@ export interface PlanRow {
 }
 
 /** The data by which rules are checked. A value that is missing or too old is null. */
-export interface CheckContext {
+export interface RuleCheckContext {
   now: EpochMilliseconds;
   /** The id of the open portfolio. */
   portfolioId: string;
@@ -46,9 +46,9 @@ export interface CheckContext {
   getMove(rule: StoredAlertRule): PriceMove | null;
   getDrawingLines(rule: StoredAlertRule): DrawingLines | null;
   /** Whether the share's price has jumped so far that the share may have been split. */
-  isSplitSuspected(rule: StoredAlertRule): boolean;
+  isStockSplitSuspected(rule: StoredAlertRule): boolean;
   /** Converts the last close of a share to the units after its split. */
-  adjustCloseForSplit(rule: StoredAlertRule, close: number): number;
+  adjustClosingPriceForSplit(rule: StoredAlertRule, close: number): number;
   listPlanRows(live: LiveView): readonly PlanRow[];
 }
 

@@ -12,11 +12,11 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getRuleAsset, findMarketIndex, isQuotedInForeignCurrency } from '../rules/rule-subject';
+import { getRuleAsset, findRuleMarketIndex, isQuotedInForeignCurrency } from '../rules/rule-subject';
 import { isPortfolioPriced, getHoldingsSignature } from './portfolio-readiness';
 import { isPriceFresh, findPriceEntry } from './fresh-prices';
 import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
-import { adjustViewForSplits } from './adjust-for-splits';
+import { adjustViewForMissedSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
   /** The key under which the value's samples are recorded. */
@@ -44,7 +44,7 @@ function getCandleMarket(asset: Asset): WatchedValue['market'] {
  * Whether there are stored one-minute candles of the asset. They exist only for assets that are held or in the quote
  * list.
  */
-export function hasMinuteCandles(asset: Asset): boolean {
+export function hasStoredMinuteCandles(asset: Asset): boolean {
   const market = getCandleMarket(asset);
   if (!market || isQuotedInForeignCurrency(asset)) return false;
   const { key } = candles.instrument(market.src, market.sym);
@@ -68,7 +68,7 @@ function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
 }
 
 function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {
-  const index = findMarketIndex(rule);
+  const index = findRuleMarketIndex(rule);
   const source = index ? quoteTicker(index) : '';
   const quote = state.tvq[source];
   if (!index || !quote?.p || !isPriceFresh(quote.ts)) return null;
@@ -107,7 +107,7 @@ export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): W
   if (rule.target === 'index') return getWatchedIndexValue(rule);
   if (rule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
-  const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForSplits(live) : null;
+  const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioPriced(adjustedView)
     ? { key: PORTFOLIO_SERIES_KEY, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
     : null;

@@ -2,7 +2,7 @@
  * Converts price levels of rules and drawings after a share's split: after a split of ten to one, a level of 650 $
  * becomes 65 $.
  */
-import { isUnadjustedPrice } from '../../app/days/split-adjustment';
+import { isUnadjustedForSplit } from '../../app/days/split-adjustment';
 import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/drawing-store';
 import {
   type Drawing,
@@ -16,11 +16,11 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseIdTimestamp } from '../../foundation/helpers';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { getSplitTime, getSplitFactorSince } from '../../market/archive/splits';
+import { getSplitTime, getShareCountMultiplierSince } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { getFreshPrice } from '../check/fresh-prices';
 import { list } from '../rules/rule-list';
-import { getRuleAsset, getWatchedShare } from '../rules/rule-subject';
+import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
 
 interface PriceLevel {
   id: string;
@@ -37,12 +37,12 @@ function findUnadjustedSplitFactor(
   level: number,
   getPrice: () => number | null,
 ): number | null {
-  const splitFactor = getSplitFactorSince(candles.splits(instrumentKey), setAt ?? parseIdTimestamp(id));
+  const splitFactor = getShareCountMultiplierSince(candles.splits(instrumentKey), setAt ?? parseIdTimestamp(id));
   if (splitFactor === 1) return null;
   if (setAt !== undefined) return splitFactor;
   // Without a stored time, the current price shows whether the level was set before the split.
   const now = getPrice();
-  return now && (isUnadjustedPrice(level, now, splitFactor) ? splitFactor : 1);
+  return now && (isUnadjustedForSplit(level, now, splitFactor) ? splitFactor : 1);
 }
 
 /** The time is never before the split, since a device whose clock is slow would convert the level again and again. */
@@ -54,7 +54,7 @@ function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
  * A level with `asSet`, its original value, was converted by an older method and is converted again from that value.
  */
 function adjustRuleLevel(rule: StoredAlertRule): boolean {
-  const ticker = rule.type === 'price' && getWatchedShare(rule);
+  const ticker = rule.type === 'price' && getWatchedStockTicker(rule);
   const level = rule.asSet ?? rule.value;
   if (!ticker || !level) return false;
   const instrumentKey = `${TRADINGVIEW}:${ticker}`;
@@ -96,7 +96,7 @@ function adjustDrawingsOfInstrument(instrumentKey: string): boolean {
 }
 
 /** Returns whether any level was changed. */
-export function adjustLevelsForSplits(): boolean {
+export function adjustPriceLevelsForSplits(): boolean {
   const split = Object.keys(readSettingsRecord('chartDraw')).filter(
     (instrumentKey) => candles.splits(instrumentKey).length > 0,
   );

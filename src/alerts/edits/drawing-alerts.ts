@@ -6,7 +6,7 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { isRecord } from '../../foundation/type-guards';
 import { ex } from '../../market/ex';
 import { list, listEnabledRules, removeRules } from '../rules/rule-list';
-import { parseSourceAndSymbol } from '../rules/rule-subject';
+import { parseInstrumentKey } from '../rules/rule-subject';
 import { saveAndSyncRules, saveAlertRule } from './save-rules';
 import type { DrawingSketch } from '../../charts/drawings/tools/drawing';
 import { lineAt } from '../../charts/drawings/tools/drawing-tools';
@@ -30,7 +30,7 @@ export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAle
 export function watchDraw(): void {
   const wantedMarkets = new Map<string, 'tv' | 'ex'>();
   for (const rule of listEnabledRules('draw')) {
-    const market = parseSourceAndSymbol(rule.key);
+    const market = parseInstrumentKey(rule.key);
     if (market?.src === 'tv') wantedMarkets.set(market.sym, 'tv');
     else if (market) wantedMarkets.set(ex.marketKey(market.src, market.sym), 'ex');
   }

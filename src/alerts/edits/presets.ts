@@ -3,7 +3,7 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { clamp, uid } from '../../foundation/helpers';
 import { list } from '../rules/rule-list';
 import { myMoves } from '../rules/held-asset-moves';
-import { getWindowMinutes } from '../rules/rule-subject';
+import { getRuleWindowMinutes } from '../rules/rule-subject';
 import { saveAndSyncRules, saveAlertRule } from './save-rules';
 
 const toValidPercent = (value: number): number => clamp(Number(value) || 0, 0, 100);
@@ -46,7 +46,7 @@ export function stormPreset(): Omit<StoredAlertRule, 'id'> {
 }
 
 export function hasStorm(): boolean {
-  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && getWindowMinutes(rule) <= 60);
+  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && getRuleWindowMinutes(rule) <= 60);
 }
 
 export function addStorm(): StoredAlertRule {

@@ -1,21 +1,21 @@
 /** Saves, enables, disables and deletes rules. */
 import { updateBell } from '../../app/frame/bell';
-import { saveImmediately } from '../../app/save';
+import { saveDiaryNow } from '../../app/save';
 import type { StoredAlertRule, AlertRuleFields } from '../../diary/document/alert-records';
 import { pf } from '../../app/pf';
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { crossingMemory } from '../check/crossing-memory';
 import { requestNotificationPermissionIfNeeded } from '../firing/notification-permission';
-import { clearUnusedLastSeen } from '../host-job/last-seen';
+import { clearUnusedLastSeenEvents } from '../host-job/last-seen';
 import { sync } from '../host-job/sync-rules';
-import { list, listPortfolioRules, findAlertRule, removeRules } from '../rules/rule-list';
+import { list, listPortfolioValueRules, findAlertRule, removeRules } from '../rules/rule-list';
 import {
   getRuleAsset,
   isRuleAboutAsset,
   createRuleAssetFields,
   getOpenPortfolioId,
-  getWatchedShare,
+  getWatchedStockTicker,
 } from '../rules/rule-subject';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 
@@ -33,8 +33,8 @@ export interface SaveRuleOptions {
  * stored.
  */
 export function saveAndSyncRules(successMessage?: string | null): Promise<boolean> {
-  const saving = saveImmediately(successMessage ?? undefined);
-  clearUnusedLastSeen();
+  const saving = saveDiaryNow(successMessage ?? undefined);
+  clearUnusedLastSeenEvents();
   sync();
   updateBell();
   return saving;
@@ -63,7 +63,7 @@ function getWatchedPortfolioId(rule: StoredAlertRule): string | undefined {
  */
 function createLevelUnitFields(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units' | 'asSet'> {
   const isLevel = rule.type === 'price' || rule.type === 'draw';
-  return { setAt: isLevel && getWatchedShare(rule) ? Date.now() : undefined, units: undefined, asSet: undefined };
+  return { setAt: isLevel && getWatchedStockTicker(rule) ? Date.now() : undefined, units: undefined, asSet: undefined };
 }
 
 /**
@@ -89,7 +89,7 @@ export function saveAlertRule(
   fields: AlertRuleFields,
   options: SaveRuleOptions = {},
 ): StoredAlertRule {
-  clearUnusedLastSeen();
+  clearUnusedLastSeenEvents();
   const stored = findAlertRule(ruleId);
   const hasFiredMeanwhile = stored !== null && hasFiredSinceFormOpened(stored, fields, options);
   const rule = stored ?? { id: ruleId || uid(), ...fields, enabled: true };
@@ -123,7 +123,7 @@ export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asse
 }
 
 export function removeAlertRulesOfPortfolio(portfolioId: string): void {
-  const removedRules = listPortfolioRules(portfolioId);
+  const removedRules = listPortfolioValueRules(portfolioId);
   if (removedRules.length === 0) return;
   removeRules((rule) => removedRules.includes(rule));
   void saveAndSyncRules();

@@ -1,6 +1,6 @@
 /** The alert history, newest first, and the number on the bell icon. */
 import { updateBell } from '../../app/frame/bell';
-import { save, saveImmediately } from '../../app/save';
+import { save, saveDiaryNow } from '../../app/save';
 import type { AlertLogEntry, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { uid } from '../../foundation/helpers';
@@ -77,6 +77,6 @@ export function markRead(): void {
 
 export function clearLog(): void {
   log().splice(0);
-  void saveImmediately();
+  void saveDiaryNow();
   updateBell();
 }

@@ -7,9 +7,9 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { isoDate } from '../../foundation/time/days';
-import { getPriceLevel } from '../rules/alert-chart';
+import { getRulePriceLevel } from '../rules/alert-chart';
 import { hashText } from '../rules/hash';
-import { saveGeneratedRuleFiring } from '../rules/held-asset-moves';
+import { markHeldAssetRuleFired } from '../rules/held-asset-moves';
 import { getRuleAssetId } from '../rules/rule-subject';
 import { addToAlertHistory } from './alert-history';
 import { showAlertToast } from './alert-toasts';
@@ -28,7 +28,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const subject = {
     asset: getRuleAssetId(rule),
     key: (type === 'draw' && rule.key) || null,
-    level: getPriceLevel(rule),
+    level: getRulePriceLevel(rule),
   };
   const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...subject });
   // The alert came from another device and is in the history already.
@@ -43,5 +43,5 @@ export function markRuleFired(rule: StoredAlertRule, firedAt: EpochMilliseconds)
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));
   if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;
-  saveGeneratedRuleFiring(rule, firedAt);
+  markHeldAssetRuleFired(rule, firedAt);
 }

@@ -3,7 +3,7 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 
 const PAIR_PATTERN = /^[A-Z\d]+(?:\([A-Z\d]+\))?[A-Z\d]*$/;
 
-export function isPairSymbol(symbol: string): boolean {
+export function isTradingPairSymbol(symbol: string): boolean {
   return PAIR_PATTERN.test(symbol);
 }
 
@@ -14,6 +14,6 @@ export function isPairSymbol(symbol: string): boolean {
 export function getDefaultExchangeSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};
   if (!sym) return null;
-  const isAveragedPair = source === AVERAGE_EXCHANGE && isPairSymbol(sym) && sym.endsWith('USDT');
+  const isAveragedPair = source === AVERAGE_EXCHANGE && isTradingPairSymbol(sym) && sym.endsWith('USDT');
   return !source || source === DEFAULT_EXCHANGE || isAveragedPair ? sym : null;
 }

@@ -1,5 +1,5 @@
 /** Imports the alerts that the native host's background job has sent while the app was closed. */
-import { save, saveImmediately } from '../../app/save';
+import { save, saveDiaryNow } from '../../app/save';
 import type { NotificationText } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
@@ -15,7 +15,7 @@ const REPORT_FILE = 'alerts-fired.json';
 /** The text of the last imported report. The host may fail to delete the file, and it must not be imported twice. */
 let importedReport: string | null = null;
 
-export function readHostFile(fileName: string): string | null {
+export function readNativeHostFile(fileName: string): string | null {
   const text = native.sync('readFile', fileName);
   return typeof text === 'string' ? text : null;
 }
@@ -48,19 +48,19 @@ function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
  */
 function deleteReport(): void {
   native.sync('deleteFile', REPORT_FILE);
-  if (readHostFile(REPORT_FILE)) native.sync('writeFile', REPORT_FILE, '[]');
+  if (readNativeHostFile(REPORT_FILE)) native.sync('writeFile', REPORT_FILE, '[]');
 }
 
 export function pullNative(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;
-  if (settings.alertWatch2 && readHostFile(MONITORING_STOPPED_FILE) !== null) {
+  if (settings.alertWatch2 && readNativeHostFile(MONITORING_STOPPED_FILE) !== null) {
     settings.alertWatch2 = false;
     save();
   }
   // A report that can't be parsed may be incomplete, because the host is still writing it. It is read again next
   // time.
-  const text = readHostFile(REPORT_FILE);
+  const text = readNativeHostFile(REPORT_FILE);
   const report = parseJson<unknown>(text);
   if (report === null || text === importedReport) return;
   deleteReport();
@@ -68,5 +68,5 @@ export function pullNative(): void {
   if (!Array.isArray(report)) return;
   const firings = report.filter(isRecord).map(parseFiring);
   for (const firing of firings) if (!isAlreadyImported(firing)) importFiring(firing);
-  void saveImmediately();
+  void saveDiaryNow();
 }

@@ -12,20 +12,20 @@ import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
 import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
 import { getWatchedRubleRate } from '../check/watched-value';
-import { adjustViewForSplits } from '../check/adjust-for-splits';
+import { adjustViewForMissedSplits } from '../check/adjust-for-splits';
 import { active } from '../rules/held-asset-moves';
 import {
   getRuleAssetIdInOpenDiary,
   getRuleAsset,
-  findMarketIndex,
+  findRuleMarketIndex,
   isQuotedInForeignCurrency,
   isRuleForOtherPortfolio,
-  listWatchedAssets,
+  listAssetsOfEnabledRules,
 } from '../rules/rule-subject';
 import { describe, jumpName, windowLabel } from '../rules/rule-texts';
 import { getDefaultExchangeSymbol } from './default-exchange';
 import { getNotificationTemplates, getMonitoringNotificationTexts } from './job-texts';
-import { isQuotedAtJobExchange } from './job-quotes';
+import { isQuotedOnDefaultExchange } from './job-quotes';
 import { serverOn, serverRules } from './server-rules';
 import { watchOn } from './continuous-monitoring';
 
@@ -52,7 +52,7 @@ function createSharpMoveFields(rule: StoredAlertRule) {
     name: jumpName(rule),
     wl: windowLabel(rule.window),
     unit: UNITS[rule.target ?? 'asset'],
-    tv: rule.target === 'index' ? findMarketIndex(rule)?.sym : tradingViewTicker,
+    tv: rule.target === 'index' ? findRuleMarketIndex(rule)?.sym : tradingViewTicker,
     mexc: getDefaultExchangeSymbol(asset) ?? undefined,
   };
 }
@@ -77,7 +77,7 @@ function createPortfolioFields({ a, usd, assetSum = usd }: LiveView) {
   for (const [id, { q, v }] of Object.entries(a)) {
     const asset = engine.asset(id);
     const sym = asset?.kind === 'market' ? getDefaultExchangeSymbol(asset) : null;
-    if (asset && sym && isQuotedAtJobExchange(id, sym)) holdings.push({ id, ticker: asset.ticker, sym, q });
+    if (asset && sym && isQuotedOnDefaultExchange(id, sym)) holdings.push({ id, ticker: asset.ticker, sym, q });
     else cash += v;
   }
   return { holdings, cash, adj: usd - assetSum };
@@ -104,14 +104,14 @@ function calculateValueAtDayStart({ usd, ret }: LiveView): number | null {
 }
 
 function listSymbolsByAsset() {
-  const assets = [...(engine.get()?.assets ?? []), ...listWatchedAssets()];
+  const assets = [...(engine.get()?.assets ?? []), ...listAssetsOfEnabledRules()];
   const polled = assets.filter((asset) => asset.kind === 'market' && getDefaultExchangeSymbol(asset));
   return Object.fromEntries(polled.map(({ id, sym, ticker }) => [id, { sym, ticker }]));
 }
 
-export function createJobDescription() {
+export function createBackgroundJobDescription() {
   const rules = active();
-  const live = adjustViewForSplits(engine.liveView(state.prices, dayNow()));
+  const live = adjustViewForMissedSplits(engine.liveView(state.prices, dayNow()));
   const { holdings, cash, adj } = createPortfolioFields(live);
   const lastClosedDay = engine.lastClosed();
   const closes = holdings.map(({ id, sym }) => [sym, getPreviousClose(id, lastClosedDay)]).filter(([, close]) => close);

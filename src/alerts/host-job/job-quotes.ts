@@ -42,7 +42,7 @@ function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined
 }
 
 /** Before the first prices after a start, the closed days and the stored symbols decide. */
-export function isQuotedAtJobExchange(assetId: string, symbol: string): boolean {
+export function isQuotedOnDefaultExchange(assetId: string, symbol: string): boolean {
   if (Object.keys(state.prices).length === 0)
     return Boolean(engine.lastPrice(assetId)) && !getUnquotedSymbols().has(symbol);
   const { p, src, late: isLate, ts, venues = [] } = state.prices[assetId] ?? {};

@@ -6,7 +6,7 @@ import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { store } from '../../foundation/store';
 import { listEnabledRules } from '../rules/rule-list';
-import { readHostFile } from './import-fired-alerts';
+import { readNativeHostFile } from './import-fired-alerts';
 
 interface LastSeenStore<Value> {
   /** Returns null when nothing is stored, or when it can't be read. */
@@ -19,7 +19,7 @@ interface LastSeenStore<Value> {
 function createLastSeenStore<Value>(name: string, emptyValue: Value | null): LastSeenStore<Value> {
   const [fileName, recordName] = [`${name}.json`, `qz-${name}`];
   const read = (): Value | null =>
-    native.available ? parseJson<Value>(readHostFile(fileName)) : store.loadAux<Value>(recordName);
+    native.available ? parseJson<Value>(readNativeHostFile(fileName)) : store.loadAux<Value>(recordName);
   const write = (value: Value | null): void => {
     if (native.available) native.sync('writeFile', fileName, JSON.stringify(value));
     else store.saveAux(recordName, value);
@@ -42,7 +42,7 @@ export const lastSeenMarketNews = createLastSeenStore<LastSeenMarketNews>('mk-se
  * Clears the last seen events of alert types without an enabled rule. Events that happen until the next rule is enabled
  * are not reported.
  */
-export function clearUnusedLastSeen(): void {
+export function clearUnusedLastSeenEvents(): void {
   if (listEnabledRules('liq').length === 0) lastSeenLiquidation.clear();
   if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.clear();
 }

@@ -2,8 +2,8 @@
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
 import { active } from '../rules/held-asset-moves';
-import { getRuleAsset, getWindowMinutes } from '../rules/rule-subject';
-import { isPairSymbol, getDefaultExchangeSymbol } from './default-exchange';
+import { getRuleAsset, getRuleWindowMinutes } from '../rules/rule-subject';
+import { isTradingPairSymbol, getDefaultExchangeSymbol } from './default-exchange';
 
 type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'each' | 'day' } & (
   | { type: 'price'; cond: 'above' | 'below' }
@@ -30,10 +30,10 @@ function toServerRules(rule: StoredAlertRule): ServerRule[] {
   const { id, type, value = 0, dir = 'any' } = rule;
   const asset = rule.enabled && id && value > 0 ? getRuleAsset(rule) : null;
   const sym = asset?.kind === 'market' ? getDefaultExchangeSymbol(asset) : null;
-  if (!sym || sym.length < 2 || sym.length > 25 || !isPairSymbol(sym)) return [];
+  if (!sym || sym.length < 2 || sym.length > 25 || !isTradingPairSymbol(sym)) return [];
   const repeat = rule.repeat === 'once' || rule.repeat === 'each' ? rule.repeat : 'day';
   if (type === 'price') return [{ id, type, sym, cond: rule.cond === 'below' ? 'below' : 'above', value, repeat }];
-  return type === 'jump' ? [{ id, type, sym, window: getWindowMinutes(rule), value, dir, repeat }] : [];
+  return type === 'jump' ? [{ id, type, sym, window: getRuleWindowMinutes(rule), value, dir, repeat }] : [];
 }
 
 export function serverRules(): ServerRule[] {

@@ -2,12 +2,12 @@
  * Sends the rules to the native host's background job and to the server. A browser without a native host does neither.
  */
 import { runOrLogError } from '../../app/run-or-log-error';
-import { saveImmediately } from '../../app/save';
+import { saveDiaryNow } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
 import { loadWatchedValueSamples, hasLoadedWatchedValueSamples } from '../check/watched-value-samples';
 import { listEnabledRules } from '../rules/rule-list';
-import { createJobDescription } from './job-description';
+import { createBackgroundJobDescription } from './job-description';
 import { scheduleRulesUpload } from './server-rules';
 import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
 
@@ -19,7 +19,7 @@ export function syncServer(): void {
 export function sync(): void {
   if (!native.available || !engine.get()) return;
   syncServer();
-  runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createJobDescription())));
+  runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createBackgroundJobDescription())));
   // The description of the rules contains the ruble's recent rates, which have to be loaded first.
   if (!hasLoadedWatchedValueSamples() && listEnabledRules('jump').some(({ target }) => target === 'fx'))
     void loadWatchedValueSamples().then(sync);
@@ -29,6 +29,6 @@ export function setWatch(isEnabled: boolean): void {
   const settings = engine.get()?.settings;
   if (settings) settings.alertWatch2 = Boolean(isEnabled);
   if (isEnabled) native.sync('deleteFile', MONITORING_STOPPED_FILE);
-  void saveImmediately();
+  void saveDiaryNow();
   sync();
 }

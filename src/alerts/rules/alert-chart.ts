@@ -4,19 +4,23 @@ import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-
 import { engine } from '../../diary/engine';
 import { findAlertRule } from './rule-list';
 import { expand } from './held-asset-moves';
-import { getRuleAssetIdInOpenDiary, parseSourceAndSymbol } from './rule-subject';
+import { getRuleAssetIdInOpenDiary, parseInstrumentKey } from './rule-subject';
 import { jumpName } from './rule-texts';
 
 type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
 /** Returns the price level of a rule on a price, for a line on the chart. */
-export function getPriceLevel({ type, value = 0, cond }: StoredAlertRule): NonNullable<AlertLogEntry['level']> | null {
+export function getRulePriceLevel({
+  type,
+  value = 0,
+  cond,
+}: StoredAlertRule): NonNullable<AlertLogEntry['level']> | null {
   return type === 'price' && value > 0 ? { v: value, cond } : null;
 }
 
 function getTargetLevel({ level }: AlertSource, rule: StoredAlertRule | null): AlertTarget['level'] {
   if (level) return { ...level, fired: true };
-  const ruleLevel = rule && getPriceLevel(rule);
+  const ruleLevel = rule && getRulePriceLevel(rule);
   return ruleLevel && { ...ruleLevel, fired: !rule.enabled && Boolean(rule.lastFired) };
 }
 
@@ -30,7 +34,7 @@ export function chartOf(source: AlertSource): AlertTarget | null {
     const level = getTargetLevel(source, rule);
     return level ? { a: assetId, level } : { a: assetId };
   }
-  const market = parseSourceAndSymbol(source.key || (rule?.type === 'draw' ? rule.key : null));
+  const market = parseInstrumentKey(source.key || (rule?.type === 'draw' ? rule.key : null));
   if (market) return { q: { ...market, name: rule?.title || market.sym } };
   if (rule?.type !== 'jump' || rule.target !== 'index' || !rule.quote) return null;
   return { q: { src: 'tv', sym: rule.quote, name: jumpName(rule) } };

@@ -79,7 +79,7 @@ export function active(): StoredAlertRule[] {
  * Stores when the rule of a held asset has fired. Times of assets that aren't held are kept for a day, because the user
  * may switch back to the portfolio that holds them.
  */
-export function saveGeneratedRuleFiring({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
+export function markHeldAssetRuleFired({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
   const parentRule = myMoves();
   if (!parent || !parentRule) return;
   const current = new Set(expand().map((rule) => rule.id));

@@ -25,7 +25,7 @@ export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
 }
 
 /** The rules on the value of one portfolio. */
-export function listPortfolioRules(portfolioId: string): StoredAlertRule[] {
+export function listPortfolioValueRules(portfolioId: string): StoredAlertRule[] {
   return list().filter(({ type, pf }) => type === 'value' && pf === portfolioId);
 }
 

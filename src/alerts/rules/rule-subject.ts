@@ -12,7 +12,7 @@ import { list } from './rule-list';
 const DEFAULT_WINDOW = 15;
 
 /** The window of a rule on sharp moves, in minutes. */
-export function getWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
+export function getRuleWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
   return window || DEFAULT_WINDOW;
 }
 
@@ -72,7 +72,7 @@ export function getRuleTicker(rule: StoredAlertRule): string {
 }
 
 /** The prices of these assets are polled even when they aren't held. */
-export function listWatchedAssets(): Asset[] {
+export function listAssetsOfEnabledRules(): Asset[] {
   const assets = new Map<string, Asset>();
   for (const rule of list()) {
     const asset = rule.enabled ? getRuleAsset(rule) : null;
@@ -90,7 +90,7 @@ export function indexList(): QuoteItem[] {
   return quoteList().filter(({ src }) => src === 'tv');
 }
 
-export function findMarketIndex({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
+export function findRuleMarketIndex({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
   return indexList().find(({ sym }) => sym === quote) ?? null;
 }
 
@@ -108,7 +108,7 @@ export function isRuleForOtherPortfolio(
 }
 
 /** Splits an instrument's key such as "tv:NASDAQ:AAPL" at the first colon. */
-export function parseSourceAndSymbol(key: string | null | undefined): { src: string; sym: string } | null {
+export function parseInstrumentKey(key: string | null | undefined): { src: string; sym: string } | null {
   const colon = key?.indexOf(':') ?? -1;
   return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
 }
@@ -117,9 +117,9 @@ export function parseSourceAndSymbol(key: string | null | undefined): { src: str
  * Returns the TradingView ticker of the stock whose price the rule watches, or null. After a split, the rule's price
  * level has to be converted.
  */
-export function getWatchedShare(rule: StoredAlertRule): string | null {
+export function getWatchedStockTicker(rule: StoredAlertRule): string | null {
   if (rule.type === 'draw') {
-    const { src, sym } = parseSourceAndSymbol(rule.key) ?? {};
+    const { src, sym } = parseInstrumentKey(rule.key) ?? {};
     return (src === TRADINGVIEW && sym) || null;
   }
   const asset = getRuleAsset(rule);
@@ -127,6 +127,6 @@ export function getWatchedShare(rule: StoredAlertRule): string | null {
 }
 
 /** The stocks that enabled rules watch. Their daily candles are stored, because splits are detected from them. */
-export function listWatchedShares(): string[] {
-  return list().flatMap((rule) => (rule.enabled && getWatchedShare(rule)) || []);
+export function listWatchedStockTickers(): string[] {
+  return list().flatMap((rule) => (rule.enabled && getWatchedStockTicker(rule)) || []);
 }

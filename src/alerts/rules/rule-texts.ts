@@ -6,7 +6,7 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { num } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
-import { findMarketIndex, getRuleTicker, getWindowMinutes } from './rule-subject';
+import { findRuleMarketIndex, getRuleTicker, getRuleWindowMinutes } from './rule-subject';
 
 /** The types that the user can choose in the rule form. */
 export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
@@ -23,13 +23,13 @@ export function JUMP_TARGETS(): [JumpTarget, string][] {
 }
 
 export function windowLabel(minutes?: number): string {
-  const n = getWindowMinutes({ window: minutes });
+  const n = getRuleWindowMinutes({ window: minutes });
   if (n < 60) return T('{n} мин', { n });
   if (n === 60) return T('1 час');
   return n === 1440 ? T('24 часа') : T('{n} часа', { n: n / 60 });
 }
 
-export function getIndexName({ name, tr }: QuoteItem): string {
+export function getMarketIndexName({ name, tr }: QuoteItem): string {
   return tr ? T(name) : name;
 }
 
@@ -37,8 +37,8 @@ export function jumpName(rule: StoredAlertRule): string {
   if (rule.target === 'portfolio') return T('Портфель');
   if (rule.target === 'fx') return 'USD/RUB';
   if (rule.target !== 'index') return getRuleTicker(rule);
-  const index = findMarketIndex(rule);
-  return index ? getIndexName(index) : (rule.quote ?? '');
+  const index = findRuleMarketIndex(rule);
+  return index ? getMarketIndexName(index) : (rule.quote ?? '');
 }
 
 /** Formats a value that a rule on sharp moves watches, for example a price or the ruble's rate. */

@@ -20,7 +20,7 @@ import { activeRules, findAlertRule } from '../rules/rule-list';
 import { myMoves } from '../rules/held-asset-moves';
 import { describe } from '../rules/rule-texts';
 import { renderHistoryList, renderRulesList } from './board-lists';
-import { AlertSetupTab } from './board-setup';
+import { AlertSettingsTab } from './alert-settings-tab';
 import { drawForm } from './drawing-alert-form';
 import { alertForm } from './rule-form';
 import { haptic, el } from '../../foundation/ui/elements';
@@ -65,7 +65,7 @@ export class AlertBoard {
   /** The board has an element of its own, because the owner of `root` may replace its content. */
   private readonly element = el(html`<div class="alert-board"></div>`);
   private readonly numberFields = new NumberFields(this.element, () => this.draw());
-  private readonly setupTab = new AlertSetupTab(this.numberFields);
+  private readonly setupTab = new AlertSettingsTab(this.numberFields);
   private readonly stopListening = on(
     'alerts:changed',
     () => (this.redrawTimer ??= setTimeout(this.draw, REDRAW_DELAY)),

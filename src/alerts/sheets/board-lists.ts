@@ -1,6 +1,6 @@
 /** The two lists of the alerts board: the rules and the history. */
 import type { AlertLogEntry } from '../../diary/document/alert-records';
-import { describeBrowserAlertLimit } from '../../app/kit/background-alerts';
+import { explainBrowserAlertLimit } from '../../app/kit/background-alerts';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -12,7 +12,7 @@ import { renderHistoryCard, renderRuleCard } from './alert-cards';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
-export function renderActionButton(action: string, text: string, className: string, iconName?: string): Markup {
+export function renderAlertActionButton(action: string, text: string, className: string, iconName?: string): Markup {
   return html`<button type="button" class="btn ${className}" data-alert="${action}">${iconName && icon(iconName)}${text}</button>`;
 }
 
@@ -27,8 +27,8 @@ function renderRuleCards(isEnabled: boolean): Markup[] {
 export function renderRulesList(hasAddButton: boolean): Markup {
   const [on, off] = [renderRuleCards(true), renderRuleCards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
-  const add = hasAddButton && renderActionButton('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
-  const limit = describeBrowserAlertLimit();
+  const add = hasAddButton && renderAlertActionButton('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
+  const limit = explainBrowserAlertLimit();
   const emptyText =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
@@ -50,5 +50,5 @@ export function renderHistoryList(hasChartLinks: boolean): Markup {
     return html`${head}${renderHistoryCard(entry, hasChartLinks && chartOf(entry) !== null)}`;
   });
   const count = T('Последние {n}', { n: entries.length });
-  return html`<div class="alert-top"><span>${count}</span>${renderActionButton('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;
+  return html`<div class="alert-top"><span>${count}</span>${renderAlertActionButton('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;
 }

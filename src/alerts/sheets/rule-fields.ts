@@ -1,9 +1,9 @@
 /** The fields of the rule form for each type of rule. */
-import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
+import { explainBackgroundAlertChecks } from '../../app/kit/background-alerts';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import { isQuoteMissing, getCurrentAssetPrice } from '../../forms/draft/market-price';
+import { isQuoteMissing, getLatestAssetPrice } from '../../forms/draft/market-price';
 import { type FormFields, renderOptionElements } from '../../forms/fields/form-fields';
 import type { NumberFieldOptions, NumberField } from '../../forms/fields/number-field';
 import { formatPriceForInput } from '../../forms/fields/number-format';
@@ -12,10 +12,10 @@ import { coin } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { move } from '../check/price-move';
 import { findPriceEntry } from '../check/fresh-prices';
-import { hasMinuteCandles } from '../check/watched-value';
+import { hasStoredMinuteCandles } from '../check/watched-value';
 import { watchOn } from '../host-job/continuous-monitoring';
 import { getRuleAsset, indexList, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
-import { fmtJump, getIndexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/rule-texts';
+import { fmtJump, getMarketIndexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/rule-texts';
 import { listAssetsForRuleType, isThresholdRule } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
 import { pct } from '../../foundation/text/numbers';
@@ -75,7 +75,10 @@ function renderAssetField(form: RuleFormState): Markup {
 }
 
 function renderIndexField({ draft, own: storedRule, fields }: RuleFormState): Markup {
-  const choices = indexList().map((index) => ({ value: index.sym, text: `${getIndexName(index)} · ${index.sym}` }));
+  const choices = indexList().map((index) => ({
+    value: index.sym,
+    text: `${getMarketIndexName(index)} · ${index.sym}`,
+  }));
   if (storedRule?.quote && !choices.some(({ value }) => value === storedRule.quote))
     choices.unshift({ value: storedRule.quote, text: storedRule.quote });
   if (choices.length === 0)
@@ -96,14 +99,14 @@ function getCurrentValue(form: RuleFormState): number | null {
   const rule = getRuleForSelectedAsset(form);
   if (rule.type === 'value') return isRuleForOtherPortfolio(rule) ? null : (state.live?.usd ?? null);
   const asset = getRuleAsset(rule);
-  return asset && (getCurrentAssetPrice(asset.id) ?? findPriceEntry(asset)?.p ?? null);
+  return asset && (getLatestAssetPrice(asset.id) ?? findPriceEntry(asset)?.p ?? null);
 }
 
 /**
  * Suggests whether the rule waits for a fall or a rise to the entered value. Undefined while the current price is
  * unknown.
  */
-export function suggestCondition(form: RuleFormState): StoredAlertRule['cond'] {
+export function suggestAboveOrBelow(form: RuleFormState): StoredAlertRule['cond'] {
   const bound = form.value.value;
   if (!bound || !isThresholdRule(form.draft)) return 'below';
   const now = getCurrentValue(form);
@@ -160,7 +163,7 @@ function describeBackgroundCheck({ target }: StoredAlertRule): string {
 
 function describeMissingHistory(form: RuleFormState): string | false {
   const asset = form.draft.target === 'asset' && getRuleAsset(getRuleForSelectedAsset(form));
-  if (!asset || engine.qtyNow()[asset.id] || hasMinuteCandles(asset)) return false;
+  if (!asset || engine.qtyNow()[asset.id] || hasStoredMinuteCandles(asset)) return false;
   return T('Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.');
 }
 
@@ -178,7 +181,7 @@ function jump(form: RuleFormState): MarkupPart {
     renderLabelledControl(T('За время'), chips(windows, draft.window, 'window')),
     renderThresholdFields(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${renderCurrentMove(form)}</div>`,
-    html`<p class="hint">${explanation} ${describeBackgroundAlerts(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
+    html`<p class="hint">${explanation} ${explainBackgroundAlertChecks(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
   ];
 }
 

@@ -3,7 +3,7 @@ import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/documen
 import { FormFields } from '../../forms/fields/form-fields';
 import { NumberFields } from '../../forms/fields/number-field';
 import { formatNumberForInput } from '../../forms/fields/number-format';
-import { PriceWatcher } from '../../forms/operation/price-watcher';
+import { AssetPriceWatcher } from '../../forms/operation/asset-price-watcher';
 import { getSmallNumberDecimals } from '../../foundation/text/numbers';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
@@ -13,7 +13,7 @@ import { loadWatchedValueSamples } from '../check/watched-value-samples';
 import { remove, saveAlertRule } from '../edits/save-rules';
 import { findAlertRule } from '../rules/rule-list';
 import { createRuleDraft, findDraftError, toRuleFields, isThresholdRule, setDraftType } from './rule-draft';
-import { renderRuleFields, suggestCondition } from './rule-fields';
+import { renderRuleFields, suggestAboveOrBelow } from './rule-fields';
 import './sheets.css';
 import { $, el } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -45,13 +45,13 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
     formatNumberForInput(number, getValueDecimals(draft, number ?? 0)),
   );
 
-  const priceWatcher = new PriceWatcher();
+  const priceWatcher = new AssetPriceWatcher();
   let isSideChosen = storedRule !== null && isThresholdRule(storedRule);
 
   function draw(): void {
     const form = { draft, own: storedRule, value: valueField, fields };
     priceWatcher.watchAssets([draft.asset]);
-    if (!isSideChosen) draft.cond = suggestCondition(form);
+    if (!isSideChosen) draft.cond = suggestAboveOrBelow(form);
     numbers.draw(renderRuleFields(form));
     fields.writeValues(body);
   }

@@ -1,15 +1,15 @@
 /** Checks all alert rules after each update of the prices. */
-import { areAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { checkRules } from '../check/check-rules';
-import { createCheckContext } from '../check/check-context';
+import { createRuleCheckContext } from '../check/check-context';
 import { crossingMemory } from '../check/crossing-memory';
 import { pruneDraw, watchDraw } from '../edits/drawing-alerts';
-import { adjustLevelsForSplits } from '../edits/adjust-levels-for-splits';
+import { adjustPriceLevelsForSplits } from '../edits/adjust-levels-for-splits';
 import { fire, markRuleFired } from '../firing/fire';
 import { sync } from '../host-job/sync-rules';
 import { active } from '../rules/held-asset-moves';
@@ -22,7 +22,7 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
   const [firing] = checkRules(
     [{ ...rule, enabled: true, lastFired: 0, firedDay: null }],
     crossingMemory,
-    createCheckContext(live),
+    createRuleCheckContext(live),
   ).firings;
   return firing ? { title: firing.title, body: firing.body } : null;
 }
@@ -32,10 +32,10 @@ export function evaluate(live: LiveView | null): void {
   watchDraw();
   // The leader tab checks the rules. This tab's last known sides would be outdated if it became the leader later.
   if (!store.leads()) return crossingMemory.sides.clear();
-  if (state.online !== true || !areAutomaticEditsAllowed()) return;
+  if (state.online !== true || !areAutomaticDiaryEditsAllowed()) return;
 
-  const hasChangedRules = [pruneDraw(), adjustLevelsForSplits()].includes(true);
-  const context = createCheckContext(live);
+  const hasChangedRules = [pruneDraw(), adjustPriceLevelsForSplits()].includes(true);
+  const context = createRuleCheckContext(live);
   const { firings, memory: nextMemory } = checkRules(active(), crossingMemory, context);
   Object.assign(crossingMemory, nextMemory);
   for (const { rule, title, body } of firings) {

@@ -1,5 +1,5 @@
 /** Checks the server's feed of liquidations for those that match an alert rule. */
-import { waitUntilAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { waitUntilAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -10,7 +10,7 @@ import type { LiquidationFeed } from '../../market/liquidations/types';
 import { fire } from '../firing/fire';
 import { lastSeenLiquidation } from '../host-job/last-seen';
 import { listEnabledRules } from '../rules/rule-list';
-import { createTickTimer } from './tick-timer';
+import { createAlertTimerStarter } from './tick-timer';
 
 const COOLDOWN = 30 * SECOND;
 const MAX_EVENT_AGE = 10 * MINUTE;
@@ -31,7 +31,7 @@ async function fetchLiquidationsAfter(lastSeenId: number, min: number): Promise<
 }
 
 async function checkNewLiquidations(): Promise<number> {
-  await waitUntilAutomaticEditsAllowed();
+  await waitUntilAutomaticDiaryEditsAllowed();
   if (!store.leads()) return 0;
   const rules = listEnabledRules('liq');
   if (rules.length === 0) lastSeenLiquidation.clear();
@@ -75,4 +75,4 @@ export function liqTick(): Promise<number> {
   return firedCount;
 }
 
-export const startLiq = createTickTimer(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);
+export const startLiq = createAlertTimerStarter(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

@@ -1,5 +1,5 @@
 /** Checks whether Bitcoin's mining difficulty was adjusted, and whether the funds' flows of another day are known. */
-import { waitUntilAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { waitUntilAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { save } from '../../app/save';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
@@ -12,7 +12,7 @@ import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';
 import { listEnabledRules } from '../rules/rule-list';
-import { createTickTimer } from './tick-timer';
+import { createAlertTimerStarter } from './tick-timer';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 
@@ -72,7 +72,7 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): No
 }
 
 async function checkMarketNews(): Promise<number> {
-  await waitUntilAutomaticEditsAllowed();
+  await waitUntilAutomaticDiaryEditsAllowed();
   if (!store.leads()) return 0;
   const hasRules = listEnabledRules('mkDiff', 'mkEtf').length > 0;
   if (!hasRules) lastSeenMarketNews.clear();
@@ -111,7 +111,7 @@ export function mkTick(): Promise<number> {
   return runningCheck;
 }
 
-const startTimer = createTickTimer(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+const startTimer = createAlertTimerStarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
 export function startMk(): void {
   void mkTick();

@@ -1,7 +1,7 @@
 /** Selects the prices with which a finished day is closed, and decides whether it can be closed. */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
@@ -18,7 +18,7 @@ export interface DayPriceLookup {
    * Whether a stock can be valued without a price of this day: from earlier closed days, or because its closing price
    * can still be found.
    */
-  canValueShare(stock: Asset): boolean;
+  canValueStock(stock: Asset): boolean;
 }
 
 export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day): KnownPrice | null {
@@ -39,9 +39,9 @@ export function selectClosingPrices(
   const closes = new Map<string, KnownPrice>();
   let hasExchangePrice = false;
   for (const asset of assets) {
-    const isPricedByExchange = isExchangePriced(asset);
+    const isPricedByExchange = isPricedByCryptoExchange(asset);
     const otherPrice = asset.kind === 'cash' ? null : prices.getMidnightOrLastPrice(asset);
-    const close = isPricedByExchange ? pickBetterPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
+    const close = isPricedByExchange ? pickBetterClosingPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
     // Assets that weren't held only get final prices, because a preliminary one would never be improved.
     if (!close || !(close.final || !heldUnits || heldUnits[asset.id])) continue;
     closes.set(asset.id, close);
@@ -50,9 +50,9 @@ export function selectClosingPrices(
   if (hasExchangePrice) return closes;
   if (!heldUnits) return null;
   const owned = assets.filter(({ id }) => heldUnits[id]);
-  if (owned.some((asset) => isExchangePriced(asset) && !prices.isUntraded(asset))) return null;
-  const stocks = owned.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
-  return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueShare(stock))
+  if (owned.some((asset) => isPricedByCryptoExchange(asset) && !prices.isUntraded(asset))) return null;
+  const stocks = owned.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
+  return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueStock(stock))
     ? closes
     : null;
 }

@@ -1,22 +1,26 @@
 /** Closes finished days automatically, with prices from hourly candles and official exchange rates. */
-import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
-import { convertPricesToDayRates, toKnownPrice } from '../../diary/days/apply-live-prices';
+import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
+import { convertLivePricesAtDayRates, createKnownPriceFromLive } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode, groupAssetsByCurrency, type DayExchangeRates } from '../../diary/document/asset-currency';
+import {
+  getFiatAssetCurrency,
+  createAssetsByCurrencyLookup,
+  type DayExchangeRates,
+} from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { archiveAndSaveExchangerQuotes } from '../rates/exchanger-quotes';
+import { saveExchangerQuotesOfPastDays } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { state } from '../state';
 import { selectClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingExchangeRates } from './day-rates';
-import { saveCorrectedDays } from './day-repair';
-import { getMidnightPrice } from './midnight-prices';
+import { saveDiaryWithCorrectedDays } from './day-repair';
+import { getStockPriceAtDayEnd } from './midnight-prices';
 import { fetchMidnightPrices } from './fetch-midnight-prices';
-import { getShareCloseInDollars } from './share-closes';
+import { getStockCloseInDollars } from './stock-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /**
@@ -29,36 +33,36 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
 }
 
 /** Fetches what the held stocks cost at midnight. Only exchanges that trade at that time make this necessary. */
-async function fetchSharePricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
-  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
+async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
+  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
   const held = days.flatMap((day) => {
     const units = stocks.length > 0 ? engine.qtyForDay(day) : null;
-    return stocks.flatMap((stock) => (units?.[stock.id] ? [{ share: stock, day }] : []));
+    return stocks.flatMap((stock) => (units?.[stock.id] ? [{ stock, day }] : []));
   });
   await fetchMidnightPrices(held);
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const [livePrices, heardAt] = [listLastLivePrices(doc.live), { ...doc.live?.heardAt }];
-  await Promise.all([series.ensureHourly().catch(() => {}), fetchSharePricesAtMidnight(doc, engine.missingDays())]);
+  await Promise.all([series.ensureHourly().catch(() => {}), fetchStockPricesAtMidnight(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
   const selectPrices = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
-    const prices = convertPricesToDayRates(livePrices.get(day) ?? {}, groupAssetsByCurrency(doc), rates);
+    const prices = convertLivePricesAtDayRates(livePrices.get(day) ?? {}, createAssetsByCurrencyLookup(doc), rates);
     const getLivePrice = (id: string): KnownPrice | null => {
       const p = prices[id];
-      if (p) return toKnownPrice(requireComputedDiary(), { heardAt }, day, id, p);
+      if (p) return createKnownPriceFromLive(requireComputedDiary(), { heardAt }, day, id, p);
       // The exchange rate of that day isn't known yet, so the price stays in dollars at the rate of the moment when it
       // was received. It is converted again once the day's rate is known.
       const then = livePrices.get(day)?.[id];
-      return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
+      return then ? createKnownPriceFromLive(requireComputedDiary(), {}, day, id, then) : null;
     };
     return selectClosingPrices(doc.assets, engine.qtyForDay(day), {
       getExchangeClose: (asset) => getDayCloseFromHourlyCandles(engine.mk(asset), day),
       getMidnightOrLastPrice: (asset) =>
-        pickBetterPrice(getShareCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
+        pickBetterClosingPrice(getStockCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
       isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      canValueShare: (stock) => Boolean(engine.lastPrice(stock.id) || getMidnightPrice(stock, day)),
+      canValueStock: (stock) => Boolean(engine.lastPrice(stock.id) || getStockPriceAtDayEnd(stock, day)),
     });
   };
   const openDays = engine.missingDays();
@@ -73,9 +77,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     if (!known) continue;
     const liveBitcoinPrice = livePrices.get(day)?.[BITCOIN_PRICE_KEY];
     const knownBitcoinPrice = liveBitcoinPrice
-      ? toKnownPrice(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
+      ? createKnownPriceFromLive(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
       : null;
-    const btcPx = pickBetterPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
+    const btcPx = pickBetterClosingPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle started from an older close, so it is deleted. The next live view creates it again.
@@ -94,10 +98,10 @@ export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFa
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
-  archiveAndSaveExchangerQuotes();
+  saveExchangerQuotesOfPastDays();
   // Another device may have closed days meanwhile. These days get the prices that this device has received, where they
   // are better.
-  if (engine.offerSeen()) saveCorrectedDays();
+  if (engine.offerSeen()) saveDiaryWithCorrectedDays();
   if (engine.missingDays().length === 0) return;
   const closed: Day[] = [];
   state.closing = true;

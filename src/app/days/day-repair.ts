@@ -1,7 +1,7 @@
 /** Improves closed days: when new candles or rates have arrived, it looks for closing prices that the days lack. */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import type { MissingClose } from '../../diary/days/close-day';
-import type { KnownClose } from '../../diary/days/merge-day-records';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import type { MissingDayPrice } from '../../diary/days/close-day';
+import type { KnownClosingPrice } from '../../diary/days/merge-day-records';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -11,7 +11,7 @@ import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
 import { getDayCloseFromHourlyCandles } from './closing-prices';
-import { fetchSplitCorrectedCloses, fetchShareCloses } from './share-closes';
+import { fetchClosesCorrectedForSplits, fetchMissingStockCloses } from './stock-closes';
 
 /** How soon the search is repeated without new data, in case a source answers that didn't before. */
 const RETRY_INTERVAL = 10 * MINUTE;
@@ -32,14 +32,14 @@ function hasNoNewData(): boolean {
 let isSearching = false;
 
 /** Saves the diary and announces that prices or rates of closed days have changed. */
-export function saveCorrectedDays(): void {
+export function saveDiaryWithCorrectedDays(): void {
   save();
   QZ.emit('days:corrected');
 }
 
 /** Finds closes of coins. The hourly candles are updated first, because an operation may have been backdated. */
-async function findCoinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
-  const coins = missing.filter(({ id }) => isExchangePriced(engine.asset(id)));
+async function findCoinCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
+  const coins = missing.filter(({ id }) => isPricedByCryptoExchange(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
   return () =>
     coins.flatMap(({ d, id }) => {
@@ -53,17 +53,17 @@ async function findCoinCloses(missing: readonly MissingClose[]): Promise<() => K
  * Finds closes of bitcoin for diaries that don't hold any. The stored hourly candles are enough: they are updated every
  * minute while amounts are shown in bitcoin.
  */
-const findBitcoinCloses = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
+const findBitcoinCloses = async (missing: readonly MissingDayPrice[]) => (): KnownClosingPrice[] =>
   missing.flatMap(({ d, id }) => {
     const known = id === BITCOIN_PRICE_KEY ? getDayCloseFromHourlyCandles(series.btcKey(), d) : null;
     return known ? [{ d, id, ...known }] : [];
   });
 
-const findShareCloses = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
-  fetchShareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
+const findStockCloses = (missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> =>
+  fetchMissingStockCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
 
-async function findCorrectedSplitCloses(): Promise<() => KnownClose[]> {
-  const found = await fetchSplitCorrectedCloses();
+async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
+  const found = await fetchClosesCorrectedForSplits();
   return () => {
     const closes = found();
     const wrong = new Set(closes.map(({ d, id }) => `${d} ${id}`));
@@ -81,11 +81,11 @@ export async function fillDayPrices(): Promise<number> {
   let improved = 0;
   try {
     engine.doubtOldDays();
-    for (const find of [findCoinCloses, findBitcoinCloses, findShareCloses, findCorrectedSplitCloses]) {
+    for (const find of [findCoinCloses, findBitcoinCloses, findStockCloses, findCorrectedSplitCloses]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
       const better = engine.improveCloses(closes());
-      if (better > 0) saveCorrectedDays();
+      if (better > 0) saveDiaryWithCorrectedDays();
       improved += better;
     }
     lastSearch = { at: Date.now(), rev: engine.rev(), news: before };

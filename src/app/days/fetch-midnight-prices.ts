@@ -17,7 +17,7 @@ import { copyPartialFlag, type StoredCandleRow, toCandleRow } from '../../market
 import { candles } from '../../market/candles';
 import { isPriceMoving } from '../../market/shares/last-trade';
 import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
-import { getFuturesSymbol, getRecentQuotePrice, fetchCandlesFromFutures, switchToFutures } from './futures-candles';
+import { getFuturesSymbol, getPriceIfRecent, fetchCandlesFromFutures, switchToFuturesCandles } from './futures-candles';
 import { getSplitFactorSinceDay } from './split-adjustment';
 import {
   MAX_MARKET_CLOSURE,
@@ -54,7 +54,7 @@ const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>(
 QZ.on('net:online', () => lastRequests.clear());
 const getPriceKey = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 
-export function getShareCandlesKey(stock: Asset): string {
+export function getStockInstrumentKey(stock: Asset): string {
   return `${TRADINGVIEW}:${stock.tv}`;
 }
 
@@ -63,7 +63,7 @@ export function getFetchedMidnightPrice(stock: Asset, midnight: EpochMillisecond
   const known = fetchedPrices.get(getPriceKey(stock, midnight));
   if (!known) return null;
   const { p, final, at, on } = known;
-  return { p: p / getSplitFactorSinceDay(candles.splits(getShareCandlesKey(stock)), on), final, at };
+  return { p: p / getSplitFactorSinceDay(candles.splits(getStockInstrumentKey(stock)), on), final, at };
 }
 
 const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTION)[number] =>
@@ -88,7 +88,7 @@ function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
 }
 
 function isFetchable(stock: Asset, midnight: EpochMilliseconds): boolean {
-  if (getFuturesSymbol(stock)) return getRecentQuotePrice(stock) !== null;
+  if (getFuturesSymbol(stock)) return getPriceIfRecent(stock) !== null;
   return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(stock.tv ?? '', midnight);
 }
 
@@ -128,7 +128,7 @@ async function fetchCandles(
     const found = await candles.direct(candles.instrument(TRADINGVIEW, stock.tv ?? ''), timeframe, from, to);
     return copyPartialFlag<Rows>(found.map(toCandleRow), found);
   } catch (error) {
-    if (!switchToFutures(stock)) throw error;
+    if (!switchToFuturesCandles(stock)) throw error;
     return fetchCandlesFromFutures(stock, timeframe, from);
   }
 }
@@ -158,7 +158,7 @@ function getPriceFromCandles(
 }
 
 /** Fetches the prices at several midnights with one request. All of them need candles of the same length. */
-async function fetchSharePrices(stock: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
+async function fetchStockPrices(stock: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
   for (const name of midnights.map((midnight) => getPriceKey(stock, midnight)))
     lastRequests.set(name, { at: Date.now(), failed: (lastRequests.get(name)?.failed ?? 0) + 1 });
   const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
@@ -179,15 +179,15 @@ async function fetchSharePrices(stock: Asset, midnights: readonly EpochMilliseco
   }
 }
 
-interface ShareDay {
-  share: Asset;
+interface StockDay {
+  stock: Asset;
   /** The price at the end of this day is requested. */
   day: Day;
 }
 
-async function fetchAllPrices(stockDays: readonly ShareDay[]): Promise<void> {
+async function fetchAllPrices(stockDays: readonly StockDay[]): Promise<void> {
   const due = new Map<string, { share: Asset; midnights: EpochMilliseconds[] }>();
-  for (const { share: stock, day } of stockDays) {
+  for (const { stock, day } of stockDays) {
     const midnight = dayEndMs(day);
     if (!shouldFetch(stock, midnight)) continue;
     const name = `${stock.tv} ${chooseCandleLength(midnight)[0]}`;
@@ -196,7 +196,7 @@ async function fetchAllPrices(stockDays: readonly ShareDay[]): Promise<void> {
     due.set(name, group);
   }
   await pool([...due.values()], MAX_PARALLEL_REQUESTS, ({ share: stock, midnights }) =>
-    fetchSharePrices(stock, midnights),
+    fetchStockPrices(stock, midnights),
   );
 }
 
@@ -206,7 +206,7 @@ let runningRequests: Promise<void> = Promise.resolve();
  * Fetches the midnight prices that only a data source has. `getStockPriceAtDayEnd` returns them afterwards. Calls at
  * the same time share their requests. This never fails, and waits no longer than the timeout.
  */
-export async function fetchMidnightPrices(stockDays: readonly ShareDay[]): Promise<void> {
+export async function fetchMidnightPrices(stockDays: readonly StockDay[]): Promise<void> {
   runningRequests = runningRequests.then(() => fetchAllPrices(stockDays));
   await waitAtMost(TIMEOUT, runningRequests);
 }

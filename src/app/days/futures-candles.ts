@@ -31,13 +31,13 @@ export function getFuturesSymbol({ tv = '' }: Asset): string | null {
 }
 
 /** Notes that the host has no candles of the asset. Returns whether those of a future can be used instead. */
-export function switchToFutures(asset: Asset): boolean {
+export function switchToFuturesCandles(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
   return getFuturesSymbol(asset) !== null;
 }
 
 /** The asset's price; null if it is more than an hour old. Candles of the future are scaled to this price. */
-export function getRecentQuotePrice({ tv = '' }: Asset): number | null {
+export function getPriceIfRecent({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
@@ -59,7 +59,7 @@ export async function fetchCandlesFromFutures(
 ): Promise<YahooCandleRows> {
   const rows = await yahoo.history(getFuturesSymbol(metal) ?? '', timeframe, from);
   const scale =
-    (getRecentQuotePrice(metal) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
+    (getPriceIfRecent(metal) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
   if (!(scale > 0)) return [];
   const scaled: YahooCandleRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
   if (rows.partial) scaled.partial = true;

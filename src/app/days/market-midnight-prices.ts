@@ -1,6 +1,6 @@
 /** Finds the price of each market at the last midnight: in the device's candles, else at the source. */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -96,8 +96,8 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 }
 
 function isMidnightPriceUnknown(asset: Asset): boolean {
-  if (engine.isTv(asset)) return !getHeldFiatCode(asset) && isMidnightPriceMissing(asset, getLastMidnight());
-  const key = isExchangePriced(asset) ? engine.mk(asset) : null;
+  if (engine.isTv(asset)) return !getFiatAssetCurrency(asset) && isMidnightPriceMissing(asset, getLastMidnight());
+  const key = isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
   return key !== null && dayOpen(key) === null;
 }
 
@@ -114,11 +114,11 @@ export function listAssetsWithoutMidnightPrice(): Asset[] {
 export async function fetchMidnightPricesOfHoldings(): Promise<void> {
   const unknown = listAssetsWithoutMidnightPrice();
   if (unknown.length === 0) return;
-  const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isExchangePriced)];
+  const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isPricedByCryptoExchange)];
   const day = addDays(dayNow(), -1);
   await Promise.all([
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
-    fetchMidnightPrices(stocks.map((stock) => ({ share: stock, day }))),
+    fetchMidnightPrices(stocks.map((stock) => ({ stock, day }))),
   ]);
   if (listAssetsWithoutMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
 }

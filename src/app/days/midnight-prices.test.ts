@@ -40,10 +40,10 @@ it.each([
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(at(time));
   const { app } = await startTestApp(holding([deposit, share]));
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TradingViewQuote;
   app.tvq['NASDAQ:AAPL'] = quote;
-  expect(Math.round(getMidnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getStockPriceAtDayEnd(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // In Moscow it is traded from 06:50 on; what Saturday and Sunday bring is a part of Monday.
@@ -58,12 +58,12 @@ it.each([
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at(time));
   const { app } = await startTestApp(holding([deposit]));
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { updateLastTradeTime } = await import('../../market/shares/last-trade');
   const tradedAt = updateLastTradeTime('MOEX:SBER', [220]);
   app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TradingViewQuote;
   const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
-  expect(Math.round(getMidnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getStockPriceAtDayEnd(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
@@ -76,22 +76,22 @@ it.each([
   vi.setSystemTime(at('2024-07-01T12:00'));
   await startTestApp(holding([deposit, share]));
   const { candleArchive } = await import('../../market/archive/device-archive');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   candleArchive.mergeRows(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
   const [o = 0, c = 0] = hour;
   if (o) candleArchive.mergeRows(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
   for (const timeframe of ['1D', '1h'] as const)
     Object.assign(candleArchive.getSeries(KEY, timeframe), { sync: Date.now() });
-  expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
+  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
 });
 
 it('a metal has come the way of its future, from days on which nobody looked', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
-  const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ share: gold, day }));
+  const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ stock: gold, day }));
   await fetchMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
   /** Each candle opens and closes at one price, twice that of the metal. */
@@ -107,7 +107,9 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
   for (const _ of ['asked', 'known']) await fetchMidnightPrices(wanted);
-  expect(wanted.map(({ day }) => Math.round(getMidnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
+  expect(wanted.map(({ day }) => Math.round(getStockPriceAtDayEnd(gold, day)?.p ?? 0))).toEqual([
+    1000, 1000, 1200, 1500,
+  ]);
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
@@ -116,7 +118,7 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.spyOn(native, 'has').mockReturnValue(true);
@@ -125,15 +127,15 @@ it('so it has on a phone whose host tells no candles of it', async () => {
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
-  await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
-  expect(getMidnightPrice(gold, '2024-03-04')?.p).toBe(1900);
+  await fetchMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
+  expect(getStockPriceAtDayEnd(gold, '2024-03-04')?.p).toBe(1900);
 });
 
 it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
   vi.setSystemTime(at('2024-03-06T00:20Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   // It rises by 20 in a quarter of an hour.
@@ -141,18 +143,18 @@ it('a metal’s price from before a sleep stands beside what its future cost the
   const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
   app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TradingViewQuote;
-  await fetchMidnightPrices([{ share: gold, day: '2024-03-05' }]);
-  expect(getMidnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
+  await fetchMidnightPrices([{ stock: gold, day: '2024-03-05' }]);
+  expect(getStockPriceAtDayEnd(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
 
 it('what has changed since midnight is told also of a share that nobody holds', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
   const { app } = await startTestApp(holding([deposit]));
-  const { getShareDayChange } = await import('./midnight-prices');
+  const { getStockChangeSinceMidnight } = await import('./midnight-prices');
   const told = (ch: number, open: number) => {
     app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TradingViewQuote;
-    return getShareDayChange(SHARE);
+    return getStockChangeSinceMidnight(SHARE);
   };
   // It fell by two per cent, nearly all of it yesterday.
   expect(told(-0.02, 202)).toBeCloseTo(-0.0016, 4);
@@ -185,17 +187,17 @@ it.each([
   await startTestApp(holding([deposit]));
   const { QZ } = await import('../../foundation/qz');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const learn = () => fetchMidnightPrices([{ share: SHARE, day: '2024-03-05' }]);
+  const learn = () => fetchMidnightPrices([{ stock: SHARE, day: '2024-03-05' }]);
   vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('silent'));
   await learn();
   vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
   await learn();
-  expect(getMidnightPrice(SHARE, '2024-03-05')).toBeNull();
+  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toBeNull();
   passes(QZ);
   await learn();
-  expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
+  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
 });
 
 it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
@@ -204,7 +206,7 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   const { app } = await startTestApp(holding([deposit]));
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   app.tvq['MOEX:SBER'] = {
@@ -224,8 +226,8 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
     c: 310 + n,
   }));
   vi.spyOn(candles, 'direct').mockResolvedValue(lastTrades.map((row) => ({ ...row, v: null })));
-  await fetchMidnightPrices([{ share: sber, day: '2026-10-11' }]);
-  expect(getMidnightPrice(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
+  await fetchMidnightPrices([{ stock: sber, day: '2026-10-11' }]);
+  expect(getStockPriceAtDayEnd(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
 });
 
 it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
@@ -297,7 +299,7 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { updateLastTradeTime } = await import('../../market/shares/last-trade');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.mocked(yahoo.history).mockResolvedValue(
@@ -310,9 +312,9 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
       ts: Date.now(),
       tradedAt: updateLastTradeTime('TVC:GOLD', [p]),
     } as TradingViewQuote;
-    await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
+    await fetchMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
     await vi.advanceTimersByTimeAsync(30_000);
-    return getMidnightPrice(gold, '2024-03-04');
+    return getStockPriceAtDayEnd(gold, '2024-03-04');
   };
   expect(await hear(1900)).toMatchObject({ p: 1805, final: false });
   await hear(2000);
@@ -331,7 +333,7 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
     const { loadPriceSamples, savePriceSamples } = await import('../live/price-samples');
     const { updateLastTradeTime } = await import('../../market/shares/last-trade');
-    const { getShareDayChange } = await import('./midnight-prices');
+    const { getStockChangeSinceMidnight } = await import('./midnight-prices');
     loadPriceSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
     app.tvq['TSE:6758'] = {
@@ -339,7 +341,7 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
       tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]),
     } as TradingViewQuote;
     savePriceSamples();
-    return getShareDayChange(sony);
+    return getStockChangeSinceMidnight(sony);
   };
   expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
   // The 29th is the birthday of an emperor.
@@ -350,7 +352,7 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
   vi.setSystemTime(at('2024-03-04T06:00Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getMidnightPrice } = await import('./midnight-prices');
+  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
   const silver = createCoin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
   const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
@@ -363,6 +365,6 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
     ts: Date.now(),
     tradedAt: Date.now(),
   } as TradingViewQuote;
-  await fetchMidnightPrices([{ share: silver, day: '2024-03-03' }]);
-  expect(getMidnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
+  await fetchMidnightPrices([{ stock: silver, day: '2024-03-03' }]);
+  expect(getStockPriceAtDayEnd(silver, '2024-03-03')?.p).toBeCloseTo(50);
 });

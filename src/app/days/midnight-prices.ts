@@ -2,7 +2,7 @@
  * What a stock cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
  * the exchange was closed then, and the price is the close of the session before.
  */
-import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
+import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -14,7 +14,7 @@ import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hou
 import type { TradingViewQuote } from '../../market/types';
 import { state } from '../state';
 import { getLastMidnight } from './day-change';
-import { isTooOldFor15MinuteCandles, getShareCandlesKey, getFetchedMidnightPrice } from './fetch-midnight-prices';
+import { isTooOldFor15MinuteCandles, getStockInstrumentKey, getFetchedMidnightPrice } from './fetch-midnight-prices';
 import {
   estimatePriceInSession,
   MAX_MARKET_CLOSURE,
@@ -44,7 +44,7 @@ function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds)
 /** The daily candle of a date, else the last one before. */
 function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
   const start = Date.parse(date);
-  const days = candles.tail(getShareCandlesKey(stock), '1D');
+  const days = candles.tail(getStockInstrumentKey(stock), '1D');
   const day = days[findFirstRowIndexFrom(days, start + DAY) - 1];
   return day && day[0] > start - MAX_MARKET_CLOSURE ? day : undefined;
 }
@@ -60,7 +60,7 @@ function estimateFromHourlyCandle(
   since: EpochMilliseconds,
 ): EstimatedPrice | null {
   const [t = 0, opened = 0, , , closed = 0] =
-    candles.rows(getShareCandlesKey(stock), '1h', end - MAX_MARKET_CLOSURE, end).at(-1) ?? [];
+    candles.rows(getStockInstrumentKey(stock), '1h', end - MAX_MARKET_CLOSURE, end).at(-1) ?? [];
   if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
@@ -70,7 +70,7 @@ function estimateFromHourlyCandle(
 
 /** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
 function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
-  const settled = candles.settledTo(getShareCandlesKey(stock), '1D');
+  const settled = candles.settledTo(getStockInstrumentKey(stock), '1D');
   const session = findLastSession(stock.tv ?? '', end);
   if (!session) {
     // The trading hours of this exchange aren't known, so the candle's date has to be enough.
@@ -85,7 +85,7 @@ function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMillisecond
   const known = estimatePriceFromCandle(dailyCandle, session, end);
   if (session.end <= end) return { ...known, final: isOver, at: getEffectiveTime(settled, end) };
   if (!isOver) return null;
-  const hasHours = candles.settledTo(getShareCandlesKey(stock), '1h') >= end + HOUR;
+  const hasHours = candles.settledTo(getStockInstrumentKey(stock), '1h') >= end + HOUR;
   const hour = estimateFromHourlyCandle(stock, end, dailyCandle, Math.min(dailyCandle[0], session.start));
   // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
   // weekend whose trading belongs to Monday's session.
@@ -136,17 +136,17 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
  * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
  * last counts.
  */
-export function getMidnightPrice(stock: Asset, day: Day): KnownPrice | null {
+export function getStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
   const fetched = getFetchedMidnightPrice(stock, end);
-  const known = fetched?.final ? fetched : pickBetterPrice(fetched, getPriceFromStoredCandles(stock, day, end));
-  return known?.final ? known : pickBetterPrice(known, getPriceFromQuote(stock, day, end));
+  const known = fetched?.final ? fetched : pickBetterClosingPrice(fetched, getPriceFromStoredCandles(stock, day, end));
+  return known?.final ? known : pickBetterClosingPrice(known, getPriceFromQuote(stock, day, end));
 }
 
 /** The change as a fraction; null until it is known. */
-export function getShareDayChange(stock: Asset): number | null {
+export function getStockChangeSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
-  const midnightPrice = p ? getMidnightPrice(stock, addDays(dayNow(), -1))?.p : null;
+  const midnightPrice = p ? getStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
   if (!p || !midnightPrice) return null;
   // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
   return isSplitSizedJump(p, midnightPrice) ? ch : p / midnightPrice - 1;

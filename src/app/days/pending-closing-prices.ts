@@ -3,21 +3,21 @@
  * portfolio: its members close days one by one, and a member that wasn't opened since leaves its coins without a price.
  * Today's change would count from an older day.
  */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import { SECOND } from '../../foundation/time/durations';
 import { series } from '../../market/series';
 import { state } from '../state';
-import { shouldKeepWaitingFor } from '../keep-waiting';
-import { listMissingLastCloses } from './missing-last-closes';
+import { shouldKeepWaitingForValue } from '../keep-waiting';
+import { listMissingPricesOfLastClosedDay } from './missing-closing-prices';
 
 export function areClosingPricesPending(): boolean {
   const last = engine.get()?.days.at(-1)?.d ?? '';
-  const areMissing = listMissingLastCloses().some(({ id, hasLivePrice: seen }) => {
+  const areMissing = listMissingPricesOfLastClosedDay().some(({ id, hasLivePrice: seen }) => {
     const coin = seen ? null : engine.asset(id);
-    return isExchangePriced(coin) && !series.isUntraded(engine.mk(coin), last);
+    return isPricedByCryptoExchange(coin) && !series.isUntraded(engine.mk(coin), last);
   });
-  return shouldKeepWaitingFor('closes', areMissing, {
+  return shouldKeepWaitingForValue('closes', areMissing, {
     timeout: 15 * SECOND,
     hasFailedSince: () => state.online === false,
   });

@@ -2,8 +2,8 @@
  * Whether today's change can be calculated yet. It needs all days before to be closed, and the rates and prices of
  * midnight and of now.
  */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import { getHeldFiatCode, groupAssetsByCurrency } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { getFiatAssetCurrency, createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -12,7 +12,7 @@ import { SECOND } from '../../foundation/time/durations';
 import { isMidnightRateUpdatePending, isRatePending } from '../rates/pending-rates';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
-import { shouldKeepWaitingFor, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
+import { shouldKeepWaitingForValue, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { hasDayClosingFailed } from './day-closing';
 import { listAssetsWithoutMidnightPrice } from './market-midnight-prices';
 import { areClosingPricesPending } from './pending-closing-prices';
@@ -35,7 +35,7 @@ const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
  * timeout.
  */
 function areDayClosingsPending({ pfId }: Diary): boolean {
-  return shouldKeepWaitingFor(`days of ${pfId}`, hasUnclosedDays(dayNow()), {
+  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDays(dayNow()), {
     hasFailedSince: hasClosingFailedOffline,
   });
 }
@@ -44,17 +44,17 @@ function areDayClosingsPending({ pfId }: Diary): boolean {
  * Whether a condition holds for any currency that matters: the display currency, or one in which a held asset is
  * quoted.
  */
-function isAnyRelevantRate(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
+function isTrueOfAnyRelevantCurrency(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const isRelevant = (code: string): boolean =>
-    code === displayCur() || groupAssetsByCurrency(doc)(code).some((id) => engine.idsNow().has(id));
+    code === displayCur() || createAssetsByCurrencyLookup(doc)(code).some((id) => engine.idsNow().has(id));
   // The condition is checked for every currency, since each has its own timeout.
   const matching = engine.fiatCodes().filter((code) => condition(doc, code));
   return matching.some(isRelevant);
 }
 
 function getMarketOrTicker(asset: Asset): string | null | undefined {
-  if (engine.isTv(asset)) return getHeldFiatCode(asset) ? null : asset.tv;
-  return isExchangePriced(asset) ? engine.mk(asset) : null;
+  if (engine.isTv(asset)) return getFiatAssetCurrency(asset) ? null : asset.tv;
+  return isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
 }
 
 /** Whether an asset still has the price from before a start or a sleep, and its market hasn't been requested since. */
@@ -74,7 +74,7 @@ function areQuotesPending(): boolean {
     return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
   const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsWithoutMidnightPrice().length > 0;
-  return shouldKeepWaitingFor('prices', areMissing, {
+  return shouldKeepWaitingForValue('prices', areMissing, {
     timeout: 15 * SECOND,
     hasFailedSince: () => state.online === false,
   });
@@ -90,13 +90,13 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
 function isFirstDayChangeUnknown(): boolean {
   const assetsWithoutMidnightPrice = listAssetsWithoutMidnightPrice();
   return (
-    assetsWithoutMidnightPrice.some((asset) => isExchangePriced(asset) && isQuoted(asset.id)) ||
+    assetsWithoutMidnightPrice.some((asset) => isPricedByCryptoExchange(asset) && isQuoted(asset.id)) ||
     (assetsWithoutMidnightPrice.length > 0 && ![...engine.idsNow()].some(isQuoted))
   );
 }
 
 const areMidnightPricesPending = (): boolean =>
-  shouldKeepWaitingFor('midnight', hasUnsavedMidnightPrices(), { timeout: 15 * SECOND });
+  shouldKeepWaitingForValue('midnight', hasUnsavedMidnightPrices(), { timeout: 15 * SECOND });
 
 export function isTodayChangePending(): boolean {
   const doc = engine.get();
@@ -104,7 +104,7 @@ export function isTodayChangePending(): boolean {
   // Every check runs, since each has its own timeout.
   const waits = [
     areDayClosingsPending(doc),
-    isAnyRelevantRate(isRatePending, doc),
+    isTrueOfAnyRelevantCurrency(isRatePending, doc),
     areQuotesPending(),
     areClosingPricesPending(),
     areMidnightPricesPending(),
@@ -116,7 +116,7 @@ export function isTodayChangePending(): boolean {
  * Whether only a better exchange rate of midnight is still expected. Figures that are already on the screen may stay
  * until then.
  */
-export function hasPendingRateUpdate(): boolean {
+export function hasPendingExchangeRateUpdate(): boolean {
   const doc = engine.get();
-  return doc !== null && isAnyRelevantRate(isMidnightRateUpdatePending, doc);
+  return doc !== null && isTrueOfAnyRelevantCurrency(isMidnightRateUpdatePending, doc);
 }

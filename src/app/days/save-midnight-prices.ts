@@ -3,23 +3,23 @@
  * an older price, for example without a connection, its closing price is corrected as soon as the quote arrives.
  * Otherwise today's change would count from the older price until the next repair.
  */
-import { isBetterPrice, type KnownClose, getKnownPrice } from '../../diary/days/merge-day-records';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isBetterClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
-import { areAutomaticEditsAllowed } from '../automatic-edits';
-import { saveCorrectedDays } from './day-repair';
-import { listMissingLastCloses } from './missing-last-closes';
-import { getShareCloseInDollars } from './share-closes';
+import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
+import { saveDiaryWithCorrectedDays } from './day-repair';
+import { listMissingPricesOfLastClosedDay } from './missing-closing-prices';
+import { getStockCloseInDollars } from './stock-closes';
 
-function findBetterCloses(): KnownClose[] {
+function findBetterCloses(): KnownClosingPrice[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
-  return listMissingLastCloses().flatMap(({ id }) => {
+  return listMissingPricesOfLastClosedDay().flatMap(({ id }) => {
     const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
     const midnightPrice =
-      stock && engine.isTv(stock) && !getHeldFiatCode(stock) ? getShareCloseInDollars(stock, day.d, day) : null;
-    return midnightPrice && !(known && !isBetterPrice(midnightPrice, known))
+      stock && engine.isTv(stock) && !getFiatAssetCurrency(stock) ? getStockCloseInDollars(stock, day.d, day) : null;
+    return midnightPrice && !(known && !isBetterClosingPrice(midnightPrice, known))
       ? [{ ...midnightPrice, d: day.d, id }]
       : [];
   });
@@ -39,6 +39,6 @@ export function hasUnsavedMidnightPrices(): boolean {
 }
 
 export function saveMidnightPrices(): void {
-  const better = areAutomaticEditsAllowed() ? findBetterCloses() : [];
-  if (better.length > 0 && engine.improveCloses(better) > 0) saveCorrectedDays();
+  const better = areAutomaticDiaryEditsAllowed() ? findBetterCloses() : [];
+  if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryWithCorrectedDays();
 }

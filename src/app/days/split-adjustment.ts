@@ -10,7 +10,7 @@ import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
 import { diffDays } from '../../foundation/time/days';
-import { getSplitFactorSince as unitsOfMarket } from '../../market/archive/splits';
+import { getShareCountMultiplierSince as unitsOfMarket } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
 /** How many of today's units one unit of that day has become. */
@@ -70,7 +70,7 @@ export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[
  * The price of the last purchase, which shows in which units the diary counts. If there was no purchase, as for a gift,
  * the first stored closing price is used instead, unless a split was entered since.
  */
-export function findReferencePrice(assetId: string, day: Day): DatedPrice | null {
+export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLastOperationPrice(assetId, day);
   if (bought || requireComputedDiary().index.splits.getRatioBetween(assetId, day, AFTER_ALL_DAYS) !== 1) return bought;
   const closed = engine.get()?.days.find((one) => getKnownPrice(one, assetId));
@@ -81,7 +81,7 @@ export function findReferencePrice(assetId: string, day: Day): DatedPrice | null
  * Whether a price fits the units of its own day better than today's. `adjustedClose` is the market's closing price of
  * that day in today's units.
  */
-export function isUnadjustedPrice(price: number, adjustedClose: number, splitFactor: number): boolean {
+export function isUnadjustedForSplit(price: number, adjustedClose: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
   return distance(adjustedClose * splitFactor) < distance(adjustedClose);
 }

@@ -42,7 +42,7 @@ function leaveChartTab(): boolean {
 }
 
 /** How many steps back are possible before the app is left. */
-export function countBackSteps(): number {
+export function countRemainingBackSteps(): number {
   const layers = [isListOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
   let steps = layers.filter(Boolean).length + getOpenSheets().length + (QZ.setup?.stepsBack() ?? 0);
   for (let view = getParentPage(state.view); view !== null; view = getParentPage(view)) steps++;

@@ -5,7 +5,7 @@
 import { QZ } from '../../foundation/qz';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { state } from '../state';
-import { onBack, countBackSteps } from './back';
+import { onBack, countRemainingBackSteps } from './back';
 
 /**
  * The key in the state of a history entry. Its value is the entry's position among the app's own, and whether the tab
@@ -25,7 +25,7 @@ function writeHistoryEntry(how: 'pushState' | 'replaceState', place: number): vo
  * Adds one history entry for each click or key, because browsers skip entries that were added without a user's action.
  */
 function addMissingEntry(): void {
-  if (countBackSteps() > position) writeHistoryEntry('pushState', position + 1);
+  if (countRemainingBackSteps() > position) writeHistoryEntry('pushState', position + 1);
 }
 
 function leaveApp(): void {

@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 import { save } from '../save';
-import { redrawAll } from './redraw';
+import { redrawApp } from './redraw';
 
 /** Switches categories on or off, and with them the portfolio's tab. `isQuiet`: the caller redraws the page. */
 export function setCategories(isOn: boolean, isQuiet = false): void {
@@ -8,5 +8,5 @@ export function setCategories(isOn: boolean, isQuiet = false): void {
   if (!settings) return;
   settings.useCats = isOn;
   save();
-  if (!isQuiet) redrawAll();
+  if (!isQuiet) redrawApp();
 }

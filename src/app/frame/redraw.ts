@@ -3,7 +3,7 @@ import { redrawPage, go } from '../pages/navigation';
 import { state } from '../state';
 import { renderShell } from './shell';
 
-export function redrawAll(): void {
+export function redrawApp(): void {
   redrawPage(renderShell);
   if (state.view === null) go('overview', { noHash: true });
 }

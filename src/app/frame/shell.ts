@@ -2,7 +2,7 @@
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
-import { go, trackPageScroll } from '../pages/navigation';
+import { go, updateHeaderOnScroll } from '../pages/navigation';
 import { openPage } from '../pages/open-page';
 import { parentView } from '../pages/pages';
 import { addSwipeNavigation } from '../pages/swipe';
@@ -13,7 +13,7 @@ import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { state } from '../state';
 import { wide } from '../wide';
 import { updateBell } from './bell';
-import { shellMarkup } from './shell-markup';
+import { renderAppFrame } from './app-frame-markup';
 import { openSideMenu } from './side-menu';
 import { getServerStatusText, statusText, updateStatus } from './status';
 import './shell.css';
@@ -63,11 +63,11 @@ export function renderShell(): void {
   if (!host) return;
   const shown = tabs();
   state.ORDER = shown.map(([id]) => id);
-  setInnerHtml(host, shellMarkup(shown));
+  setInnerHtml(host, renderAppFrame(shown));
   if (hostWithHandlers !== host) {
     hostWithHandlers = host;
     host.addEventListener('click', handleClick);
-    trackPageScroll(host);
+    updateHeaderOnScroll(host);
     addSwipeNavigation(host);
   }
   updateStatus();

@@ -13,29 +13,29 @@ export interface SideMenuItem {
   open(): void;
 }
 
-function showPage(id: string): void {
+function openMenuPage(id: string): void {
   if (state.view === id) QZ.term?.home();
   else openPage(id, { dir: 1 });
 }
 
-function page(id: string, icon: string, label: string): SideMenuItem[] {
+function createPageItem(id: string, icon: string, label: string): SideMenuItem[] {
   const feature = id in FEATURES ? QZ.cond?.feature(id) : undefined;
   if (feature?.visible === false) return [];
-  return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => showPage(id) }];
+  return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => openMenuPage(id) }];
 }
 
 /** The two groups of items, with a line between them. */
 export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
   return [
     [
-      ...page('overview', 'overview', 'Главное'),
+      ...createPageItem('overview', 'overview', 'Главное'),
       { id: 'alerts', icon: 'bell', label: 'Уведомления', open: () => QZ.forms?.alertsSheet?.() },
-      ...page('markets', 'globe', 'Рынки'),
-      ...page('library', 'book', 'Библиотека'),
-      ...page('bot', 'bot', 'Торговый бот'),
+      ...createPageItem('markets', 'globe', 'Рынки'),
+      ...createPageItem('library', 'book', 'Библиотека'),
+      ...createPageItem('bot', 'bot', 'Торговый бот'),
     ],
     [
-      ...page('settings', 'settings', 'Настройки'),
+      ...createPageItem('settings', 'settings', 'Настройки'),
       { id: 'data', icon: 'excel', label: 'Экспорт и импорт', open: () => QZ.forms?.dataSheet?.() },
       { id: 'donate', icon: 'heart', label: 'Пожертвование', open: () => QZ.forms?.donateSheet?.() },
       { id: 'support', icon: 'chat', label: 'Связь с поддержкой', open: () => QZ.forms?.supportForm?.() },

@@ -9,13 +9,13 @@ import { state } from '../state';
 import { type SideMenuItem, listSideMenuItems } from './side-menu-items';
 import { statusText } from './status';
 
-function head(): Markup {
+function renderMenuHeader(): Markup {
   return html`<header class="dr-head">${logo('dr-logo-img')}
     <div class="stretch"><b>Jovimar</b><small class="ell">v${state.version} · ${statusText()[0]}</small></div>
     <button type="button" class="icon-btn" data-menu-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>`;
 }
 
-function account(): Markup {
+function renderAccountButton(): Markup {
   const user = QZ.server?.user() ?? null;
   const name = user?.nick || user?.mail || '';
   const picture = user
@@ -27,28 +27,28 @@ function account(): Markup {
     <span class="stretch"><b class="${user && 'ell'}">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;
 }
 
-function portfolios(): Markup {
+function renderPortfolioList(): Markup {
   const count = pf.count();
   return html`<section class="dr-pf"><h3>${icon('portfolio')}${count > 1 ? T('Портфели · {n}', { n: count }) : T('Портфель')}</h3>
     ${pf.dropHtml(true)}
     <button type="button" data-pfnew>${icon('plus')}<span class="stretch">${T('Новый портфель')}</span></button></section>`;
 }
 
-function extra(item: SideMenuItem): Markup | null {
+function renderItemBadge(item: SideMenuItem): Markup | null {
   if (item.id === 'alerts') return html`<span class="badge cnt" id="dr-bell-badge" hidden></span>`;
   if (item.id === 'update') return html`<small data-update hidden></small>`;
   if (!item.hidden) return null;
   return html`<span title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
 }
 
-function row(item: SideMenuItem): Markup {
+function renderMenuItem(item: SideMenuItem): Markup {
   const shown = state.view !== null && getTopLevelPage(state.view) === item.id;
-  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
+  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${renderItemBadge(item)}</button>`;
 }
 
-export function sideMenuMarkup(): Markup {
+export function renderSideMenu(): Markup {
   const [pages, rest] = listSideMenuItems();
-  return html`${head()}${account()}${portfolios()}
-    <nav>${pages.map(row)}<hr>${rest.map(row)}</nav>
+  return html`${renderMenuHeader()}${renderAccountButton()}${renderPortfolioList()}
+    <nav>${pages.map(renderMenuItem)}<hr>${rest.map(renderMenuItem)}</nav>
     <footer>${statusText().join(' · ')}</footer>`;
 }

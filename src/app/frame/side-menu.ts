@@ -8,7 +8,7 @@ import { rerender } from '../pages/navigation';
 import { state } from '../state';
 import { updateBell } from './bell';
 import { listSideMenuItems, openProfileOrSignIn } from './side-menu-items';
-import { sideMenuMarkup } from './side-menu-markup';
+import { renderSideMenu } from './side-menu-markup';
 import './side-menu.css';
 import { el, haptic } from '../../foundation/ui/elements';
 
@@ -21,7 +21,7 @@ interface Menu {
 let menu: Menu | null = null;
 
 function renderMenu({ panel }: Menu): void {
-  setInnerHtml(panel, sideMenuMarkup());
+  setInnerHtml(panel, renderSideMenu());
   updateBell();
   QZ.update?.mark();
 }
@@ -56,7 +56,7 @@ function openMenuItem(id: string): void {
 }
 
 /** Updates the menu after a change in a portfolio's own menu. */
-function redraw(): void {
+function redrawMenuAndSettings(): void {
   if (menu) renderMenu(menu);
   if (state.view === 'settings') rerender();
 }
@@ -71,7 +71,7 @@ function handleClick(event: Event): void {
   haptic();
   const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
   if (pftoggle !== undefined) pf.toggleDrop(button);
-  else if (pfmenu !== undefined) pf.menu(pfmenu, redraw);
+  else if (pfmenu !== undefined) pf.menu(pfmenu, redrawMenuAndSettings);
   else if (pfopen !== undefined) {
     if (pfopen !== pf.current()) closeThen(220, () => pf.open(pfopen));
   } else if (pfnew !== undefined) closeThen(220, () => pf.createDialog());

@@ -22,7 +22,7 @@ export function getServerStatusText(): string | null {
   return answers ? T('Сервер на связи') : T('Нет связи с сервером');
 }
 
-function backupText(): string {
+function getBackupText(): string {
   const at = engine.get()?.lastBackup;
   if (!at) return T('Резервная копия: нет');
   return T('Резервная копия: {t}', { t: `${fmtDate(isoAt(at), 'short')} ${fmtTime(at, false)}` });
@@ -40,5 +40,5 @@ export function updateStatus(): void {
   // Another device may have renamed the portfolio.
   setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   setText($('#sync-text'), lastOk ? T('Котировки: {t}', { t: relTime(lastOk) }) : T('Котировки: ожидание'));
-  setText($('#backup-text'), backupText());
+  setText($('#backup-text'), getBackupText());
 }

@@ -6,11 +6,11 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 
-export function describeBrowserAlertLimit(): string | false {
+export function explainBrowserAlertLimit(): string | false {
   return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
 }
 
-export function getDesktopSettings(): { tray: boolean; autostart: boolean } {
+export function readDesktopAppSettings(): { tray: boolean; autostart: boolean } {
   const stored = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
   return { tray: stored?.closeToTray !== false, autostart: stored?.autostart === true };
 }
@@ -25,7 +25,7 @@ export function describeTrayMode(): string {
  * Explains who checks the alerts in the background. `androidText` is used on Android, where a background job checks
  * them.
  */
-export function describeBackgroundAlerts(androidText: string): string {
-  if (native.desktop) return getDesktopSettings().tray ? describeTrayMode() : '';
-  return describeBrowserAlertLimit() || androidText;
+export function explainBackgroundAlertChecks(androidText: string): string {
+  if (native.desktop) return readDesktopAppSettings().tray ? describeTrayMode() : '';
+  return explainBrowserAlertLimit() || androidText;
 }

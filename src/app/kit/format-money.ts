@@ -2,7 +2,7 @@
  * Formats amounts for all screens: dollars are converted to the display currency at the exchange rates of their day.
  */
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { DayRates } from '../../diary/rates/day-in-currency';
 import type { Asset, Day, DayView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
@@ -100,8 +100,8 @@ export function dayView(day: Day | null | undefined): DayRates | null {
 }
 
 /** Whether the asset is money in the display currency. Its price is always 1. */
-export function isDisplayCurrency(asset: Asset | null | undefined): boolean {
-  return getHeldFiatCode(asset) === displayCur();
+export function isAssetDisplayCurrency(asset: Asset | null | undefined): boolean {
+  return getFiatAssetCurrency(asset) === displayCur();
 }
 
 /** The symbol of a currency, by default of the display currency. */

@@ -16,7 +16,7 @@ function listPageNumbers(current: number, count: number, endless: boolean): (num
  * Buttons for the pages of a list, which are counted from 0. Each button has its page in the data attribute with the
  * given name. `endless`: the last page isn't known.
  */
-export function pageButtons(
+export function renderPageButtons(
   pageIndex: number,
   pageCount: number,
   dataAttribute: string,
@@ -37,6 +37,6 @@ export function pagerHtml(page: number, pages: number, items: number, perPage: n
   if (pages <= 1) return html``;
   const a = page * perPage + 1;
   const b = Math.min(items, page * perPage + perPage);
-  return html`<div class="pages">${pageButtons(page, pages, attr)}
+  return html`<div class="pages">${renderPageButtons(page, pages, attr)}
     <p class="hint num">${T('{a}–{b} из {n}', { a, b, n: items })}</p></div>`;
 }

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { haptic } from '../../foundation/ui/elements';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** The return on invested money if it is known, else the time-weighted return. */
@@ -26,11 +26,11 @@ export function retInfo(): void {
   const assets = T(
     'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.',
   );
-  void showAlert(T('Как считается доходность'), `${invested}\n\n${assets}`);
+  void showMessageDialog(T('Как считается доходность'), `${invested}\n\n${assets}`);
 }
 
 /** Handles the click before other elements do, because the button often stands on a clickable card. */
-export function handleReturnInfoClicks(): void {
+export function openReturnInfoOnClick(): void {
   document.addEventListener(
     'click',
     (event) => {

@@ -13,47 +13,50 @@ export interface SettingRow {
   note?: MarkupPart;
 }
 
-function keyed(key: string | undefined): MarkupPart {
+function renderKeyAttribute(key: string | undefined): MarkupPart {
   return key && html`data-key="${key}"`;
 }
 
-function words({ lead, title, note }: SettingRow): Markup {
+function renderSettingText({ lead, title, note }: SettingRow): Markup {
   return html`${lead}<span class="setting-t"><b>${title}</b>${note && html`<small>${renderDotSeparatedText([note])}</small>`}</span>`;
 }
 
 /** A row with a title, a note and a control. The control goes below the text when there is no room beside it. */
-export function settingRow(row: SettingRow, control?: MarkupPart): Markup {
-  return html`<div class="setting" ${keyed(row.key)}>${words(row)}${control && html`<div class="setting-c">${control}</div>`}</div>`;
+export function renderSettingRow(row: SettingRow, control?: MarkupPart): Markup {
+  return html`<div class="setting" ${renderKeyAttribute(row.key)}>${renderSettingText(row)}${control && html`<div class="setting-c">${control}</div>`}</div>`;
 }
 
 /** `dataAttribute` is the name of the switch's data attribute without "data-". */
-export function settingSwitch(row: SettingRow & { title: string }, isOn: boolean, dataAttribute: string): Markup {
-  return settingRow(row, toggle(isOn, dataAttribute, row.title));
+export function renderSettingSwitch(row: SettingRow & { title: string }, isOn: boolean, dataAttribute: string): Markup {
+  return renderSettingRow(row, toggle(isOn, dataAttribute, row.title));
 }
 
 /** A clickable row that opens something. `actionAttribute` tells what, for example html`data-s="tour"`. */
-export function settingLink(row: SettingRow, actionAttribute: Markup): Markup {
-  return html`<button type="button" class="setting" ${keyed(row.key)} ${actionAttribute}>${words(row)}${icon('chevR', 'setting-go')}</button>`;
+export function renderClickableSettingRow(row: SettingRow, actionAttribute: Markup): Markup {
+  return html`<button type="button" class="setting" ${renderKeyAttribute(row.key)} ${actionAttribute}>${renderSettingText(row)}${icon('chevR', 'setting-go')}</button>`;
 }
 
 /** A row of any content in full width. */
-export function settingContentRow(content: MarkupPart, key?: string): Markup {
-  return html`<div class="setting block" ${keyed(key)}>${content}</div>`;
+export function renderSettingContentRow(content: MarkupPart, key?: string): Markup {
+  return html`<div class="setting block" ${renderKeyAttribute(key)}>${content}</div>`;
 }
 
 /** An icon with a background, for the start of a row. */
-export function settingIcon(name: string, isHighlighted = false): Markup {
+export function renderSettingIcon(name: string, isHighlighted = false): Markup {
   return html`<span class="setting-sign${isHighlighted && ' lit'}">${icon(name)}</span>`;
 }
 
 /** A card with rows. `beside` stands after its title, for example a "?" button. */
-export function settingCard(header: { title?: string; key?: string; beside?: MarkupPart }, rows: MarkupPart): Markup {
+export function renderSettingCard(
+  header: { title?: string; key?: string; beside?: MarkupPart },
+  rows: MarkupPart,
+): Markup {
   const { title, key, beside } = header;
-  return html`<section class="card settings" ${keyed(key)}>${title && html`<div class="card-head"><h2 class="title">${title}</h2>${beside}</div>`}${rows}</section>`;
+  return html`<section class="card settings" ${renderKeyAttribute(key)}>${title && html`<div class="card-head"><h2 class="title">${title}</h2>${beside}</div>`}${rows}</section>`;
 }
 
 /** The columns of a settings page, each with its cards. They stand side by side when there is room. */
-export function settingColumns(...columns: readonly (readonly MarkupPart[])[]): Markup {
+export function renderSettingColumns(...columns: readonly (readonly MarkupPart[])[]): Markup {
   const windows = columns.filter((cards) => cards.some(Boolean)).map((cards) => html`<div class="win">${cards}</div>`);
   return html`<div class="setting-cols">${windows}</div>`;
 }

@@ -1,6 +1,6 @@
 /** Today's change of the portfolio, which all screens read from here. */
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { snapToZero } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
@@ -18,7 +18,7 @@ const UNKNOWN: TodayChange = { income: null, ret: null };
 /** Whether the asset's value depends on a market quote. Money has none. */
 function needsQuote(id: string): boolean {
   const asset = engine.asset(id);
-  return asset?.kind === 'market' && !getHeldFiatCode(asset);
+  return asset?.kind === 'market' && !getFiatAssetCurrency(asset);
 }
 
 export function hasOnlyStalePrices(live: LiveView): boolean {

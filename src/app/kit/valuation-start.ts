@@ -12,7 +12,7 @@ export function findFirstOperationDay(): Day {
 /**
  * Explains that operations are older than the first valued day; null when they aren't, or when the period begins later.
  */
-export function describeValuationStart(periodStart?: Day | null): string | null {
+export function explainOperationsBeforeValuation(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();
   if (state.catchingUp || (periodStart && periodStart > firstValuedDay)) return null;
   const firstOperationDay = findFirstOperationDay();

@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
 import { go } from '../pages/navigation';
-import { applyFeatureAccess, recordDisplayedFeatures } from './apply-feature-access';
+import { applyFeatureAccess, rememberDisplayedThemeAndFeatures } from './apply-feature-access';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 type Conditions = NonNullable<typeof QZ.cond>;
@@ -51,7 +51,7 @@ beforeEach(() => {
   });
   engine.set(doc);
   go('markets', { noHash: true });
-  recordDisplayedFeatures();
+  rememberDisplayedThemeAndFeatures();
 });
 
 test('a skin that the owner closes gives way, and comes back', () => {

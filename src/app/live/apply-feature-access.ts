@@ -5,13 +5,13 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { redrawAll } from '../frame/redraw';
+import { redrawApp } from '../frame/redraw';
 import { renderShell } from '../frame/shell';
 import { seasonCheck } from '../look/season';
 import { applySettings } from '../look/settings';
 import { displayedSkin } from '../look/displayed-skin';
 import { chosenSkin, skin } from '../look/skins';
-import { featureOk, getFeatureSignature } from '../pages/feature-access';
+import { featureOk, getFeatureAccessFingerprint } from '../pages/feature-access';
 import { go } from '../pages/navigation';
 import { state } from '../state';
 import { refreshLive } from './refresh-live';
@@ -23,9 +23,9 @@ import { toast } from '../../foundation/ui/toasts';
 let shownFeatures: string | null = null;
 
 /** Remembers what is on the screen, to detect the next change. */
-export function recordDisplayedFeatures(): void {
+export function rememberDisplayedThemeAndFeatures(): void {
   displayedSkin.update();
-  shownFeatures = getFeatureSignature();
+  shownFeatures = getFeatureAccessFingerprint();
 }
 
 function explainThemeChange(season: string | null): void {
@@ -41,10 +41,10 @@ export function applyFeatureAccess(): void {
   const season = seasonCheck();
   if (displayedSkin.id !== null && displayedSkin.id !== skin().id) {
     applySettings();
-    redrawAll();
+    redrawApp();
     refreshLive();
     explainThemeChange(season);
-  } else if (shownFeatures !== getFeatureSignature()) {
+  } else if (shownFeatures !== getFeatureAccessFingerprint()) {
     renderShell();
     const { view } = state;
     go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
@@ -53,5 +53,5 @@ export function applyFeatureAccess(): void {
   } else if (state.view === 'themes' && !sheetOpen()) {
     go('themes', { noHash: true });
   }
-  recordDisplayedFeatures();
+  rememberDisplayedThemeAndFeatures();
 }

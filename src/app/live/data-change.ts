@@ -7,14 +7,14 @@ import { ex } from '../../market/ex';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/market-midnight-prices';
 import { updatePageAfterDiaryChange } from '../pages/navigation';
-import { saveImmediately } from '../save';
+import { saveDiaryNow } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { tick } from './tick';
 import { pull24 } from './tickers';
-import { fetchNewShareQuotes } from './tv-loop';
+import { fetchQuotesOfNewTickers } from './tv-loop';
 
 const CANDLE_SYNC_DELAY = 1500;
 
@@ -31,14 +31,14 @@ export function syncSources(): number {
 
 /** Fetches the price and today's change of new assets at once, without waiting for the slower loops. */
 async function fetchNewAssetPrices(keys: readonly MarketKey[]): Promise<void> {
-  void fetchNewShareQuotes();
+  void fetchQuotesOfNewTickers();
   if (keys.length === 0) return;
   await pull24(keys);
   await pullDayOpens(keys);
 }
 
 /** Updates figures, screens, alerts and charts after a change of the diary, without saving it. */
-export function refreshAfterDataChange(): void {
+export function refreshAfterDiaryChange(): void {
   mapPrices();
   refreshLive({ noView: true });
   updatePageAfterDiaryChange();
@@ -57,7 +57,7 @@ export function refreshAfterDataChange(): void {
  */
 export function afterDataChange(successMessage?: string): Promise<boolean> {
   syncSources();
-  const written = saveImmediately(successMessage);
-  refreshAfterDataChange();
+  const written = saveDiaryNow(successMessage);
+  refreshAfterDiaryChange();
   return written;
 }

@@ -2,7 +2,7 @@
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
-import { redrawAll } from '../frame/redraw';
+import { redrawApp } from '../frame/redraw';
 import { rerender } from '../pages/navigation';
 import { refreshFx } from '../rates/fx-rates';
 import { mapPrices } from './map-prices';
@@ -46,7 +46,7 @@ QZ.on('data:changed', () => ignoreFailure(refreshFx()));
 // Today's chart of the newly opened portfolio needs hourly candles.
 QZ.on('portfolio:changed', () => ignoreFailure(series.ensureHourly()));
 QZ.on('look:changed', () => {
-  redrawAll();
+  redrawApp();
   // A newly chosen animated theme needs the live view to show the market's mood.
   refreshLive();
 });

@@ -7,7 +7,7 @@ import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
 import { pullDayOpens } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
-import { syncNewShareCandles } from '../days/share-closes';
+import { fetchCandlesOfNewStock } from '../days/stock-closes';
 import { watchNetworkStatus, netHtml, netState, updateNet, updateServerDot } from '../frame/network-status';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
@@ -19,17 +19,17 @@ import { displayCur } from '../rates/display-currency';
 import { fxError } from '../rates/fx-errors';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
-import { save, saveImmediately } from '../save';
+import { save, saveDiaryNow } from '../save';
 import { state } from '../state';
 import './event-handlers';
 import { background } from './background';
-import { afterDataChange, refreshAfterDataChange, syncSources } from './data-change';
+import { afterDataChange, refreshAfterDiaryChange, syncSources } from './data-change';
 import { clearLivePrices, mapPrices } from './map-prices';
 import { marketAssets, symbolsToPoll } from './market-keys';
 import { loadPriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
-import { slowTick, startSlowLoop } from './slow-loop';
-import { fetchPriceNow, tick } from './tick';
+import { slowTick, startMinuteUpdateLoop } from './slow-loop';
+import { updateMarketPriceNow, tick } from './tick';
 import { fill24, pull24 } from './tickers';
 import { updateTrayText } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
@@ -46,7 +46,7 @@ function addListeners(): void {
   hasListeners = true;
   watchNetworkStatus();
   if (native.desktop) QZ.on('live', updateTrayText);
-  QZ.on('data:changed', syncNewShareCandles);
+  QZ.on('data:changed', fetchCandlesOfNewStock);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);
@@ -64,7 +64,7 @@ function addListeners(): void {
 function startLoop(): void {
   addListeners();
   void tick(true);
-  startSlowLoop();
+  startMinuteUpdateLoop();
   loadPriceSamples();
   clearInterval(tvTimer);
   tvTimer = setInterval(() => void tvTick(), TV_INTERVAL);
@@ -77,7 +77,7 @@ function startLoop(): void {
 export const loop = {
   startLoop,
   tick,
-  askAtOnce: fetchPriceNow,
+  askAtOnce: updateMarketPriceNow,
   refreshLive,
   background,
   symbolsToPoll,
@@ -112,10 +112,10 @@ export const loop = {
   netHtml,
   updateServerDot,
   save,
-  saveChange: saveImmediately,
+  saveChange: saveDiaryNow,
   syncSources,
   afterDataChange,
-  followChange: refreshAfterDataChange,
+  followChange: refreshAfterDiaryChange,
   displayCur,
   periodRange,
   periods,

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { adjustPriceForSplits } from '../../diary/days/price-on-day';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -12,7 +12,7 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/shares/tv';
 import { dayChange } from '../days/day-change';
-import { getShareDayChange } from '../days/midnight-prices';
+import { getStockChangeSinceMidnight } from '../days/midnight-prices';
 import { state } from '../state';
 
 /** A price that is older than this is no longer live. */
@@ -20,14 +20,14 @@ const STALE_AFTER = 3 * HOUR;
 
 let lastDiary: WeakRef<Diary> | undefined;
 
-function getSharePrice(asset: Asset): PriceEntry | null {
-  const money = getHeldFiatCode(asset);
+function getStockPrice(asset: Asset): PriceEntry | null {
+  const money = getFiatAssetCurrency(asset);
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
   return {
     p: money ? p : adjustPriceForSplits(requireComputedDiary(), asset.id, p, dayNow(), AFTER_ALL_DAYS),
-    ch24: money ? 0 : getShareDayChange(asset),
+    ch24: money ? 0 : getStockChangeSinceMidnight(asset),
     ts: quote.ts,
     native: quote.p,
     cur: quote.cur,
@@ -55,7 +55,7 @@ function getAccountPrice({ apiPx }: Asset, known: PriceEntry | undefined): Price
 }
 
 export function getAssetPrice(asset: Asset, previousPrice?: PriceEntry): PriceEntry | null {
-  if (engine.isTv(asset)) return getSharePrice(asset);
+  if (engine.isTv(asset)) return getStockPrice(asset);
   return asset.kind === 'market' ? (getCoinPrice(asset) ?? getAccountPrice(asset, previousPrice)) : null;
 }
 

@@ -1,5 +1,5 @@
 /** Lists the markets whose current price is needed. */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -12,11 +12,11 @@ import { state } from '../state';
 /** Held assets that an exchange prices. */
 export function marketAssets(): Asset[] {
   const held = engine.idsNow();
-  return engine.get()?.assets.filter((asset) => isExchangePriced(asset) && held.has(asset.id)) ?? [];
+  return engine.get()?.assets.filter((asset) => isPricedByCryptoExchange(asset) && held.has(asset.id)) ?? [];
 }
 
 /** Assets that active alerts refer to. */
-export function listAlertAssets(): Asset[] {
+export function listAssetsWithAlerts(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }
 
@@ -39,7 +39,7 @@ export function symbolsToPoll(): MarketKey[] {
     ...quoteList().map(getMarketKey),
     ...listWatchedMarkets(),
     ...(QZ.watchlist?.instruments().map(getMarketKey) ?? []),
-    ...listAlertAssets()
+    ...listAssetsWithAlerts()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),
     // The exchange rate of this currency is calculated from its price.

@@ -6,7 +6,7 @@ import { state } from '../state';
  * Is called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as
  * a poll.
  */
-export function recordPolledMarkets(
+export function recordMarketPollTimes(
   markets: Iterable<string>,
   polledAt: EpochMilliseconds,
   hasAnyAnswered: boolean,

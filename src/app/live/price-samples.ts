@@ -8,7 +8,7 @@ import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { isSplitSizedJump } from '../../market/archive/splits';
-import { getQuoteUnchangedSince, restoreLastQuotes } from '../../market/shares/last-trade';
+import { getQuoteUnchangedSince, restoreLastTradeTimes } from '../../market/shares/last-trade';
 import type { TradingViewQuote } from '../../market/types';
 import { state } from '../state';
 
@@ -23,7 +23,7 @@ export function loadPriceSamples(): void {
   const stored = store.loadAux<typeof state.tvSpark>(SAMPLES_FILE);
   if (stored) Object.assign(state.tvSpark, stored);
   Object.assign(state.tvLast, recordOrEmpty(store.loadAux(LAST_QUOTES_FILE)));
-  restoreLastQuotes(state.tvLast);
+  restoreLastTradeTimes(state.tvLast);
 }
 
 export function addPriceSample(ticker: string, { p: price, ch }: TradingViewQuote, now: EpochMilliseconds): void {

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
-import { waitUntilAutomaticEditsAllowed } from '../automatic-edits';
+import { waitUntilAutomaticDiaryEditsAllowed } from '../automatic-edits';
 import { rerender } from '../pages/navigation';
 import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
 import { backfillFx } from '../rates/fx-history';
@@ -26,13 +26,13 @@ let timer: ReturnType<typeof setInterval> | undefined;
 let runCount = 0;
 
 export async function updatePastExchangeRates(): Promise<void> {
-  await waitUntilAutomaticEditsAllowed();
+  await waitUntilAutomaticDiaryEditsAllowed();
   await adjustExchangerQuotesToMidnight();
   await backfillFx();
 }
 
 async function updateStakingRates(): Promise<void> {
-  await waitUntilAutomaticEditsAllowed();
+  await waitUntilAutomaticDiaryEditsAllowed();
   if (!(await QZ.staking?.refreshRates())) return;
   save();
   refreshLive();
@@ -55,7 +55,7 @@ export function slowTick(isFirst = false): void {
   if (isFirst || runCount % RUNS_PER_STAKING_RATES === 0) ignoreFailure(updateStakingRates());
 }
 
-export function startSlowLoop(): void {
+export function startMinuteUpdateLoop(): void {
   clearInterval(timer);
   timer = setInterval(() => {
     runCount += 1;

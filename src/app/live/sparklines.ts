@@ -12,7 +12,7 @@ import { views } from '../views';
 import { getOrCreateQuote } from './tickers';
 
 const ENOUGH_HOURS = 20;
-const AT_ONCE = 2;
+const MAX_PARALLEL_REQUESTS = 2;
 
 async function fetchLastDay(key: MarketKey): Promise<readonly Candle[]> {
   const market = ex.parse(key);
@@ -24,7 +24,7 @@ async function fetchLastDay(key: MarketKey): Promise<readonly Candle[]> {
 }
 
 export async function fetchSparklines(keys: readonly MarketKey[]): Promise<void> {
-  await pool(keys, AT_ONCE, async (key) => {
+  await pool(keys, MAX_PARALLEL_REQUESTS, async (key) => {
     const hours = await fetchLastDay(key);
     if (hours.length > 0) getOrCreateQuote(key).spark = hours.map(({ c }) => c);
   });

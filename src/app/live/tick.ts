@@ -10,22 +10,22 @@ import { ex } from '../../market/ex';
 import { pool } from '../../market/requests/job-pool';
 import type { MarketKey } from '../../market/types';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
-import { areAutomaticEditsAllowed } from '../automatic-edits';
-import { hasPendingRateUpdate } from '../days/pending-today-change';
+import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
+import { hasPendingExchangeRateUpdate } from '../days/pending-today-change';
 import { closeMissing } from '../days/day-closing';
 import { fetchMidnightPricesOfHoldings, requestMissingMidnightPrices } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
 import { DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
-import { recordPolledMarkets } from './polled-markets';
+import { recordMarketPollTimes } from './polled-markets';
 import { background } from './background';
 import { mapPrices, markStalePrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { updatePastExchangeRates } from './slow-loop';
 import { fill24, getOrCreateQuote } from './tickers';
-import { refreshStaleShareQuotes, hasShareHoldings, hasRecentShareQuotes } from './tv-loop';
+import { refreshStaleStockQuotes, hasStockHoldings, hasRecentStockQuotes } from './tv-loop';
 
 const MAX_PARALLEL_REQUESTS = 6;
 /**
@@ -34,12 +34,12 @@ const MAX_PARALLEL_REQUESTS = 6;
  */
 const PRICES_TIMEOUT = 20_000;
 const CLOSING_TIMEOUT = 3000;
-const SHARES_TIMEOUT = 3000;
+const STOCKS_TIMEOUT = 3000;
 /**
  * How long the closing of yesterday waits for the quotes of held stocks. Without them, the day would be closed with the
  * last received price.
  */
-const HELD_SHARES_TIMEOUT = 15_000;
+const HELD_STOCKS_TIMEOUT = 15_000;
 const TRAY_INTERVAL_SEC = 15;
 /** A timer may fire a little before the clock reaches its time. */
 const TIMER_TOLERANCE = 20;
@@ -78,7 +78,7 @@ function updateChartPairs(): void {
 }
 
 async function closeDays(): Promise<void> {
-  if (!areAutomaticEditsAllowed()) return;
+  if (!areAutomaticDiaryEditsAllowed()) return;
   try {
     await closeMissing();
     await fetchMidnightPricesOfHoldings();
@@ -135,7 +135,7 @@ function storePrices({ askedAt, prices }: PriceResponses): void {
 }
 
 /** Fetches one market's price at once, for a trade in an instrument that isn't polled. */
-export async function fetchPriceNow(marketKey: MarketKey): Promise<void> {
+export async function updateMarketPriceNow(marketKey: MarketKey): Promise<void> {
   storePrices(await fetchPrices([marketKey]));
   mapPrices();
   runOrLogError('price', refreshLive);
@@ -146,8 +146,8 @@ function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): 
   const { askedAt, prices, failures } = responses;
   storePrices(responses);
   // If no exchange is polled, the quotes of stocks show whether there is a connection.
-  const hasAnyAnswered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
-  recordPolledMarkets(keys, askedAt, hasAnyAnswered);
+  const hasAnyAnswered = keys.length > 0 ? prices.size > 0 : hasRecentStockQuotes();
+  recordMarketPollTimes(keys, askedAt, hasAnyAnswered);
   if (hasAnyAnswered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
   else if (keys.length > 0 || state.online) {
     const error = failures.get(keys[0] ?? '');
@@ -162,9 +162,9 @@ async function updatePrices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   updateChartPairs();
-  const stockQuotes = refreshStaleShareQuotes();
-  const closing = waitAtMost(hasShareHoldings() ? HELD_SHARES_TIMEOUT : SHARES_TIMEOUT, stockQuotes).then(closeDays);
-  const [responses] = await Promise.all([fetchPrices(keys), waitAtMost(SHARES_TIMEOUT, stockQuotes)]);
+  const stockQuotes = refreshStaleStockQuotes();
+  const closing = waitAtMost(hasStockHoldings() ? HELD_STOCKS_TIMEOUT : STOCKS_TIMEOUT, stockQuotes).then(closeDays);
+  const [responses] = await Promise.all([fetchPrices(keys), waitAtMost(STOCKS_TIMEOUT, stockQuotes)]);
   const wasOffline = state.online === false;
   applyResponses(keys, responses);
   // After the connection has come back, the old change is hidden until the days are closed. It doesn't fit the new
@@ -185,7 +185,7 @@ async function runOnce(): Promise<void> {
   endedAt = Date.now();
   runOrLogError('tick', refreshLive);
   // After a sleep, exchange rates are updated without waiting for the slow loop.
-  if (state.catchingUp || hasPendingRateUpdate())
+  if (state.catchingUp || hasPendingExchangeRateUpdate())
     for (const work of [refreshFx, updatePastExchangeRates]) ignoreFailure(work());
   runAllOrLogErrors('alerts', [
     () => QZ.alerts?.sample(state.live),

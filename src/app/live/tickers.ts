@@ -10,7 +10,7 @@ import { state } from '../state';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
 
-const AT_ONCE = 4;
+const MAX_PARALLEL_REQUESTS = 4;
 
 /** Returns the market's quote, and creates it if it is missing. A price of 0 means that it isn't known. */
 export function getOrCreateQuote(key: MarketKey): QuoteEntry {
@@ -46,7 +46,7 @@ function storeTicker({ sym, p, open, ch24 }: Ticker24Hours): void {
 /** Fetches the change over 24 hours for several markets. */
 export async function pull24(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
-  const tickers = await pool(keys, AT_ONCE, (key) => ex.ticker24(key));
+  const tickers = await pool(keys, MAX_PARALLEL_REQUESTS, (key) => ex.ticker24(key));
   for (const ticker of tickers) if (!failed(ticker) && ticker.sym) storeTicker(ticker);
   mapPrices();
   refreshLive();

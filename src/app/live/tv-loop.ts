@@ -13,10 +13,10 @@ import { yahoo } from '../../market/shares/yahoo';
 import { saveMidnightPrices } from '../days/save-midnight-prices';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
-import { recordPolledMarkets } from './polled-markets';
+import { recordMarketPollTimes } from './polled-markets';
 import { background } from './background';
 import { mapPrices } from './map-prices';
-import { listAlertAssets } from './market-keys';
+import { listAssetsWithAlerts } from './market-keys';
 import { addPriceSample, savePriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 
@@ -49,13 +49,13 @@ function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   return needsAlternatives ? [sym, ...alt] : [sym];
 }
 
-function listShares() {
+function listStocks() {
   const held = engine.idsNow();
   return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held.has(asset.id) || !asset.archived)) ?? [];
 }
 
-export function hasShareHoldings(): boolean {
-  return listShares().some(({ id }) => engine.idsNow().has(id));
+export function hasStockHoldings(): boolean {
+  return listStocks().some(({ id }) => engine.idsNow().has(id));
 }
 
 function listWatchedTickers(): string[] {
@@ -69,7 +69,7 @@ export function tvTickers(): string[] {
       ...quoteList()
         .filter(({ src }) => src === 'tv')
         .flatMap(listTickersOfQuote),
-      ...[...listShares(), ...listAlertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+      ...[...listStocks(), ...listAssetsWithAlerts().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
       ...listWatchedTickers(),
     ]),
   ].filter(Boolean);
@@ -130,15 +130,15 @@ async function runOnce(): Promise<void> {
   lastTickers = new Set(tvTickers());
   await waitAtMost(RUN_TIMEOUT, fetchQuotes());
   currentRun = null;
-  failedRuns = hasRecentShareQuotes() ? 0 : failedRuns + 1;
+  failedRuns = hasRecentStockQuotes() ? 0 : failedRuns + 1;
   const first = [...lastTickers].filter((ticker) => !state.asked.has(ticker));
-  recordPolledMarkets(lastTickers, ranAt, hasRecentShareQuotes());
+  recordMarketPollTimes(lastTickers, ranAt, hasRecentStockQuotes());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
-  await fetchNewShareQuotes();
+  await fetchQuotesOfNewTickers();
 }
 
 /** Fetches tickers that have just been added, by a screen or another portfolio. Their last price may be hours old. */
-export async function fetchNewShareQuotes(): Promise<void> {
+export async function fetchQuotesOfNewTickers(): Promise<void> {
   if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
 }
 
@@ -150,12 +150,12 @@ export async function tvTick(): Promise<void> {
 }
 
 /** Whether TradingView or Yahoo Finance has answered recently. */
-export function hasRecentShareQuotes(): boolean {
+export function hasRecentStockQuotes(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, LONG_ABSENCE));
 }
 
 /** After a start, a longer absence or a failed run, fetches quotes without waiting for the next run. */
-export async function refreshStaleShareQuotes(): Promise<void> {
+export async function refreshStaleStockQuotes(): Promise<void> {
   if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();
   else if (failedRuns > 0 && isOlderThan(ranAt, getBackoffDelay(FIRST_RETRY_DELAY, failedRuns - 1, LONG_ABSENCE)))
     await tvTick();

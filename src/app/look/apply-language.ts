@@ -13,7 +13,7 @@ async function loadChinese(): Promise<void> {
 }
 
 /** Before the diary is open, the language of the last start is used. */
-export function loadLastLanguage(): Promise<boolean> {
+export function loadLastUsedLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST_LANGUAGE_KEY) ?? 'ru');
 }
 

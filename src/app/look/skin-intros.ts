@@ -11,7 +11,7 @@ function isQuiet(): boolean {
   return Boolean((globalThis as { QZ_NO_AUTUMN_TOAST?: unknown }).QZ_NO_AUTUMN_TOAST);
 }
 
-function introduceSkins(doc: Diary): void {
+function introduceThemes(doc: Diary): void {
   const { settings } = doc;
   const hasData = doc.assets.length > 0 || doc.days.length > 0;
   const isUsed = hasData || doc.ops.some((op) => op.type !== 'note');
@@ -33,10 +33,10 @@ function introduceSkins(doc: Diary): void {
 }
 
 /** Is called each time the settings are applied, and does nothing after the first time. */
-export function introduceNewSkins(): void {
+export function introduceNewThemes(): void {
   const doc = engine.get();
   if (!doc) return;
-  introduceSkins(doc);
+  introduceThemes(doc);
   if (hasCheckedSeason) return;
   hasCheckedSeason = true;
   state.seasonIntro = seasonCheck();

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { autumnPicture } from './autumn-picture';
+import { renderAutumnThemePreview } from './autumn-theme-preview';
 import type { AnimatedTheme } from './animated-theme';
 
 /** Tables by theme are a `Record` of these ids, so that the compiler finds a missing one. */
@@ -44,7 +44,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Оранжевый и серый, листопад, погода, день и ночь',
     colors: ['#161514', '#FF8A3D', '#F2B53F', '#EC4D63'],
     season: true,
-    thumb: autumnPicture,
+    thumb: renderAutumnThemePreview,
   },
   {
     id: 'winter',

@@ -32,13 +32,13 @@ export function featureOk(view: string): boolean {
 }
 
 /** A text that changes whenever a page becomes available or unavailable. */
-export function getFeatureSignature(): string {
+export function getFeatureAccessFingerprint(): string {
   return Object.keys(FEATURES)
     .map((id) => `${id}:${isFeatureVisible(id)}`)
     .join(',');
 }
 
-export function showFeatureUnavailable(featureName: string): void {
+export function showFeatureUnavailableToast(featureName: string): void {
   toast(T('Раздел «{n}» сейчас недоступен', { n: T(featureName) }), '', 3000);
 }
 
@@ -55,6 +55,6 @@ export function toolOk(tool: string): boolean {
 /** Whether the tool may be opened after a click. If not, a message is shown. */
 export function toolTry(tool: string): boolean {
   const open = isFeatureVisible(tool);
-  if (!open) showFeatureUnavailable(TOOLS[tool] ?? tool);
+  if (!open) showFeatureUnavailableToast(TOOLS[tool] ?? tool);
   return open;
 }

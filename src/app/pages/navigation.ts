@@ -10,7 +10,7 @@ import { featureOk } from './feature-access';
 import { ENVS, getPageHeading, parentView, getTopLevelPage } from './pages';
 import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fit-text';
-import { afterPointerUp } from '../../foundation/ui/after-pointer-up';
+import { renderAfterPointerUp } from '../../foundation/ui/after-pointer-up';
 import { $, setText, $$ } from '../../foundation/ui/elements';
 import { navigated } from '../../foundation/ui/motion/frames';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
@@ -149,10 +149,10 @@ function redrawNow(): void {
 /** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
 export function redrawPage(redrawFrameFirst?: () => void): void {
   frameToDraw = redrawFrameFirst ?? frameToDraw;
-  afterPointerUp(redrawNow);
+  renderAfterPointerUp(redrawNow);
 }
 
-export function trackPageScroll(app: HTMLElement): void {
+export function updateHeaderOnScroll(app: HTMLElement): void {
   app.addEventListener(
     'scroll',
     ({ target }) => {

@@ -1,5 +1,5 @@
 import { QZ } from '../../foundation/qz';
-import { FEATURES, featureOk, showFeatureUnavailable } from './feature-access';
+import { FEATURES, featureOk, showFeatureUnavailableToast } from './feature-access';
 import { go, type NavigationOptions } from './navigation';
 
 /**
@@ -7,7 +7,7 @@ import { go, type NavigationOptions } from './navigation';
  */
 export function openFeature(id: string, options?: NavigationOptions): boolean {
   if (!featureOk(id)) {
-    showFeatureUnavailable(FEATURES[id] ?? id);
+    showFeatureUnavailableToast(FEATURES[id] ?? id);
     return false;
   }
   go(id, options);

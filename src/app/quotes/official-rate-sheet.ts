@@ -22,27 +22,27 @@ const SHOWN_DAYS = 92;
 /** Responses by day, until the page is closed. */
 const histories = new Map<Day, readonly DailyRate[]>();
 
-function rubles(value: number, decimals = 4): string {
+function formatRubles(value: number, decimals = 4): string {
   return `${num(value, decimals)} ₽`;
 }
 
-function unavailable(reason: string): string {
+function describeBankError(reason: string): string {
   return T('ЦБ РФ недоступен: {e}', { e: reason });
 }
 
-function change(v: number, prev: number, prevDate: string | null): Markup {
+function renderRateChange(v: number, prev: number, prevDate: string | null): Markup {
   const by = round(v - prev, 4);
   const sign = by > 0 ? '+' : by < 0 ? MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${signClass(by)}">${sign}${rubles(Math.abs(by))}</b></p>`;
+  return html`<p class="sub">${T('Предыдущий')} (${fmtDate(prevDate, 'short')}) <b class="num">${formatRubles(prev)}</b> · ${T('изменение')} <b class="num ${signClass(by)}">${sign}${formatRubles(Math.abs(by))}</b></p>`;
 }
 
-function head(): Markup {
+function renderRateHeader(): Markup {
   const quote = getOfficialDollarRate();
   if (!quote?.v)
-    return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
+    return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? describeBankError(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
-  return html`<p class="quote-p"><b class="fig num">${rubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
-    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
+  return html`<p class="quote-p"><b class="fig num">${formatRubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
+    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && renderRateChange(v, prev, prevDate)}`;
 }
 
 async function fetchHistory(): Promise<readonly DailyRate[]> {
@@ -54,7 +54,7 @@ async function fetchHistory(): Promise<readonly DailyRate[]> {
   return rates;
 }
 
-export function openOfficialRateSheet(): void {
+export function openOfficialDollarRateSheet(): void {
   let cleanups: (() => void)[] = [];
   const sheet = openSheet({
     title: T('Доллар США · ЦБ РФ'),
@@ -64,7 +64,7 @@ export function openOfficialRateSheet(): void {
   });
   const place = $('.quote-head', sheet.body);
   const draw = (): void => {
-    if (place) renew(place, head());
+    if (place) renew(place, renderRateHeader());
   };
   cleanups = [QZ.on('quotes', draw)];
   draw();
@@ -86,7 +86,7 @@ export function openOfficialRateSheet(): void {
         chart.set(
           {
             series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
-            fmt: (v) => rubles(v, 2),
+            fmt: (v) => formatRubles(v, 2),
             lastBadge: true,
             tfMs: DAY,
           },
@@ -95,7 +95,7 @@ export function openOfficialRateSheet(): void {
         setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
       },
       (error: unknown) => {
-        if (!sheet.closed) setText(note, unavailable(getErrorMessage(error)));
+        if (!sheet.closed) setText(note, describeBankError(getErrorMessage(error)));
       },
     );
 }

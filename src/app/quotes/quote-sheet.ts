@@ -8,7 +8,7 @@ import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem, TradingViewQuote } from '../../market/types';
 import { pctPill } from '../kit/pills';
 import { state } from '../state';
-import { openOfficialRateSheet } from './official-rate-sheet';
+import { openOfficialDollarRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { getQuoteName } from './quote-rows';
 import { subscribeToMarket } from './watched-markets';
@@ -33,7 +33,7 @@ export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, ref
   return tv.fmt({ p: quotePrice, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, referencePrice);
 }
 
-function source(item: QuoteItem, sub: string | null | undefined): string {
+function describeQuoteSource(item: QuoteItem, sub: string | null | undefined): string {
   if (item.src === 'tv') return sub || `${item.sym} · TradingView`;
   return item.sub || item.sym;
 }
@@ -55,18 +55,18 @@ export function getQuoteTime(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }
 
-function head(item: QuoteItem): Markup {
+function renderQuoteHeader(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
   const ts = getQuoteTime(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedList([source(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
+    <p class="sub">${renderDotSeparatedList([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
 }
 
 /** Opens the sheet of an instrument, or shows it in the workspace. */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {
-    openOfficialRateSheet();
+    openOfficialDollarRateSheet();
     return;
   }
   if (QZ.term?.takeQuote(item)) return;
@@ -97,7 +97,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (chart) sheet.close = (silent) => chart.beforeClosing(() => close(silent));
 
   const draw = (): void => {
-    if (place) renew(place, head(item));
+    if (place) renew(place, renderQuoteHeader(item));
   };
   const follow = (): void => {
     draw();

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
 import { rerender } from '../pages/navigation';
-import { saveImmediately } from '../save';
+import { saveDiaryNow } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
 import { getQuoteName } from './quote-rows';
@@ -70,7 +70,7 @@ function saveList(list: QuoteItem[]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.quotes = list;
-  void saveImmediately(T('Котировки сохранены'));
+  void saveDiaryNow(T('Котировки сохранены'));
   QZ.emit('quotes:edited');
   void refreshCbr();
   rerender();

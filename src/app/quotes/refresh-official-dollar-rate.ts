@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/rates/cbr';
 import {
   storeOfficialDollarRate,
-  recordDollarRateError,
+  recordOfficialDollarRateError,
   getOfficialDollarRate,
   type OfficialDollarRate,
 } from '../rates/official-dollar-rate';
@@ -29,7 +29,7 @@ export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   try {
     storeOfficialDollarRate(await cbr.quote());
   } catch (error) {
-    recordDollarRateError(getErrorMessage(error));
+    recordOfficialDollarRateError(getErrorMessage(error));
     return getOfficialDollarRate();
   } finally {
     isRunning = false;

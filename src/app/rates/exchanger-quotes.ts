@@ -12,7 +12,7 @@ import { dayNow } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
-import { addMarketRatesToQuotes, fetchMarketExchangeRates } from './market-rates';
+import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 
 /** How long saving is delayed. Usually the day has been closed by then, and both changes are uploaded together. */
 const SAVE_DELAY = 15_000;
@@ -26,7 +26,7 @@ function saveAfterClosing(): void {
  * Stores the latest quotes of days that are over. Has to be called before newer rates are stored and before days are
  * closed.
  */
-export function archiveAndSaveExchangerQuotes(): void {
+export function saveExchangerQuotesOfPastDays(): void {
   if (engine.keepHeard()) saveAfterClosing();
 }
 
@@ -53,7 +53,7 @@ async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Pr
   const days = quotes.map(({ day }) => day).toSorted();
   const [midnightRates, withMarketRates] = await Promise.all([
     fetchMarketExchangeRates(code, days, false),
-    addMarketRatesToQuotes(code, quotes),
+    addMarketRatesToExchangerQuotes(code, quotes),
   ]);
   return withMarketRates.flatMap(({ day, rate, buy, market }): DatedQuote[] => {
     const end = midnightRates.get(day);

@@ -21,15 +21,15 @@ function getRateErrors(settings: Settings): RateErrors {
  * Returns the text of an error. If a data source doesn't answer, the app's server reports this in a language of its
  * own, so that text is replaced.
  */
-export function describeRateError(error: unknown): string {
+export function describeExchangeRateError(error: unknown): string {
   if ((error as ResponseError | null)?.code === 'source') return T('нет ответа');
   return (error instanceof Error && error.message) || 'error';
 }
 
-export function recordFxError(currency: string, kind: RateKind, error: unknown): void {
+export function recordExchangeRateError(currency: string, kind: RateKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  const msg = describeRateError(error);
+  const msg = describeExchangeRateError(error);
   getRateErrors(settings)[`${currency}:${kind}`] = { msg, ts: Date.now() };
   if (currency !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });

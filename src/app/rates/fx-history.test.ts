@@ -14,7 +14,7 @@ import { backfillFx } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  createRateUpdateCheck: (code: string) => (day: DayRecord) =>
+  createBetterRateCheck: (code: string) => (day: DayRecord) =>
     source.isHeard && day.fxAway?.[code] === DAYS_AWAY_WITHOUT_QUOTE,
   isAwaitingExchangerQuotes: () => false,
   fetchPastExchangeRates: async (code: string, days: readonly string[]) => {

@@ -3,13 +3,13 @@
  * Estimated rates are improved when exchangers' quotes closer to their day have become known. Days with operations
  * before the first closed day are treated the same way.
  */
-import { isReportedDay } from '../../diary/days/day-views';
-import { getKnownRate, withBetterRate } from '../../diary/days/merge-day-records';
+import { isImportedDay } from '../../diary/days/day-views';
+import { getKnownExchangeRate, withBetterExchangeRate } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { listShownFiatCodes } from '../../diary/document/currencies';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { getOrCompute } from '../../diary/document/get-or-compute';
-import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
+import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, DayRecord, Diary, LedgerEntry, EpochMilliseconds } from '../../diary/types';
@@ -19,9 +19,9 @@ import { getBackoffDelay } from '../../foundation/time/waiting';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
-import { fetchPastBitcoinRates } from './past-bitcoin-rates';
-import { updateRatesBeforeFirstClose, listDaysBeforeFirstClose } from './rates-before-first-close';
-import { createRateUpdateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
+import { fetchPastDollarRatesInBitcoin } from './past-bitcoin-rates';
+import { updateRatesBeforeFirstClose, listDaysNeedingRateBeforeFirstClose } from './rates-before-first-close';
+import { createBetterRateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 /** The delay before the same days are requested again. It grows while there is nothing new. */
@@ -43,12 +43,12 @@ QZ.on('net:online', () => {
  * rubles.
  */
 function isRateMissing(day: DayRecord, code: string): boolean {
-  return !getKnownRate(day, code) && !(code === 'RUB' && isReportedDay(day));
+  return !getKnownExchangeRate(day, code) && !(code === 'RUB' && isImportedDay(day));
 }
 
 function findFirstHeldDay(doc: Diary, code: string): Day {
   const { initialState: base, steps } = requireComputedDiary().ledger;
-  const quoted = new Set(groupAssetsByCurrency(doc)(code));
+  const quoted = new Set(createAssetsByCurrencyLookup(doc)(code));
   if ([...quoted].some((id) => base.q[id])) return '';
   const isAbout = ({ moves }: LedgerEntry): boolean => moves.some(({ id }) => quoted.has(id));
   return steps.find(({ entries }) => entries.some(isAbout))?.d ?? AFTER_ALL_DAYS;
@@ -81,7 +81,7 @@ function getClosedDays(doc: Diary, code: string): RateDays {
 }
 
 const getDaysBeforeFirstClose = (code: string): RateDays => ({
-  days: listDaysBeforeFirstClose(code),
+  days: listDaysNeedingRateBeforeFirstClose(code),
   change: (better) => updateRatesBeforeFirstClose(code, better),
 });
 
@@ -91,7 +91,7 @@ async function fillRates(
   { days: all, change }: RateDays,
   force: boolean,
 ): Promise<number> {
-  const canImprove = createRateUpdateCheck(currency);
+  const canImprove = createBetterRateCheck(currency);
   const days = all.filter((day) => isRateMissing(day, currency) || canImprove(day));
   const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = lastRequests.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
@@ -105,17 +105,20 @@ async function fillRates(
   lastRequests.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
   pendingRequests.add(requestKey);
-  const rates = await (currency === 'BTC' ? fetchPastBitcoinRates : fetchPastExchangeRates)(currency, dates).finally(
-    () => pendingRequests.delete(requestKey),
-  );
+  const rates = await (currency === 'BTC' ? fetchPastDollarRatesInBitcoin : fetchPastExchangeRates)(
+    currency,
+    dates,
+  ).finally(() => pendingRequests.delete(requestKey));
   if (rates.size > 0) lastRequests.set(requestKey, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
     // The same diary may soon be open again, or be replaced by a copy that contains another device's changes.
     lastRequests.delete(requestKey);
     return 0;
   }
-  const getAssetsInCurrency = groupAssetsByCurrency(doc);
-  const filled = change((day) => withBetterRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency));
+  const getAssetsInCurrency = createAssetsByCurrencyLookup(doc);
+  const filled = change((day) =>
+    withBetterExchangeRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency),
+  );
   // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
   if (filled > 0 && rates.size === days.length) lastRequests.delete(requestKey);
   // The days are recalculated for each currency at once, because another source may take a minute to answer.

@@ -1,5 +1,5 @@
 /** Keeps the current exchange rates of the dollar up to date, for all currencies that the diary uses. */
-import { getKnownRate } from '../../diary/days/merge-day-records';
+import { getKnownExchangeRate } from '../../diary/days/merge-day-records';
 import { getRateTimestamp, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
@@ -14,8 +14,8 @@ import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
 import { isRateStale } from './pending-rates';
-import { recordFxError, type RateKind } from './fx-errors';
-import { archiveAndSaveExchangerQuotes } from './exchanger-quotes';
+import { recordExchangeRateError, type RateKind } from './fx-errors';
+import { saveExchangerQuotesOfPastDays } from './exchanger-quotes';
 import { estimateExchangerRate } from './past-rates';
 import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getRateSource } from './rate-source';
 
@@ -61,12 +61,12 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
   engine.setFxLive(code, 'cb', estimate || (await fetchLatestExchangeRate(code, known)));
   // A day that was closed without a connection uses the last known rate, which can differ between devices.
   const last = engine.get()?.days.at(-1);
-  if (!isOfToday && last && !getKnownRate(last, code)) engine.rebuild();
+  if (!isOfToday && last && !getKnownExchangeRate(last, code)) engine.rebuild();
   return true;
 }
 
 function storeExchangerRate(code: string, best: BankRate): boolean {
-  archiveAndSaveExchangerQuotes();
+  saveExchangerQuotesOfPastDays();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
@@ -123,7 +123,7 @@ async function refreshOrRecordError(kind: RateKind, code: string, force: boolean
   try {
     return await REFRESH_BY_KIND[kind](code, force);
   } catch (error) {
-    recordFxError(code, kind, error);
+    recordExchangeRateError(code, kind, error);
     return false;
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
-import { fetchMarketExchangeRates, addMarketRatesToQuotes } from './market-rates';
+import { fetchMarketExchangeRates, addMarketRatesToExchangerQuotes } from './market-rates';
 
 /** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
 function hours(from: string, to: string, length = HOUR): YahooCandleRows {
@@ -78,5 +78,5 @@ test.each([
     hours(new Date(from).toISOString(), new Date(to ?? 0).toISOString(), tf === '1h' ? HOUR : HOUR / 4),
   );
   const word = { rate: 100, at: Date.parse(at) };
-  expect(await addMarketRatesToQuotes('RUB', [word])).toEqual([{ ...word, market: expect.closeTo(market) }]);
+  expect(await addMarketRatesToExchangerQuotes('RUB', [word])).toEqual([{ ...word, market: expect.closeTo(market) }]);
 });

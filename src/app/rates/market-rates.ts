@@ -51,10 +51,10 @@ async function fetchRatesAt(
 }
 
 /** Adds the market's rate at the moment of each quote, if the quote was stored without it. */
-export async function addMarketRatesToQuotes<Word extends ExchangerQuote>(
+export async function addMarketRatesToExchangerQuotes<Quote extends ExchangerQuote>(
   currency: string,
-  quotes: readonly Word[],
-): Promise<Word[]> {
+  quotes: readonly Quote[],
+): Promise<Quote[]> {
   const momentsWithoutRate = quotes.flatMap(({ market, at }) => (market || !at ? [] : at));
   // Quarter hours are used where they exist, because the rate may move far within an hour.
   const step = momentsWithoutRate.some((at) => isOlderThan(at, DAYS_WITH_QUARTER_HOURLY_RATES * DAY)) ? HOUR : HOUR / 4;

@@ -24,7 +24,7 @@ export function storeOfficialDollarRate(rate: OfficialRubleRate): void {
   store.saveAux(FILE, rate);
 }
 
-export function recordDollarRateError(reason: string): void {
+export function recordOfficialDollarRateError(reason: string): void {
   const now = Date.now();
   const known = getOfficialDollarRate() ?? { v: null, date: '', prev: null, prevDate: null, hist: null, ts: now };
   state.cbrq = { ...known, err: reason, errTs: now };

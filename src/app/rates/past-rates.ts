@@ -5,7 +5,7 @@
  */
 import {
   type KnownRate,
-  getKnownRate,
+  getKnownExchangeRate,
   DAYS_AWAY_WITHOUT_QUOTE,
   DAYS_AWAY_OF_UNFINISHED_DAY,
 } from '../../diary/days/merge-day-records';
@@ -17,10 +17,10 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { withTimeout } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
-import { shouldKeepWaitingFor } from '../keep-waiting';
+import { shouldKeepWaitingForValue } from '../keep-waiting';
 import { fetchBankExchangeRates, MAX_DAILY_RATE_REQUESTS } from './bank-rates';
 import { fxError } from './fx-errors';
-import { addMarketRatesToQuotes, fetchMarketExchangeRates } from './market-rates';
+import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 import {
   fetchLatestExchangeRate,
   type KnownRateSource,
@@ -39,7 +39,7 @@ type Rates = ReadonlyMap<Day, KnownRate>;
 function listQuoteDays(code: string): QuoteDay[] {
   const quoteDays = new Map<Day, ExchangerQuote>();
   for (const day of engine.get()?.days ?? []) {
-    const known = getKnownRate(day, code);
+    const known = getKnownExchangeRate(day, code);
     if (known?.buy) quoteDays.set(day.d, { rate: known.rate });
   }
   for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) quoteDays.set(day, rates[code]);
@@ -76,14 +76,14 @@ export function hasNewerBankRate(currency: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(currency).cb ?? {};
   const isByBank = engine.fiatCfg(currency).src === 'cbr' && !isMarketRateUsed(currency);
   const isOpen = isByBank && day.fxAway?.[currency] === DAYS_AWAY_OF_UNFINISHED_DAY && !isOverInUtc(day.d);
-  return isOpen && Boolean(value) && value !== getKnownRate(day, currency)?.rate;
+  return isOpen && Boolean(value) && value !== getKnownExchangeRate(day, currency)?.rate;
 }
 
 /**
  * Returns a function that tells whether a better rate of a closed day is available now: an exchangers' quote closer to
  * the day, or a rate that its source has published since.
  */
-export function createRateUpdateCheck(currency: string): (day: DayRecord) => boolean {
+export function createBetterRateCheck(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')
     return (day) =>
       ([DAYS_AWAY_OF_UNFINISHED_DAY, DAYS_AWAY_WITHOUT_QUOTE].includes(day.fxAway?.[currency] ?? 0) &&
@@ -91,7 +91,7 @@ export function createRateUpdateCheck(currency: string): (day: DayRecord) => boo
       hasNewerBankRate(currency, day);
   const quoteDays = listQuoteDays(currency);
   return (day) => {
-    const { away = 0 } = (day.fxAway && getKnownRate(day, currency)) || {};
+    const { away = 0 } = (day.fxAway && getKnownExchangeRate(day, currency)) || {};
     return away > countDaysApart(findNearestQuote(quoteDays, day.d), day.d);
   };
 }
@@ -100,7 +100,7 @@ export function createRateUpdateCheck(currency: string): (day: DayRecord) => boo
 export function isAwaitingExchangerQuotes(currency: string): boolean {
   const isMissing =
     engine.fiatCfg(currency).src === 'bestchange' && !fxError(currency, 'best') && listQuoteDays(currency).length === 0;
-  return shouldKeepWaitingFor(`${currency} exchangers`, isMissing);
+  return shouldKeepWaitingForValue(`${currency} exchangers`, isMissing);
 }
 
 const isMarketRateUsed = (code: string): boolean =>
@@ -183,7 +183,7 @@ export async function estimateExchangerRate(
   currency: string,
   knownSource: KnownRateSource | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
-  const [last] = await addMarketRatesToQuotes(currency, listQuoteDays(currency).slice(-1));
+  const [last] = await addMarketRatesToExchangerQuotes(currency, listQuoteDays(currency).slice(-1));
   if (!last) return null;
   const now = await fetchLatestExchangeRate(currency, knownSource, MARKET_RATE_SOURCE);
   const fetchRates = now.src === MARKET_RATE_SOURCE ? fetchMarketExchangeRates : fetchBankRatesAsEstimates;
@@ -243,7 +243,7 @@ export async function fetchPastExchangeRates(currency: string, days: readonly Da
   if (days.length === 0 || isAwaitingExchangerQuotes(currency)) return new Map();
   const quoteDays = src === 'bestchange' ? listQuoteDays(currency) : [];
   if (quoteDays.length > 0)
-    return estimateExchangerRates(currency, days, await addMarketRatesToQuotes(currency, quoteDays));
+    return estimateExchangerRates(currency, days, await addMarketRatesToExchangerQuotes(currency, quoteDays));
   const official = await fetchOfficialRates(currency, days);
   if (src !== 'bestchange') return official;
   return new Map([...official].map(([day, { rate }]) => [day, { rate, away: DAYS_AWAY_WITHOUT_QUOTE }]));

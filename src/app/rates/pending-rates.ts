@@ -1,6 +1,6 @@
 /** Whether exchange rates of the dollar are still missing. Today's change needs those of midnight and of now. */
-import { isReportedDay } from '../../diary/days/day-views';
-import { getKnownRate } from '../../diary/days/merge-day-records';
+import { isImportedDay } from '../../diary/days/day-views';
+import { getKnownExchangeRate } from '../../diary/days/merge-day-records';
 import { fxLive, getLatestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
@@ -8,10 +8,10 @@ import type { Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
-import { shouldKeepWaitingFor } from '../keep-waiting';
+import { shouldKeepWaitingForValue } from '../keep-waiting';
 import { fxError } from './fx-errors';
 import { findFirstDayNeedingRate } from './fx-history';
-import { createRateUpdateCheck, hasNewerBankRate } from './past-rates';
+import { createBetterRateCheck, hasNewerBankRate } from './past-rates';
 import { MARKET_RATE_SOURCE } from './rate-source';
 
 /** How long to wait for a better rate. The known one is about right meanwhile. */
@@ -52,8 +52,8 @@ function isMidnightRateKnown(doc: Diary, currency: string): boolean {
   const last = doc.days.at(-1);
   return (
     !last ||
-    isReportedDay(last) ||
-    getKnownRate(last, currency) !== null ||
+    isImportedDay(last) ||
+    getKnownExchangeRate(last, currency) !== null ||
     last.d < findFirstDayNeedingRate(doc, currency)
   );
 }
@@ -66,7 +66,7 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
   const last = days.at(-1);
   if (!last) return false;
   return (
-    ((last.fxAway?.[currency] ?? 0) >= 2 && createRateUpdateCheck(currency)(last)) || hasNewerBankRate(currency, last)
+    ((last.fxAway?.[currency] ?? 0) >= 2 && createBetterRateCheck(currency)(last)) || hasNewerBankRate(currency, last)
   );
 }
 
@@ -78,10 +78,10 @@ export function isRatePending(diary: Diary, currency: string): boolean {
     );
   const isMissing = !isRateFromToday(diary, currency) || !isMidnightRateKnown(diary, currency);
   return [
-    shouldKeepWaitingFor(currency, isMissing, { hasFailedSince: hasFailedSince }),
-    shouldKeepWaitingFor(`${currency} now`, isRateHoursOld(diary, currency), {
+    shouldKeepWaitingForValue(currency, isMissing, { hasFailedSince }),
+    shouldKeepWaitingForValue(`${currency} now`, isRateHoursOld(diary, currency), {
       timeout: BETTER_RATE_TIMEOUT,
-      hasFailedSince: hasFailedSince,
+      hasFailedSince,
     }),
   ].includes(true);
 }
@@ -91,4 +91,4 @@ export function isRatePending(diary: Diary, currency: string): boolean {
  * and their difference would appear as a change.
  */
 export const isMidnightRateUpdatePending = (doc: Diary, currency: string): boolean =>
-  shouldKeepWaitingFor(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });
+  shouldKeepWaitingForValue(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });

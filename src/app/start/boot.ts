@@ -10,7 +10,7 @@ import { series } from '../../market/series';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { updateBell } from '../frame/bell';
 import { renderShell } from '../frame/shell';
-import { recordDisplayedFeatures } from '../live/apply-feature-access';
+import { rememberDisplayedThemeAndFeatures } from '../live/apply-feature-access';
 import { loop } from '../live/loop';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
@@ -18,7 +18,7 @@ import { go } from '../pages/navigation';
 import { save } from '../save';
 import { type HostInfo, state } from '../state';
 import { views } from '../views';
-import { addAppListeners } from './app-listeners';
+import { addGlobalEventListeners } from './global-event-listeners';
 import { prepareDiaryAtStart } from './prepare-diary';
 import { showSplash, type Splash } from './splash';
 
@@ -70,7 +70,7 @@ function startServices(splash: Splash): void {
     () => QZ.server?.watch(),
     openLaunchLink,
     () => QZ.cloud?.check(),
-    recordDisplayedFeatures,
+    rememberDisplayedThemeAndFeatures,
     () => QZ.cond?.start(),
     () => QZ.update?.start(),
     () => QZ.api?.start(),
@@ -123,6 +123,6 @@ export function boot(): void {
   const ready = prepareDiaryAtStart()
     .catch((error: unknown) => console.error('prepare', error))
     .then(() => startWithDiary(splash));
-  runOrLogError('listeners', addAppListeners);
+  runOrLogError('listeners', addGlobalEventListeners);
   void Promise.all([ready, splash.ended]).then(showWelcome);
 }

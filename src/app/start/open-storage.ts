@@ -10,13 +10,13 @@ import { $, $$ } from '../../foundation/ui/elements';
 
 const TIMEOUT_MS = 5000;
 
-function browserHelp(): Markup {
+function renderBrowserHelp(): Markup {
   return html`<div class="splash-title">${T('Браузер не открывает ваши записи')}</div>
     <p class="splash-help">${T('Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.')}</p>`;
 }
 
 /** A file that is lost must not lock its owner out, nor prevent a restore from the account. */
-function hostHelp(): Markup {
+function renderHostHelp(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.')}</p>
     <p class="splash-help">${T('Если файла больше нет, начните заново: на место прежних записей встанет пустой портфель.')}</p>
@@ -27,7 +27,7 @@ function hostHelp(): Markup {
  * The file may still exist although the host can't read it. No backup can be made before it is replaced, so the user
  * has to confirm this.
  */
-function confirmationMarkup(): Markup {
+function renderConfirmation(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.')}</p>
     <button type="button" class="btn">${T('Отмена')}</button>
@@ -40,13 +40,13 @@ function showMessage(splash: Element, what: Markup, ...clickHandlers: (() => voi
 }
 
 function showHelp(splash: Element, continueWithoutFile: () => void): void {
-  if (!native.available) return showMessage(splash, browserHelp());
-  showMessage(splash, hostHelp(), () =>
-    showMessage(splash, confirmationMarkup(), () => showHelp(splash, continueWithoutFile), continueWithoutFile),
+  if (!native.available) return showMessage(splash, renderBrowserHelp());
+  showMessage(splash, renderHostHelp(), () =>
+    showMessage(splash, renderConfirmation(), () => showHelp(splash, continueWithoutFile), continueWithoutFile),
   );
 }
 
-export async function openStorage(): Promise<void> {
+export async function openStorageOrShowHelp(): Promise<void> {
   const splash = $('#splash');
   let timer: ReturnType<typeof setTimeout> | undefined;
   const givenUp = new Promise<void>((continueWithoutFile) => {

@@ -14,10 +14,10 @@ import { state } from '../state';
 import { migrateFirstVersion } from './migrate-first-version';
 import {
   checkPreload,
-  markPreloadedHistoryImported,
-  isPreloadedHistoryImported,
-  readPreloadedHistory,
-} from './preloaded-history';
+  markBundledHistoryImported,
+  isBundledHistoryImported,
+  readBundledPortfolioHistory,
+} from './bundled-history';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtDate } from '../../foundation/time/date-text';
 
@@ -30,7 +30,7 @@ function formatSpan(days: ImportResult['days']): { a: string; b: string } {
 
 function importHistory(bundledHistory: ImportResult): void {
   engine.applyImport(bundledHistory);
-  markPreloadedHistoryImported();
+  markBundledHistoryImported();
 }
 
 /** The imported days that are older than the diary, with their notes and reports; null when there are none. */
@@ -57,7 +57,7 @@ async function importOlderDays(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
   let bundledHistory: ImportResult | null;
   try {
-    bundledHistory = await readPreloadedHistory();
+    bundledHistory = await readBundledPortfolioHistory();
   } catch {
     return;
   }
@@ -77,7 +77,7 @@ async function importOlderDays(doc: Diary): Promise<void> {
 export async function prepareDiaryAtStart(): Promise<void> {
   const doc = engine.get();
   if (!doc || (doc.pfId && doc.pfId !== 'main')) return;
-  if (!doc.needsReimport && !(isDiaryEmpty(doc) && !isPreloadedHistoryImported())) {
+  if (!doc.needsReimport && !(isDiaryEmpty(doc) && !isBundledHistoryImported())) {
     await importOlderDays(doc);
     return;
   }

@@ -47,7 +47,7 @@ function getCityLine(randomFraction: number): DisplayedSaying | null {
 }
 
 /** Chooses a quotation once. The returned function gives it in the current language. */
-export function chooseSaying(): () => DisplayedSaying | null {
+export function chooseSplashSaying(): () => DisplayedSaying | null {
   const stored = getLocalItem(LAST_INDEX_KEY);
   const index = pickRandomIndex(SAYINGS.length, stored === null ? null : Number(stored));
   setLocalItem(LAST_INDEX_KEY, String(index));

@@ -5,7 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
 import { mood, skin } from '../look/skins';
 import { state } from '../state';
-import { chooseSaying, type DisplayedSaying } from './saying';
+import { chooseSplashSaying, type DisplayedSaying } from './saying';
 import './splash.css';
 import { setText, $, el } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
@@ -19,21 +19,21 @@ export interface Splash {
 const FADE_MS = 600;
 const MOTTO = 'Ваш капитал. Ваш контроль. Ваше будущее.';
 
-function quotation(shown: DisplayedSaying | null): Markup | null {
+function renderQuotation(shown: DisplayedSaying | null): Markup | null {
   if (!shown) return null;
   const text = i18n.lang === 'en' ? `“${shown.text}”` : `«${shown.text}»`;
   return html`<figure class="splash-quote${shown.isAboutCity && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
     <figcaption><b class="q-who">${shown.author}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
 }
 
-function markup(shown: DisplayedSaying | null): Markup {
+function renderSplash(shown: DisplayedSaying | null): Markup {
   return html`<div class="splash-center">
       <div class="splash-logo">${QZ.jvLogo?.(skin().id, { animated: true, id: 'splash' })}</div>
       <div class="splash-title">Jovimar</div>
       <div class="splash-sub">${T(MOTTO)}</div>
       <div class="splash-bar"><i></i></div>
       <div class="splash-status" role="status"></div>
-    </div>${quotation(shown)}`;
+    </div>${renderQuotation(shown)}`;
 }
 
 function animateSplash(host: HTMLElement): void {
@@ -55,7 +55,7 @@ function animateSplash(host: HTMLElement): void {
 /** Updates the texts when the translations have been loaded after the splash was shown. */
 function updateTexts(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
-  const figure = quotation(shown);
+  const figure = renderQuotation(shown);
   if (figure) $('.splash-quote', host)?.replaceWith(el(figure));
 }
 
@@ -93,8 +93,8 @@ function endSplash(host: HTMLElement): void {
 export function showSplash(): Splash {
   const host = $('#splash');
   if (!host) return { ended: Promise.resolve(), setStatus: () => {} };
-  const chosen = chooseSaying();
-  setInnerHtml(host, markup(chosen()));
+  const chosen = chooseSplashSaying();
+  setInnerHtml(host, renderSplash(chosen()));
   const leaveLanguage = QZ.on('lang', () => updateTexts(host, chosen()));
   setPageInert(true);
   animateSplash(host);

@@ -3,8 +3,8 @@ import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { waitAtMost } from '../../foundation/time/waiting';
 import { app } from '../app';
-import { loadLastLanguage } from '../look/apply-language';
-import { openStorage } from './open-storage';
+import { loadLastUsedLanguage } from '../look/apply-language';
+import { openStorageOrShowHelp } from './open-storage';
 
 // Not translated: sample text for loading the fonts, with letters of both scripts and a digit.
 const SAMPLE_TEXT = 'Jovimar Обзор 1';
@@ -35,7 +35,10 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([waitAtMost(TIMEOUT_MS, Promise.all([loadFonts(), loadLastLanguage()])), openStorage()]);
+    await Promise.all([
+      waitAtMost(TIMEOUT_MS, Promise.all([loadFonts(), loadLastUsedLanguage()])),
+      openStorageOrShowHelp(),
+    ]);
     app.boot();
   } catch (error) {
     console.error('start', error);

@@ -4,8 +4,8 @@
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { Chart, ValueFormatter, ChartLayout, Point } from '../model/types';
-import { addLevelWithAlert, getDrawingAlert, toggleDrawingAlert } from './edits/drawing-alerts';
-import { DrawingBoard, type DrawingBoardHost } from './edits/drawing-board';
+import { addHorizontalLineWithAlert, getDrawingAlert, toggleDrawingAlert } from './edits/drawing-alerts';
+import { DrawingEditor, type DrawingEditorHost } from './edits/drawing-editor';
 import {
   addDrawing,
   addHorizontalLine,
@@ -15,7 +15,7 @@ import {
   removeDrawing,
   applyDrawingPatch,
   undoOrRedo,
-  checkAndApplyPatch,
+  applyDrawingPatchIfValid,
 } from './edits/edit-drawings';
 import { handleDrawingKey } from './gestures/keyboard-shortcuts';
 import {
@@ -28,19 +28,19 @@ import {
   handlePinchStart,
 } from './gestures/pointer-events';
 import { paintDrawings } from './paint/paint-drawings';
-import { getDrawingScaleTags, paintScaleTags, type ScaleTag } from './paint/scale-tags';
+import { getDrawingScaleLabels, paintScaleLabels, type ScaleLabel } from './paint/scale-labels';
 import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
 import { openDrawingSettings } from './sheets/drawing-settings-sheet';
 import { onDrawingsChange } from './store/drawing-store';
-import { DrawingFloatingBar } from './toolbar/floating-bar';
+import { SelectedDrawingToolbar } from './toolbar/selected-drawing-toolbar';
 import { DrawingToolbar, type DrawingToolbarOptions } from './toolbar/toolbar';
 import { UndoButton } from './toolbar/undo-button';
 import type { Drawing, DrawingPatch, DrawingSketch } from './tools/drawing';
 
-export type { DrawingBoardHost, LevelAlertOptions, ScaleTag, DrawingToolbarOptions };
+export type { DrawingEditorHost, LevelAlertOptions, ScaleLabel, DrawingToolbarOptions };
 
-export class DrawingLayer extends DrawingBoard {
-  private readonly floatingBar = new DrawingFloatingBar(this);
+export class DrawingLayer extends DrawingEditor {
+  private readonly selectedDrawingToolbar = new SelectedDrawingToolbar(this);
   private readonly undoButton = new UndoButton(this);
   private drawingToolbar: DrawingToolbar | null = null;
   private readonly unsubscribers = [
@@ -54,7 +54,7 @@ export class DrawingLayer extends DrawingBoard {
   override show(): void {
     if (this.chart.dead) return;
     if (!this.selected()) this.sel = this.pop = null;
-    this.floatingBar.sync();
+    this.selectedDrawingToolbar.sync();
     this.undoButton.sync();
     this.syncBar();
     super.show();
@@ -70,7 +70,7 @@ export class DrawingLayer extends DrawingBoard {
     // A backup or the cloud copy may have replaced the diary, and the selected drawing is gone.
     if (this.sel && !this.selected()) this.show();
     paintDrawings(this, ctx, layout);
-    this.floatingBar.place();
+    this.selectedDrawingToolbar.place();
   }
 
   /**
@@ -81,9 +81,9 @@ export class DrawingLayer extends DrawingBoard {
     ctx: CanvasRenderingContext2D,
     layout: ChartLayout,
     formatValue: ValueFormatter,
-    studyLabels: readonly ScaleTag[],
+    studyLabels: readonly ScaleLabel[],
   ): number[] {
-    return paintScaleTags(ctx, layout, formatValue, [...studyLabels, ...getDrawingScaleTags(this, layout)]);
+    return paintScaleLabels(ctx, layout, formatValue, [...studyLabels, ...getDrawingScaleLabels(this, layout)]);
   }
 
   onDown = (point: Point, how?: { touch?: boolean }): boolean => handlePointerDown(this, point, how?.touch === true);
@@ -105,14 +105,14 @@ export class DrawingLayer extends DrawingBoard {
   paste = (drawing: Drawing | null): Drawing | null => pasteDrawing(this, drawing);
   duplicate = (id: string): void => duplicateDrawing(this, id);
   restyle = (id: string, patch: DrawingPatch): void => applyDrawingPatch(this, id, patch);
-  updateDrawing = (id: string, patch: DrawingPatch): boolean => checkAndApplyPatch(this, id, patch);
+  updateDrawing = (id: string, patch: DrawingPatch): boolean => applyDrawingPatchIfValid(this, id, patch);
   undoLast = (): boolean => undoOrRedo(this, 'undo');
   redoLast = (): boolean => undoOrRedo(this, 'redo');
   editDrawing = (id: string): Sheet | null => openDrawingSettings(this, id);
 
   alertOf = (id: string): object | null => getDrawingAlert(this, id);
   toggleAlert = (id: string): void => toggleDrawingAlert(this, id);
-  addLevelAlert = (price: number): Drawing | null => addLevelWithAlert(this, price);
+  addLevelAlert = (price: number): Drawing | null => addHorizontalLineWithAlert(this, price);
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
     levelAlertSheet(this, fmt, options);
 
@@ -130,11 +130,11 @@ export class DrawingLayer extends DrawingBoard {
     for (const stop of this.unsubscribers) stop();
     this.cancelGesture();
     this.drawingToolbar?.closeMenu();
-    this.floatingBar.remove();
+    this.selectedDrawingToolbar.remove();
     this.undoButton.remove();
   }
 }
 
-export function createDrawingLayer(chart: Chart, host: DrawingBoardHost): DrawingLayer {
+export function createDrawingLayer(chart: Chart, host: DrawingEditorHost): DrawingLayer {
   return new DrawingLayer(chart, host);
 }

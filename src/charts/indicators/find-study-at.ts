@@ -1,15 +1,15 @@
 /** Finds the indicator under the pointer. */
 import type { Point } from '../model/types';
-import { getVolumeHeightShare } from './paint/paint-price-plot-studies';
+import { getVolumeHeightFraction } from './paint/paint-price-plot-studies';
 import { findPaneAt } from './pane-layout';
 import { studyKind } from './study-params';
-import type { StudyHost, StudyValue } from './types';
-import { getStudyValues } from './study-values';
+import type { StudyHost, StudyValues } from './types';
+import { getVisibleStudyValues } from './study-values';
 
 /** The distance in pixels within which the pointer hits a line. */
 const MAX_DISTANCE = 7;
 
-function getStudyPricesAt(value: StudyValue, index: number): (number | null | undefined)[] {
+function getStudyPricesAt(value: StudyValues, index: number): (number | null | undefined)[] {
   switch (value.form) {
     case 'line':
       return [value.main[index]];
@@ -36,13 +36,13 @@ export function findStudyAt(host: StudyHost, { x, y }: Point): string | null {
 
   let nearest: string | null = null;
   let distance = MAX_DISTANCE;
-  for (const [id, value] of getStudyValues(host, points)) {
+  for (const [id, value] of getVisibleStudyValues(host, points)) {
     if (studyKind(id) === 'pane') continue;
     for (const price of getStudyPricesAt(value, index)) {
       const difference = price == null ? Infinity : Math.abs(Y(price) - y);
       if (difference < distance) [nearest, distance] = [id, difference];
     }
   }
-  const volumeHeightFraction = getVolumeHeightShare(key);
+  const volumeHeightFraction = getVolumeHeightFraction(key);
   return nearest ?? (volumeHeightFraction > 0 && y >= padT + plotH * (1 - volumeHeightFraction) ? 'volume' : null);
 }

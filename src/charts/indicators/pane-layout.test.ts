@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { ChartLayout } from '../model/types';
 import { createStudyHost, openTestDiary } from './fixture';
 import {
-  getManualPaneRange,
+  getCustomPaneValueRange,
   getPaneValueAt,
   computePaneGeometry,
   computePanesHeight,
@@ -46,16 +46,16 @@ it('shares the height by weights, and keeps those of panes that are away', () =>
 
 it("zooms a pane's scale around its middle, within reason, until it is reset", () => {
   const { host, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
-  expect(getManualPaneRange(key, 'rsi')).toBeNull();
+  expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
   host.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
   expect([getPaneValueAt(host, 425)?.v, getPaneValueAt(host, 399)]).toEqual([75, null]);
   scalePaneValues(host, 450, 1e6, false);
-  expect(getManualPaneRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
+  expect(getCustomPaneValueRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
   for (let turn = 0; turn < 100; turn++) scalePaneValues(host, 450, -1e6, false);
-  expect(getManualPaneRange(key, 'rsi')?.hi).toBeGreaterThan(50);
+  expect(getCustomPaneValueRange(key, 'rsi')?.hi).toBeGreaterThan(50);
   expect(saves).not.toHaveBeenCalled();
   resetPaneScale(host, 450);
-  expect(getManualPaneRange(key, 'rsi')).toBeNull();
+  expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
   expect(saves).toHaveBeenCalled();
 });
 

@@ -5,17 +5,17 @@
 import { save } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
 import { isPositive, isRecord } from '../../foundation/type-guards';
-import { storeForInstrument, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
+import { setInstrumentSetting, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
 import { formatChartValue } from '../model/short-numbers';
 import type { ChartLayout, ValueRange } from '../model/types';
 import { studyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
-import type { VerticalBand, StudyHost } from './types';
+import type { HorizontalBand, StudyHost } from './types';
 
 /** The stored fields are `ratio`, `weights` and `ranges`. They may be invalid, so each is checked when it is read. */
 export type PaneLayout = Readonly<SettingsRecord>;
 
-export interface PaneGeometry extends VerticalBand {
+export interface PaneGeometry extends HorizontalBand {
   id: string;
 }
 
@@ -41,7 +41,7 @@ function getPaneLayout(instrumentKey: string): PaneLayout {
 }
 
 export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, shouldSave: boolean): void {
-  storeForInstrument('chartPaneLayout', key, layout);
+  setInstrumentSetting('chartPaneLayout', key, layout);
   if (shouldSave) save();
   chart.draw();
 }
@@ -124,14 +124,14 @@ export function resizePanes(
 }
 
 /** Returns the range of values that the user has set for a pane. */
-export function getManualPaneRange(instrumentKey: string, studyId: string): ValueRange | null {
+export function getCustomPaneValueRange(instrumentKey: string, studyId: string): ValueRange | null {
   const range = readSettingsRecord('ranges', getPaneLayout(instrumentKey))[studyId];
   if (!isRecord(range)) return null;
   const { lo, hi } = range;
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setPaneRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
+function setPaneValueRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
   const stored = getPaneLayout(host.key);
   const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
   setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
@@ -148,12 +148,12 @@ export function scalePaneValues(host: StudyHost, y: number, delta: number, shoul
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
   // The scale changes at once, because the next pointer event may come before the next frame.
   Object.assign(scale, range);
-  setPaneRange(host, id, range, shouldSave);
+  setPaneValueRange(host, id, range, shouldSave);
 }
 
 export function resetPaneScale(host: StudyHost, y: number): void {
   const pane = findPaneAt(host, y);
-  if (pane) setPaneRange(host, pane.id, null, true);
+  if (pane) setPaneValueRange(host, pane.id, null, true);
 }
 
 /** Returns the value at a height of the canvas, or null if no pane is painted there. */

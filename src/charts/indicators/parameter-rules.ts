@@ -104,7 +104,7 @@ function parseNumber({ min, max, step }: NumberRule, value: unknown): number | u
 }
 
 /** Returns the value if the rule accepts it, and undefined otherwise. */
-export function parseParameter(rule: ParameterRule, value: unknown): number | boolean | string | undefined {
+export function parseStudyParameter(rule: ParameterRule, value: unknown): number | boolean | string | undefined {
   if (rule.kind === 'number') return parseNumber(rule, value);
   if (rule.kind === 'switch') return typeof value === 'boolean' ? value : undefined;
   return rule.options.find(([option]) => option === value)?.[0];
@@ -117,6 +117,6 @@ const ORDERED_PAIRS = [
 ] as const;
 
 /** Returns the pair of parameters that is in the wrong order, or an empty list. */
-export function findDisorderedPair(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
+export function findParametersInWrongOrder(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
   return ORDERED_PAIRS.find(([first, second]) => Number(values[first]) >= Number(values[second])) ?? [];
 }

@@ -7,9 +7,9 @@ import { clearFrameCache, cachePerFrame } from './frame-cache';
 import { type StudyPalette, STUDY_COLORS, parseHexColor, studyPalette } from './study-palette';
 import {
   DEFAULT_LINE_WIDTH,
-  findDisorderedPair,
+  findParametersInWrongOrder,
   type ParamValues,
-  parseParameter,
+  parseStudyParameter,
   LINE_WIDTH_RULE,
 } from './parameter-rules';
 
@@ -26,11 +26,11 @@ function readParams(id: string): SettingsRecord {
   const stored = getStoredStudyParams(id);
   const params: SettingsRecord = {
     ...studyPalette(id),
-    width: parseParameter(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
+    width: parseStudyParameter(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
   };
   for (const [key, rule] of getParameterRules(entry))
-    params[key] = parseParameter(rule, stored[key]) ?? entry.defaults[key];
-  for (const key of findDisorderedPair(params)) params[key] = entry.defaults[key];
+    params[key] = parseStudyParameter(rule, stored[key]) ?? entry.defaults[key];
+  for (const key of findParametersInWrongOrder(params)) params[key] = entry.defaults[key];
   return params;
 }
 
@@ -71,16 +71,16 @@ export function setStudyParams(id: string, change: unknown, shouldSaveLater = fa
   const requested = { ...stored, ...change };
   const patch: SettingsRecord = {};
   for (const [key, rule] of [...getParameterRules(entry), ['width', LINE_WIDTH_RULE] as const]) {
-    const value = parseParameter(rule, requested[key]);
+    const value = parseStudyParameter(rule, requested[key]);
     if (rule.kind === 'number') patch[key] = value;
     else {
-      const chosen = value ?? parseParameter(rule, stored[key]);
+      const chosen = value ?? parseStudyParameter(rule, stored[key]);
       if (key !== 'width' && chosen !== entry.defaults[key]) patch[key] = chosen;
     }
   }
   for (const role of STUDY_COLORS) patch[role] = parseHexColor(requested[role]);
   for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
-  for (const key of findDisorderedPair({ ...entry.defaults, ...patch })) delete patch[key];
+  for (const key of findParametersInWrongOrder({ ...entry.defaults, ...patch })) delete patch[key];
   replaceStoredStudyParams(id, patch, shouldSaveLater);
 }
 
@@ -95,7 +95,7 @@ export function studyKind(id: string): StudyKind | 'under' | undefined {
 }
 
 /** Returns how many candles an indicator needs before its first value. */
-export function getWarmUpLength(id: string): number {
+export function getWarmUpCandleCount(id: string): number {
   const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
   return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);
 }

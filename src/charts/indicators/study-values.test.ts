@@ -7,7 +7,7 @@ import type { Candle } from '../model/types';
 import { STUDIES } from './catalogue';
 import { createStudyHost, openTestDiary, createRandomCandles } from './fixture';
 import { setStudyParams } from './study-params';
-import { getStudyValues } from './study-values';
+import { getVisibleStudyValues } from './study-values';
 
 const ALL = STUDIES.map(({ id }) => id);
 const EXPONENTIAL = {
@@ -48,10 +48,10 @@ function looksOfOneTick(length: number): number {
   const candles = createRandomCandles(length);
   const points = new Proxy(candles, { get: (list, key) => (looks++, Reflect.get(list, key)) });
   const host = createStudyHost();
-  getStudyValues(host, points);
+  getVisibleStudyValues(host, points);
   Object.assign(candles.at(-1) ?? {}, { c: 1 });
   looks = 0;
-  getStudyValues(host, points);
+  getVisibleStudyValues(host, points);
   return looks;
 }
 
@@ -65,12 +65,14 @@ describe('live prices', () => {
     for (const [index, candle] of coming.entries()) {
       points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
       // Some candles come and close between two frames.
-      if (index % 3 > 0) getStudyValues(host, points);
+      if (index % 3 > 0) getVisibleStudyValues(host, points);
       points[points.length - 1] = candle;
-      if (index % 2 > 0) getStudyValues(host, points);
+      if (index % 2 > 0) getVisibleStudyValues(host, points);
     }
-    expect(getStudyValues(host, points).size).toBe(16);
-    expect(getStudyValues(host, points)).toEqual(getStudyValues({ ...createStudyHost(), eventData }, points));
+    expect(getVisibleStudyValues(host, points).size).toBe(16);
+    expect(getVisibleStudyValues(host, points)).toEqual(
+      getVisibleStudyValues({ ...createStudyHost(), eventData }, points),
+    );
   });
 
   it('cost the same whatever the length of the history', () => {
@@ -84,16 +86,16 @@ it('follows the parameters, candles dropped in front, and what the owner of the 
   const host = createStudyHost();
   const points = createRandomCandles(30);
   const firstKnown = (): number | undefined =>
-    getStudyValues(host, points)
+    getVisibleStudyValues(host, points)
       .get('sma20')
       ?.main?.findIndex((value) => value !== null);
   expect(firstKnown()).toBe(19);
   setStudyParams('sma20', { period: 5 });
   expect(firstKnown()).toBe(4);
   points.splice(0, 2);
-  expect(getStudyValues(host, points)).toEqual(getStudyValues(createStudyHost(), points));
+  expect(getVisibleStudyValues(host, points)).toEqual(getVisibleStudyValues(createStudyHost(), points));
   QZ.cond = { feature: (id: string) => ({ visible: id !== 'ind-liqheat' }) } as NonNullable<typeof QZ.cond>;
-  expect([...getStudyValues(host, points).keys()]).toEqual(['sma20']);
+  expect([...getVisibleStudyValues(host, points).keys()]).toEqual(['sma20']);
 });
 
 describe('big trades and liquidations', () => {
@@ -105,16 +107,18 @@ describe('big trades and liquidations', () => {
     const host = createStudyHost();
     const coming = createRandomCandles(12);
     const points = coming.splice(0, 10);
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     points.push(...coming.splice(0, 1));
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(every - 1);
     points.push(...coming);
-    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: [...Array(11).fill(expect.anything()), null] });
+    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({
+      at: [...Array(11).fill(expect.anything()), null],
+    });
     expect(asked).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     expect(asked).toHaveLength(2);
     expect(host.eventData[id]?.events).toHaveLength(11);
   });
@@ -124,30 +128,32 @@ describe('big trades and liquidations', () => {
     const points = createRandomCandles(3);
     const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
     const host = createStudyHost({ data: { tfMs: HOUR, playback } });
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     expect(vi.mocked(chartEvents.load).mock.lastCall?.[2]).toBe(playback.until);
     asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
-    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: [expect.anything(), expect.anything(), null] });
+    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({
+      at: [expect.anything(), expect.anything(), null],
+    });
     playback.forming = null;
-    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
+    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
   });
 
   it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
     openTestDiary({ chartStudies: ['bigtrades'] });
     const host = createStudyHost();
     const points = createRandomCandles(10);
-    getStudyValues(host, points.slice(5));
+    getVisibleStudyValues(host, points.slice(5));
     asked[0]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     expect(chartEvents.load).toHaveBeenLastCalledWith(host.key, points[0]?.t, Number(points[9]?.t) + HOUR, {
       bigtrades: { min: 100_000 },
     });
     expect(host.eventData.bigtrades).toBeDefined();
 
     setStudyParams('bigtrades', { min: 5 });
-    getStudyValues(host, points);
+    getVisibleStudyValues(host, points);
     asked[1]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
     expect(host.eventData).toEqual({});

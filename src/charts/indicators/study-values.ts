@@ -4,12 +4,12 @@
  */
 import { readSettingsRecord } from '../model/chart-settings';
 import type { Candle } from '../model/types';
-import { createStudyValue } from './create-study-value';
-import { loadStudyEvents, createEventStudyValue } from './study-events';
+import { createStudyValues } from './create-study-values';
+import { loadTradesAndLiquidations, createTradeOrLiquidationValues } from './trades-and-liquidations';
 import { cachePerFrame } from './frame-cache';
-import type { ValueColumn } from './maths/column-calculator';
+import type { ValueColumn } from './maths/formula-table';
 import { getVisibleStudies } from './enabled-studies';
-import type { StudyHost, StudyValue, StudyValueCache } from './types';
+import type { StudyHost, StudyValues, StudyValueCache } from './types';
 
 function createValueCache(
   host: StudyHost,
@@ -20,7 +20,9 @@ function createValueCache(
   const cache: StudyValueCache = { pts, sig, end: '', length: 0, updatableValues: [], v: new Map() };
   for (const id of visibleStudies) {
     const tracked =
-      id === 'bigtrades' || id === 'liqmap' ? createEventStudyValue(host, id, pts) : createStudyValue(id, pts);
+      id === 'bigtrades' || id === 'liqmap'
+        ? createTradeOrLiquidationValues(host, id, pts)
+        : createStudyValues(id, pts);
     if (!tracked) continue;
     cache.updatableValues.push(tracked);
     cache.v.set(id, tracked.value);
@@ -32,9 +34,9 @@ function createValueCache(
  * Returns the values by indicator id, in the order of painting. The list of candles may grow and its last candle may
  * change; any other change needs a new list.
  */
-export function getStudyValues(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
+export function getVisibleStudyValues(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValues> {
   const visibleStudies = getVisibleStudies(host.key);
-  loadStudyEvents(host, points, visibleStudies);
+  loadTradesAndLiquidations(host, points, visibleStudies);
   const patches = cachePerFrame('patches', () => JSON.stringify(readSettingsRecord('chartStudyParams')));
   const sig = [points[0]?.t, visibleStudies, patches, host.eventVersion].join('|');
   let { cache } = host;

@@ -5,11 +5,11 @@ import type { Candle, Chart, ChartLayout, ValueRange } from '../model/types';
 import type { BollingerBands } from './maths/averages';
 import type { LiquidationLevels } from './maths/liquidation-levels';
 import type { Macd, Stochastic } from './maths/oscillators';
-import type { ValueColumn } from './maths/column-calculator';
+import type { ValueColumn } from './maths/formula-table';
 import type { VolumeColumns } from './maths/volumes';
 
 /** The values of an indicator. `main` is the series whose value is shown next to its name and on the scale. */
-export type StudyValue =
+export type StudyValues =
   | { form: 'line'; main: ValueColumn }
   | ({ form: 'band'; main: ValueColumn } & BollingerBands)
   | { form: 'rsi'; main: ValueColumn; ma: ValueColumn | null }
@@ -20,11 +20,11 @@ export type StudyValue =
   | { form: 'dots'; main?: never; at: (LiquidationDots | null)[] }
   | { form: 'bubbles'; main?: never; at: TradeBubbles['at'] };
 
-export type StudyValueOf<Form extends StudyValue['form']> = Extract<StudyValue, { form: Form }>;
+export type StudyValuesOf<Form extends StudyValues['form']> = Extract<StudyValues, { form: Form }>;
 
 /** Values that can be updated when the last candle changes or new ones are added. */
-export interface UpdatableStudyValue {
-  value: StudyValue;
+export interface UpdatableStudyValues {
+  value: StudyValues;
   /** Recomputes the last candle and adds new ones. */
   update(): void;
 }
@@ -35,9 +35,9 @@ export interface StudyValueCache {
   sig: string;
   end: string;
   length: number;
-  updatableValues: UpdatableStudyValue[];
+  updatableValues: UpdatableStudyValues[];
   /** The values by indicator id, in the order of painting. */
-  v: Map<string, StudyValue>;
+  v: Map<string, StudyValues>;
 }
 
 export type EventStudyId = 'bigtrades' | 'liqmap';
@@ -51,7 +51,7 @@ export interface StudyEventRequest {
 }
 
 /** A horizontal band of the canvas, which is as wide as the plot. */
-export interface VerticalBand {
+export interface HorizontalBand {
   top: number;
   height: number;
 }
@@ -66,7 +66,7 @@ export interface StudyHost {
   eventVersion: number;
   eventRequest: StudyEventRequest | null;
   /** The scale of each pane in the last frame, by indicator id. */
-  paneScales: Map<string, ValueRange & VerticalBand>;
+  paneScales: Map<string, ValueRange & HorizontalBand>;
 }
 
 /** What is needed to paint indicators on the candles from `i0` to `i1`. */

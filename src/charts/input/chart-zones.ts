@@ -10,7 +10,7 @@ export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
  */
 const MAX_PAUSE_BEFORE_GLIDE = 80;
 
-export function getZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZone {
+export function getChartZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZone {
   if (!layout) return 'plot';
   if (y > layout.h - layout.padB) return 'xaxis';
   const inPane = layout.paneH > 0 && y >= layout.padT + layout.plotH;
@@ -18,7 +18,7 @@ export function getZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZon
   return inPane ? 'pane' : 'plot';
 }
 
-export function isAxis(zone: ChartZone): boolean {
+export function isAxisZone(zone: ChartZone): boolean {
   return zone !== 'plot' && zone !== 'pane';
 }
 
@@ -31,12 +31,12 @@ export function getCanvasPoint(
 }
 
 /** Returns the kit that handles the pointer's events, or null while the user is picking a bar. */
-export function getKitUnlessPicking(chart: InteractiveChart): ChartKitHooks | null {
+export function getKitForPointerInput(chart: InteractiveChart): ChartKitHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
 
 /** Resets the scale of an axis to automatic; for the time axis, resets the whole view. */
-export function resetScaleOfZone(chart: InteractiveChart, zone: ChartZone, y: number): void {
+export function resetAxisScale(chart: InteractiveChart, zone: ChartZone, y: number): void {
   if (zone === 'yaxis') chart.autoScale();
   else if (zone === 'paneaxis') chart.kit?.resetPaneScale?.(y);
   else chart.reset();
@@ -57,7 +57,7 @@ export class ChartDrag {
     private movedAt: number,
     private readonly verticalTolerance: number,
   ) {
-    this.zone = getZoneAt(chart.layout, start);
+    this.zone = getChartZoneAt(chart.layout, start);
     this.last = start;
   }
 

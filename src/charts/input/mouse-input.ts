@@ -3,12 +3,12 @@ import type { Point } from '../model/types';
 import type { InteractiveChart } from './interactive-chart';
 import {
   ChartDrag,
-  isAxis,
-  getKitUnlessPicking,
+  isAxisZone,
+  getKitForPointerInput,
   getCanvasPoint,
-  resetScaleOfZone,
+  resetAxisScale,
   type ChartZone,
-  getZoneAt,
+  getChartZoneAt,
 } from './chart-zones';
 
 /** What moving the pointer does while the button is pressed. */
@@ -28,8 +28,8 @@ const MIN_GLIDE_SPEED = 0.1;
 const WHEEL_UNITS = [1, 33, 400];
 
 function startDrag(chart: InteractiveChart, start: Point, down: PointerEvent): MouseDrag {
-  const zone = getZoneAt(chart.layout, start);
-  const kit = getKitUnlessPicking(chart);
+  const zone = getChartZoneAt(chart.layout, start);
+  const kit = getKitForPointerInput(chart);
   if (zone === 'plot' && kit?.onDown?.(start))
     return { move: (point) => kit.onMove?.(point), end: (point) => kit.onUp?.(point) };
   chart.setCursor(AXIS_CURSORS[zone] ?? 'grabbing');
@@ -46,9 +46,9 @@ function startDrag(chart: InteractiveChart, start: Point, down: PointerEvent): M
 }
 
 function handleHover(chart: InteractiveChart, point: Point): void {
-  const zone = getZoneAt(chart.layout, point);
-  chart.setCursor(zone === 'plot' ? getKitUnlessPicking(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
-  if (isAxis(zone)) return;
+  const zone = getChartZoneAt(chart.layout, point);
+  chart.setCursor(zone === 'plot' ? getKitForPointerInput(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
+  if (isAxisZone(zone)) return;
   chart.highlightBarToPick(point.x);
   chart.setCross(point.x, point.y);
 }
@@ -58,7 +58,7 @@ function handleWheel(chart: InteractiveChart, event: WheelEvent): void {
   const point = getCanvasPoint(chart, event);
   const unit = WHEEL_UNITS[event.deltaMode] ?? 1;
   const [dx, dy] = [event.deltaX * unit, event.deltaY * unit];
-  if (getZoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
+  if (getChartZoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
   // Browsers report a pinch on a touchpad as a wheel event with Ctrl.
   if (!event.ctrlKey && Math.abs(dx) > Math.abs(dy)) chart.panBy(-dx);
   else chart.zoomAt(point.x, Math.exp(dy * (event.ctrlKey ? 0.01 : 0.0016)));
@@ -66,9 +66,9 @@ function handleWheel(chart: InteractiveChart, event: WheelEvent): void {
 }
 
 function handleDoubleClick(chart: InteractiveChart, point: Point): void {
-  const zone = getZoneAt(chart.layout, point);
-  const kit = getKitUnlessPicking(chart);
-  if (zone === 'yaxis' || zone === 'paneaxis') return resetScaleOfZone(chart, zone, point.y);
+  const zone = getChartZoneAt(chart.layout, point);
+  const kit = getKitForPointerInput(chart);
+  if (zone === 'yaxis' || zone === 'paneaxis') return resetAxisScale(chart, zone, point.y);
   if (zone === 'pane' && kit?.onDblStudy?.(point)) return;
   if (!(kit?.tool || kit?.draft || kit?.onDbl?.(point))) chart.reset();
 }
@@ -100,7 +100,7 @@ export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): vo
   onPointer('pointerdown', (point, event) => {
     if (event.button !== 0 || activeDrag) return;
     chart.stopAnimation();
-    if (chart.picking && !isAxis(getZoneAt(chart.layout, point))) return chart.pickBarAt(point.x);
+    if (chart.picking && !isAxisZone(getChartZoneAt(chart.layout, point))) return chart.pickBarAt(point.x);
     activeDrag = { pointer: event.pointerId, press: startDrag(chart, point, event) };
     try {
       canvas.setPointerCapture(event.pointerId);
@@ -128,7 +128,7 @@ export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): vo
     'contextmenu',
     (event) => {
       const point = getCanvasPoint(chart, event);
-      if (isTouch || getKitUnlessPicking(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
+      if (isTouch || getKitForPointerInput(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
         event.preventDefault();
     },
     { signal },

@@ -3,7 +3,7 @@ import { haptic } from '../../foundation/ui/elements';
 import type { ChartKitHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
 import type { InteractiveChart } from './interactive-chart';
-import { ChartDrag, isAxis, getKitUnlessPicking, getCanvasPoint, resetScaleOfZone } from './chart-zones';
+import { ChartDrag, isAxisZone, getKitForPointerInput, getCanvasPoint, resetAxisScale } from './chart-zones';
 
 interface TouchGesture {
   /** Returns whether the chart has used the movement, so that the page must not scroll. */
@@ -96,7 +96,7 @@ function createOneFingerGesture(
     chart.opts.fullscreen ? VERTICAL_TOLERANCE.fullscreen : VERTICAL_TOLERANCE.page,
   );
   const { zone } = drag;
-  let mode: 'undecided' | 'drag' | 'cross' | 'scroll' = isAxis(zone) ? 'drag' : 'undecided';
+  let mode: 'undecided' | 'drag' | 'cross' | 'scroll' = isAxisZone(zone) ? 'drag' : 'undecided';
   let last = start;
 
   function tap(event: TouchEvent): void {
@@ -137,9 +137,9 @@ function createOneFingerGesture(
     end(reason, event) {
       drag.end(event.timeStamp, reason === 'lifted' ? 0 : Infinity);
       if (reason !== 'lifted') return;
-      if (isAxis(zone)) {
+      if (isAxisZone(zone)) {
         const wasTap = event.timeStamp - startedAt < AXIS_TAP_MS && getDistance(last, start) < TAP_TOLERANCE - 1;
-        if (wasTap && isSecondTap(event.timeStamp)) resetScaleOfZone(chart, zone, start.y);
+        if (wasTap && isSecondTap(event.timeStamp)) resetAxisScale(chart, zone, start.y);
       } else if (chart.picking && (mode === 'undecided' || mode === 'cross')) chart.pickBarAt(last.x);
       else if (mode === 'undecided') tap(event);
     },
@@ -170,7 +170,7 @@ export function bindTouchInput(chart: InteractiveChart, signal: AbortSignal): vo
   function begin(event: TouchEvent, first: Point, second?: Point): TouchGesture {
     if (second) return createTwoFingerGesture(chart, first, second);
     chart.highlightBarToPick(first.x);
-    const kit = getKitUnlessPicking(chart);
+    const kit = getKitForPointerInput(chart);
     if (kit?.onDown?.(first, { touch: true })) return createKitGesture(kit, first);
     return createOneFingerGesture(chart, first, event.timeStamp, isSecondTap);
   }

@@ -20,7 +20,7 @@ export function onKey(event: KeyboardEvent): boolean {
 }
 
 /** Listens for keys before all other handlers, which don't receive a key that a chart has used. */
-export function bindChartKeys(): void {
+export function bindChartKeyboardShortcuts(): void {
   document.addEventListener(
     'keydown',
     (event) => {

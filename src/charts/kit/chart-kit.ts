@@ -7,24 +7,24 @@ import type { Markup } from '../../foundation/text/markup';
 import { type DrawingLayer, createDrawingLayer } from '../drawings/drawing-layer';
 import { frameStart } from '../indicators/frame-cache';
 import {
-  getVolumeHeightShare,
+  getVolumeHeightFraction,
   paintStudiesOverCandles,
   paintStudiesUnderCandles,
-  getLastValueTags,
+  getStudyScaleLabels,
 } from '../indicators/paint/paint-price-plot-studies';
-import { paintPanes } from '../indicators/paint/paint-panes';
+import { paintStudyPanes } from '../indicators/paint/paint-panes';
 import * as panes from '../indicators/pane-layout';
 import { onStudiesRefresh, refreshStudies } from '../indicators/refresh-studies';
 import { studiesSheet } from '../indicators/sheets/study-catalogue-sheet';
 import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
 import { findStudyAt } from '../indicators/find-study-at';
 import { getVisibleStudies, studies } from '../indicators/enabled-studies';
-import type { StudyHost, StudyValue } from '../indicators/types';
-import { getStudyValues } from '../indicators/study-values';
+import type { StudyHost, StudyValues } from '../indicators/types';
+import { getVisibleStudyValues } from '../indicators/study-values';
 import type { Candle, Chart, ChartColours, ValueFormatter, ChartKitHooks, ChartLayout, Point } from '../model/types';
 import { setActive } from './active-kit';
-import { updateStudyChips } from './study-chips';
-import { renderEventLegend } from './event-legend';
+import { updateStudyLegend } from './study-legend';
+import { renderTradeAndLiquidationLegend } from './trade-and-liquidation-legend';
 import { PaneControls } from './pane-controls';
 import { bindStudyButtons } from './study-buttons';
 import './chart-kit.css';
@@ -104,8 +104,8 @@ export class ChartKit implements ChartKitHooks, StudyHost {
   panes(): string[] {
     return panes.getPaneStudies(this.key);
   }
-  values(points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
-    return getStudyValues(this, points);
+  values(points: readonly Candle[]): ReadonlyMap<string, StudyValues> {
+    return getVisibleStudyValues(this, points);
   }
   studyAt(point: Point): string | null {
     return findStudyAt(this, point);
@@ -126,10 +126,10 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     frameStart();
   }
   eventLegend(focus: number, points: Candle[]): Markup {
-    return renderEventLegend(this, focus, points);
+    return renderTradeAndLiquidationLegend(this, focus, points);
   }
   bottomShare(): number {
-    return getVolumeHeightShare(this.key);
+    return getVolumeHeightFraction(this.key);
   }
   drawUnder(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
     paintStudiesUnderCandles(this, { ctx, layout, points, i0, i1 });
@@ -139,16 +139,16 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     this.drawings.paint(ctx, layout);
   }
   drawPanes(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
-    paintPanes(this, { ctx, layout, points, i0, i1 }, colours);
+    paintStudyPanes(this, { ctx, layout, points, i0, i1 }, colours);
   }
   syncPaneControls(layout: ChartLayout | null, points?: Candle[], focus?: number): void {
     this.paneControls.sync(layout, points, focus);
   }
   syncStudies(list: HTMLElement, focus: number, points: Candle[], top: number): void {
-    updateStudyChips(this, list, focus, points, top);
+    updateStudyLegend(this, list, focus, points, top);
   }
   drawAxis(ctx: Canvas, layout: ChartLayout, formatValue: ValueFormatter): number[] {
-    return this.drawings.drawAxis(ctx, layout, formatValue, getLastValueTags(this, layout));
+    return this.drawings.drawAxis(ctx, layout, formatValue, getStudyScaleLabels(this, layout));
   }
 
   paneHeight(h: number, padT?: number, padB?: number): number {

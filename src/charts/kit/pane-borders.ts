@@ -4,7 +4,7 @@
 import { save } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
 import type { StudyHost } from '../indicators/types';
-import { stopEvent, findClickedAttribute } from './study-buttons';
+import { stopEvent, getClickedAttributeValue } from './study-buttons';
 
 interface BorderDrag {
   pointer: number;
@@ -14,7 +14,7 @@ interface BorderDrag {
 }
 
 function getBorderIndex(event: Event): number | null {
-  const index = findClickedAttribute(event, 'data-cki-split');
+  const index = getClickedAttributeValue(event, 'data-cki-split');
   return index === null ? null : Number(index);
 }
 

@@ -4,10 +4,10 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { MIN_PANE_HEIGHT, computePaneGeometry } from '../indicators/pane-layout';
 import { studyName, studyParams } from '../indicators/study-params';
 import type { StudyHost } from '../indicators/types';
-import { getStudyValues } from '../indicators/study-values';
+import { getVisibleStudyValues } from '../indicators/study-values';
 import { formatChartValue } from '../model/short-numbers';
 import type { Candle, ChartLayout } from '../model/types';
-import { renderStudyLabel } from './study-chips';
+import { renderStudyLabel } from './study-legend';
 import { PaneBorders } from './pane-borders';
 import { renderStudyButtons } from './study-buttons';
 import { $$, setText, el } from '../../foundation/ui/elements';
@@ -40,7 +40,7 @@ export class PaneControls {
     this.build(rows.map(({ id }) => id));
     if (!layout || rows.length === 0) return;
 
-    const all = getStudyValues(this.host, points);
+    const all = getVisibleStudyValues(this.host, points);
     const figures = this.el.querySelectorAll('b');
     rows.forEach(({ id }, index) => {
       const figure = all.get(id)?.main?.[candleIndex];

@@ -47,20 +47,20 @@ export function stopEvent(event: Event): void {
 }
 
 /** Returns the attribute's value from the nearest element around the click that has it. */
-export function findClickedAttribute(event: Event, attributeName: string): string | null {
+export function getClickedAttributeValue(event: Event, attributeName: string): string | null {
   return findClosestTarget(event, `[${attributeName}]`)?.getAttribute(attributeName) || null;
 }
 
 function handleButtonClick(event: Event): void {
-  const id = findClickedAttribute(event, 'data-cki-id');
+  const id = getClickedAttributeValue(event, 'data-cki-id');
   if (!id) return;
   stopEvent(event);
-  ACTIONS[findClickedAttribute(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
+  ACTIONS[getClickedAttributeValue(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
 }
 
 function handleDoubleClick(event: Event): void {
-  const id = findClickedAttribute(event, 'data-cki-chip') ?? findClickedAttribute(event, 'data-cki-head');
-  if (!id || findClickedAttribute(event, 'data-cki-action')) return;
+  const id = getClickedAttributeValue(event, 'data-cki-chip') ?? getClickedAttributeValue(event, 'data-cki-head');
+  if (!id || getClickedAttributeValue(event, 'data-cki-action')) return;
   stopEvent(event);
   studySettingsSheet(id);
 }

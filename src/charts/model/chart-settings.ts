@@ -33,7 +33,7 @@ const MAX_INSTRUMENTS = 120;
  * Sets an instrument's value without saving the diary. If there are too many instruments, the one that was stored first
  * is removed.
  */
-export function storeForInstrument(
+export function setInstrumentSetting(
   settingName: 'chartDraw' | 'chartPaneLayout',
   instrumentKey: string,
   value: unknown,

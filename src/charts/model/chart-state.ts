@@ -1,6 +1,6 @@
 /** The state of a chart without its canvas: the data, the bars in view, and how both change. */
 import { clamp } from '../../foundation/helpers';
-import { type Measurement, measureBars } from './measurement';
+import { type Measurement, measureBetweenBars } from './measurement';
 import { findIndexAtTime, type PlotData } from './points';
 import type {
   Chart,
@@ -11,15 +11,15 @@ import type {
   CrosshairPosition,
   ChartKitHooks,
   ChartLayout,
-  PriceType,
+  PriceChartType,
   ValueRange,
   ViewOptions,
   Viewport,
 } from './types';
 import {
-  isAtEnd,
+  isNewestBarInView,
   getDefaultBarCount,
-  getRightEdgeForNewestBar,
+  getViewportRightForNewestBar,
   getMaxCandleCount,
   getViewportForRange,
 } from './viewport';
@@ -29,7 +29,7 @@ const LOAD_OLDER_MARGIN = 12;
 
 export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   readonly kind: ChartKind;
-  type: PriceType;
+  type: PriceChartType;
   data: ChartData<P> | null = null;
   vp: Viewport | null = null;
   yManual: ValueRange | null = null;
@@ -76,11 +76,11 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
 
   getDefaultViewport(): Viewport {
     const n = this.points().length;
-    return { right: getRightEdgeForNewestBar(n), bars: this.defaultBars(n) };
+    return { right: getViewportRightForNewestBar(n), bars: this.defaultBars(n) };
   }
 
   measureInfo(): Measurement | null {
-    return this.measure && measureBars(this.getPlotData(), this.measure.i1, this.measure.i2);
+    return this.measure && measureBetweenBars(this.getPlotData(), this.measure.i1, this.measure.i2);
   }
 
   set(data: ChartData<P>, { keepView, fitAll, range }: ViewOptions = {}): void {
@@ -107,14 +107,14 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     if (range && points.length > 0)
       return getViewportForRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
     return fitAll
-      ? { right: getRightEdgeForNewestBar(points.length), bars: points.length + 3 }
+      ? { right: getViewportRightForNewestBar(points.length), bars: points.length + 3 }
       : this.getDefaultViewport();
   }
 
   /** Keeps the same times in view after new data. A view that showed the newest bar continues to show it. */
   private keepView(vp: Viewport, before: readonly P[]): void {
     const points = this.points();
-    const following = isAtEnd(vp, before.length) ? vp.right + points.length - before.length : null;
+    const following = isNewestBarInView(vp, before.length) ? vp.right + points.length - before.length : null;
     const anchor = clamp(Math.round(vp.right), 0, before.length - 1);
     this.shiftBarIndexes(findIndexAtTime(points, before[anchor]?.t ?? 0) - anchor);
     vp.right = following ?? vp.right;
@@ -142,7 +142,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     this.replacePoints(this.points().slice(count));
   }
 
-  setType(type: PriceType): void {
+  setType(type: PriceChartType): void {
     this.type = type;
     this.draw();
   }
@@ -160,7 +160,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     if (point.t === last.t)
       points[points.length - 1] = 'v' in last && !('v' in point) ? { ...point, v: last.v } : point;
     else if (point.t > last.t) {
-      if (this.vp && isAtEnd(this.vp, points.length)) this.vp.right += 1;
+      if (this.vp && isNewestBarInView(this.vp, points.length)) this.vp.right += 1;
       points.push(point);
     }
     this.liveDraw();

@@ -5,9 +5,9 @@ import type { Markup } from '../../foundation/text/markup';
 import { formatUsd } from '../../foundation/text/money';
 import { MINUTE } from '../../foundation/time/durations';
 import { createFlatCandle, createMinuteCandles } from '../fixture';
-import { renderBarLegend, renderMarksLegend } from './legend';
+import { renderBarLegend, renderTradeMarksLegend } from './legend';
 import { markIndex } from './marks-by-bar';
-import { measureBars } from './measurement';
+import { measureBetweenBars } from './measurement';
 import type { PlotData } from './points';
 import type { ChartData, ValueFormatter, TradeMark, ValuePoint } from './types';
 
@@ -89,7 +89,7 @@ it('a mark falls on the bar that holds its moment, and is placed anew when the l
 
 it('three marks of a bar are named, the rest counted, and no text is taken for markup', () => {
   const marks = (['out', 'in', 'sell', 'buy', 'buy'] as const).map((side) => ({ t: 0, side, text: `<${side}>` }));
-  expect(read(renderMarksLegend({ shape: 'line', data: { marks }, points: createMinuteCandles(0, 1) }, 0))).toBe(
+  expect(read(renderTradeMarksLegend({ shape: 'line', data: { marks }, points: createMinuteCandles(0, 1) }, 0))).toBe(
     '▲ &lt;buy&gt; ▲ &lt;buy&gt; ▼ &lt;sell&gt; +2',
   );
 });
@@ -111,4 +111,6 @@ it.each<[string, PlotData, [number, number], RegExp]>([
   ['of a portfolio, as one candle of that length', portfolio, [0, 2], / −18,00 \(−18,00%\) 100,00 → 33,00 2 св\.$/],
   ['of incomes, which add up', bars([5, -9, 1], { signed: true }), [2, 0], /\d −3,00 3 св\.$/],
   ['of shares, which do not', bars([0.1, -0.1, 0.3], { signed: true, mode: 'pct' }), [0, 2], / \+20,00% .* 2 св\.$/],
-])('a measurement %s', (_, plotData, ends, text) => expect(read(measureBars(plotData, ...ends)?.html)).toMatch(text));
+])('a measurement %s', (_, plotData, ends, text) =>
+  expect(read(measureBetweenBars(plotData, ...ends)?.html)).toMatch(text),
+);

@@ -89,7 +89,7 @@ export function renderBarLegend(
   return renderPriceLegend(candle, plotData.points[barIndex - 1], fmt, plotData.shape === 'candles');
 }
 
-export function renderMarksLegend(plotData: PlotData, barIndex: number): Markup {
+export function renderTradeMarksLegend(plotData: PlotData, barIndex: number): Markup {
   const ofBar = markIndex(plotData, plotData.points).get(barIndex);
   const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(

@@ -1,6 +1,6 @@
 /** Assigns the diary's trades to the bars on which they are marked. */
 import { areArraysShallowEqual } from '../../foundation/lists';
-import { findIndexAtTime, getAverageSpacing } from './points';
+import { findIndexAtTime, getAverageIntervalMs } from './points';
 import type { ChartData, ChartPoint, TradeMark, MarkSide } from './types';
 
 export const MARK_SIDES: readonly MarkSide[] = ['buy', 'sell', 'in', 'out'];
@@ -37,7 +37,7 @@ export function markIndex(
   const bars = `${points.length} ${points[0]?.t} ${points.at(-1)?.t}`;
   const cached = cachedMarks.get(data);
   if (cached?.bars === bars && areArraysShallowEqual(cached.marks, marks)) return cached.by;
-  const by = groupMarksByBar(marks, points, data.tfMs || getAverageSpacing(points));
+  const by = groupMarksByBar(marks, points, data.tfMs || getAverageIntervalMs(points));
   cachedMarks.set(data, { bars, marks: [...marks], by });
   return by;
 }

@@ -45,7 +45,7 @@ function sumFlowsAfter(plotData: PlotData, a: number, b: number): number {
   return sum(plotData.points.slice(a + 1, b + 1), ({ flow }) => flow);
 }
 
-export function measureBars(plotData: PlotData, firstIndex: number, secondIndex: number): Measurement | null {
+export function measureBetweenBars(plotData: PlotData, firstIndex: number, secondIndex: number): Measurement | null {
   const { data, points } = plotData;
   const clampIndex = (index: number): number => clamp(index, 0, points.length - 1);
   const [a, b] = [clampIndex(Math.min(firstIndex, secondIndex)), clampIndex(Math.max(firstIndex, secondIndex))];

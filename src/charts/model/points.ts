@@ -18,7 +18,7 @@ export function isKnownValue(value: number | null | undefined): value is number 
 }
 
 /** Returns the average time between two points, or a day if there is only one. */
-export function getAverageSpacing(points: readonly TimedPoint[]): number {
+export function getAverageIntervalMs(points: readonly TimedPoint[]): number {
   const first = points[0];
   const last = points.at(-1);
   return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;

@@ -1,9 +1,9 @@
 /** Computes which bars have a label on the time axis, without a canvas. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import { getAverageSpacing } from './points';
+import { getAverageIntervalMs } from './points';
 import { chooseTimeStep } from './time-steps';
-import { formatBarLabel, getCalendarUnit, formatCalendarLabel } from './time-labels';
+import { formatBarTime, getCalendarUnitKey, formatCalendarLabel } from './time-labels';
 
 /** The visible part of a chart. All positions and widths are in pixels. */
 export interface TimeAxisInput {
@@ -57,9 +57,9 @@ function createCalendarLabels(
   barLength: number,
   scale: number,
 ): TimeLabel[] {
-  const step = chooseTimeStep((getAverageSpacing(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLength);
+  const step = chooseTimeStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLength);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
-  const getUnit = (i: number): string => getCalendarUnit(timeOf(i), step);
+  const getUnit = (i: number): string => getCalendarUnitKey(timeOf(i), step);
   const minBarDistance = Math.max(1, Math.ceil((MIN_LABEL_WIDTH * scale) / slot));
   const labels: TimeLabel[] = [];
   for (
@@ -83,7 +83,7 @@ function createEvenLabels(
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
     if (point && x(i) > left + EDGE_MARGIN && x(i) < left + width - EDGE_MARGIN)
-      labels.push({ x: x(i), text: formatBarLabel(point.t, labelPrecision) });
+      labels.push({ x: x(i), text: formatBarTime(point.t, labelPrecision) });
   }
   return labels;
 }
@@ -93,7 +93,7 @@ function createEvenLabels(
  * distances.
  */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
-  const barLength = plot.tfMs || getAverageSpacing(plot.points);
+  const barLength = plot.tfMs || getAverageIntervalMs(plot.points);
   const scale = plot.fontPx / 10.5;
   const labels = createCalendarLabels(plot, barLength, scale);
   return labels.length < 2 && plot.i1 > plot.i0 ? createEvenLabels(plot, barLength, scale) : labels;

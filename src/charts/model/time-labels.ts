@@ -31,7 +31,7 @@ function formatDay(date: Date): string {
  * Returns a text that identifies the calendar unit of a moment. A label can be placed at a bar whose text differs from
  * that of the bar before.
  */
-export function getCalendarUnit(ms: number, { unit, count }: TimeStep): string {
+export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): string {
   const date = zd(ms);
   const [year, month] = [date.getFullYear(), date.getMonth()];
   const minutes = date.getHours() * 60 + date.getMinutes();
@@ -77,7 +77,7 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previ
 }
 
 /** Formats the label of a single bar. The longer the bars are, the less precise the label is. */
-export function formatBarLabel(ms: number, barLength: number): string {
+export function formatBarTime(ms: number, barLength: number): string {
   if (barLength < DAY) return fmtTime(ms, barLength < MINUTE);
   const date = zd(ms);
   if (barLength < 28 * DAY) return formatDay(date);

@@ -120,12 +120,12 @@ export interface ChartData<P extends ChartPoint = Candle> {
 }
 
 export type ChartKind = 'price' | 'bars' | 'lines';
-export type PriceType = 'candles' | 'line';
+export type PriceChartType = 'candles' | 'line';
 
 /** The options of a chart. The chart reads them whenever it needs them, so the caller may change them at any time. */
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
-  type?: PriceType;
+  type?: PriceChartType;
   /** Whether the chart fills the screen, so that touch gestures never scroll the page. */
   fullscreen?: boolean;
   /** Renders the legend instead of the chart's default one. */
@@ -292,7 +292,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   readonly legend: HTMLElement;
   readonly opts: ChartOptions<P>;
   readonly kind: ChartKind;
-  readonly type: PriceType;
+  readonly type: PriceChartType;
   readonly data: ChartData<P> | null;
   /** The bars in view. The caller may change them and then call `draw`. */
   vp: Viewport | null;
@@ -316,7 +316,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   /** Returns the points. Live prices modify this list; new data and older history replace it. */
   points(): P[];
   set(data: ChartData<P>, view?: ViewOptions): void;
-  setType(type: PriceType): void;
+  setType(type: PriceChartType): void;
   setLoading(on: boolean): void;
   /** Replaces the last bar if the time is the same, and otherwise adds a new one. */
   updateLast(point: P | null | undefined): void;

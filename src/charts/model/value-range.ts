@@ -63,7 +63,12 @@ function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | nu
  * Returns the automatic range. `volumeHeightFraction` is the part of the plot's height that is kept free at the bottom
  * for the volume.
  */
-export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightFraction: number): ValueRange {
+export function computeAutoScaleRange(
+  plotData: PlotData,
+  i0: number,
+  i1: number,
+  volumeHeightFraction: number,
+): ValueRange {
   const range = findValueExtremes(plotData, i0, i1);
   includeNearLines(range, plotData.data.refLines ?? []);
   const extension = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;

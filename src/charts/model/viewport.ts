@@ -13,11 +13,11 @@ export function getDefaultBarCount(pointCount: number, width: number): number {
 }
 
 /** Returns the viewport's right edge when the newest bar is in view, with two empty slots after it. */
-export function getRightEdgeForNewestBar(pointCount: number): number {
+export function getViewportRightForNewestBar(pointCount: number): number {
   return pointCount + 1;
 }
 
-export function isAtEnd({ right }: Viewport, pointCount: number): boolean {
+export function isNewestBarInView({ right }: Viewport, pointCount: number): boolean {
   return right >= pointCount - 1.5;
 }
 
@@ -69,6 +69,6 @@ export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: PlotWi
 }
 
 /** Returns the viewport with `barCount` bars in which a bar is at a horizontal position. */
-export function getViewportWithBarAt(barIndex: number, x: number, barCount: number, plot: PlotWidth): Viewport {
+export function getViewportWithBarAtX(barIndex: number, x: number, barCount: number, plot: PlotWidth): Viewport {
   return { right: barIndex + countSlotsToRightEdge(x, barCount, plot) - 0.5, bars: barCount };
 }

@@ -95,7 +95,7 @@ export function paintText(ctx: Context, text: string, x: number, y: number, colo
 }
 
 /** Paints a text on a coloured background, with its left edge at `x` and its vertical centre at `y`. */
-function paintTag(
+function paintLabel(
   ctx: Context,
   text: string,
   x: number,
@@ -113,7 +113,7 @@ function paintTag(
   ctx.font = getChartFont(500);
 }
 
-export function drawScaleTag(
+export function paintScaleLabel(
   ctx: Context,
   layout: ChartLayout,
   text: string,
@@ -121,7 +121,7 @@ export function drawScaleTag(
   backgroundColor: string,
   textColor: string,
 ): void {
-  paintTag(ctx, text, layout.padL + layout.plotW + 2, y, backgroundColor, textColor, layout.padR - 4);
+  paintLabel(ctx, text, layout.padL + layout.plotW + 2, y, backgroundColor, textColor, layout.padR - 4);
 }
 
 /** Paints clipped to the width of the plot and restores the canvas's state afterwards. */

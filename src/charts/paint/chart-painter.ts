@@ -1,24 +1,24 @@
 /** Paints the frames of a chart: the legend, the picture, and the crosshair over it. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
-import { createFramePlan } from '../model/frame-plan';
-import { renderMarksLegend } from '../model/legend';
+import { prepareFrame } from '../model/prepare-frame';
+import { renderTradeMarksLegend } from '../model/legend';
 import type { Candle, ChartKitHooks } from '../model/types';
 import { theme } from './theme-colours';
 import { type ChartElements, setVisible } from './chart-elements';
 import type { PaintFrame } from './paint-frame';
-import { LegendLine } from './legend-line';
+import { ChartLegend } from './chart-legend';
 import { paintChart } from './paint-chart';
 import { paintCrosshair, paintMeasurement, shadeBarsAfter } from './paint-crosshair';
-import { getTopTagsHeight } from './paint-scales';
-import { CanvasSurface } from './canvas-surface';
+import { getTopReferenceLabelsHeight } from './paint-scales';
+import { RestorableCanvas } from './restorable-canvas';
 import { getChartFont, fontPx } from './chart-font';
 
 type PaintedChart = ChartState & { legendHtml(index: number): Markup };
 
 export class ChartPainter {
-  readonly legend: LegendLine;
-  private readonly surface: CanvasSurface;
+  readonly legend: ChartLegend;
+  private readonly canvas: RestorableCanvas;
   /** The frame whose picture is on the canvas, or null if it must be painted again. */
   private frame: PaintFrame | null = null;
 
@@ -26,8 +26,8 @@ export class ChartPainter {
     private readonly chart: PaintedChart,
     private readonly elements: ChartElements,
   ) {
-    this.legend = new LegendLine(elements.legend);
-    this.surface = new CanvasSurface(elements.canvas);
+    this.legend = new ChartLegend(elements.legend);
+    this.canvas = new RestorableCanvas(elements.canvas);
   }
 
   /** Makes the next frame paint everything, and not only the crosshair. */
@@ -50,18 +50,18 @@ export class ChartPainter {
     const legend = measured?.html ?? [
       chart.legendHtml(focus),
       kit?.eventLegend?.(focus, candles),
-      cross && chart.kind === 'price' && renderMarksLegend(chart.getPlotData(), focus),
+      cross && chart.kind === 'price' && renderTradeMarksLegend(chart.getPlotData(), focus),
     ];
     const frame = this.paintPicture(w, h, this.legend.write(html`${legend}`, w), kit);
     if (!frame) return;
 
     kit?.syncPaneControls?.(frame.layout, candles, focus);
     const studyList = kit?.syncStudies && elements.getStudyList();
-    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + getTopTagsHeight(frame));
+    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + getTopReferenceLabelsHeight(frame));
     elements.placeButtons(frame.layout, (chart.vp?.right ?? n) < n - 2.5, chart.yManual !== null);
 
     const picked = chart.picking?.i ?? null;
-    if (measured || picked !== null || cross) this.surface.savePicture();
+    if (measured || picked !== null || cross) this.canvas.savePicture();
     if (measured) paintMeasurement(frame, measured);
     if (picked !== null) shadeBarsAfter(frame, picked);
     if (cross) paintCrosshair(frame, cross, kit);
@@ -72,7 +72,7 @@ export class ChartPainter {
    * valid.
    */
   private paintPicture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
-    const { chart, surface: canvas, frame: last } = this;
+    const { chart, canvas, frame: last } = this;
     const th = theme();
     if (
       last?.th === th &&
@@ -86,7 +86,7 @@ export class ChartPainter {
     const ctx = canvas.clearAndResize(w, h);
     if (!ctx) return null;
     ctx.font = getChartFont(500);
-    const preparedFrame = createFramePlan(chart, {
+    const preparedFrame = prepareFrame(chart, {
       w,
       h,
       padT,
@@ -100,7 +100,7 @@ export class ChartPainter {
   }
 
   private paintEmptyChart(w: number, h: number, kit: ChartKitHooks | null): void {
-    this.surface.clearAndResize(w, h);
+    this.canvas.clearAndResize(w, h);
     this.chart.layout = this.frame = null;
     kit?.syncPaneControls?.(null);
     this.legend.write(html``, w);

@@ -1,8 +1,8 @@
 /** Paints everything that doesn't follow the pointer, from the bottom to the top. */
 import type { ChartKitHooks } from '../model/types';
-import { type PaintFrame, runOrLogOnce } from './paint-frame';
+import { type PaintFrame, runOrLogErrorOnce } from './paint-frame';
 import { paintTradeMarks } from './paint-trade-marks';
-import { paintGrid, paintLastValueTag, paintReferenceLines, paintScaleTexts } from './paint-scales';
+import { paintGrid, paintLastValueLabel, paintReferenceLines, paintTickLabels } from './paint-scales';
 import { paintSeries } from './paint-series';
 import { paintInsidePlot } from './canvas-shapes';
 
@@ -11,7 +11,7 @@ export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManua
   const { ctx, layout, plotData, i0, i1, th } = frame;
   const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];
   const paintOnPlot = (layer: () => void): void =>
-    paintInsidePlot(ctx, layout, layout.padT, layout.plotH, () => runOrLogOnce(layer));
+    paintInsidePlot(ctx, layout, layout.padT, layout.plotH, () => runOrLogErrorOnce(layer));
 
   paintInsidePlot(ctx, layout, isManualScale ? layout.padT : 0, isManualScale ? layout.plotH : layout.h, () => {
     paintGrid(frame);
@@ -20,9 +20,9 @@ export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManua
     if (kit) paintOnPlot(() => kit.drawPrice?.(ctx, layout, candles, i0, i1));
     if (plotData.data.marks?.length) paintOnPlot(() => paintTradeMarks(frame, candles));
   });
-  if (layout.paneH > 0) runOrLogOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
-  paintLastValueTag(frame);
+  if (layout.paneH > 0) runOrLogErrorOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
+  paintLastValueLabel(frame);
   paintReferenceLines(frame);
-  const kitLabelYs = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
-  paintScaleTexts(frame, kitLabelYs);
+  const kitLabelYs = kit?.drawAxis?.(ctx, layout, frame.formatValue) ?? [];
+  paintTickLabels(frame, kitLabelYs);
 }

@@ -6,13 +6,13 @@ import { isKnownValue } from '../model/points';
 import { fmtCrossTime } from '../model/time-labels';
 import type { CrosshairPosition, ChartKitHooks } from '../model/types';
 import type { PaintFrame } from './paint-frame';
-import { getSeriesLines } from './paint-series';
+import { getPaintedLineSeries } from './paint-series';
 import {
   drawHorizontalLine,
   paintInsidePlot,
   paintCircle,
   traceRoundRect,
-  drawScaleTag,
+  paintScaleLabel,
   drawVerticalLine,
   paintText,
 } from './canvas-shapes';
@@ -49,7 +49,7 @@ export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): 
  * pane's value.
  */
 function getCrosshairLevel(
-  { layout, label: formatValue }: PaintFrame,
+  { layout, formatValue }: PaintFrame,
   y: number,
   kit: ChartKitHooks | null,
 ): { y: number; text: string } | null {
@@ -62,7 +62,7 @@ function getCrosshairLevel(
   return { y: held, text: formatValue(hi - ((held - padT) / plotH) * (hi - lo)) };
 }
 
-function paintTimeTag({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {
+function paintTimeLabel({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {
   ctx.font = getChartFont(600);
   const width = ctx.measureText(text).width + 12;
   const [x, y, height] = [clamp(middle - width / 2, padL, padL + plotW - width), h - padB + 3, padB - 5];
@@ -79,12 +79,12 @@ export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, k
   const level = y === null ? null : getCrosshairLevel(frame, y, kit);
   if (level) {
     drawHorizontalLine(ctx, layout, level.y, pen);
-    drawScaleTag(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
+    paintScaleLabel(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
   }
-  paintTimeTag(frame, fmtCrossTime(plotData.points[i]?.t ?? 0, plotData.data.intraday, plotData.data.seconds), x);
+  paintTimeLabel(frame, fmtCrossTime(plotData.points[i]?.t ?? 0, plotData.data.intraday, plotData.data.seconds), x);
   paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
     drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
-    for (const line of getSeriesLines(frame)) {
+    for (const line of getPaintedLineSeries(frame)) {
       const value = line.valueAt(i);
       if (isKnownValue(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: th.bg, width: 1.5 });
     }

@@ -1,8 +1,8 @@
-import type { FramePlan } from '../model/frame-plan';
+import type { PreparedFrame } from '../model/prepare-frame';
 import type { ChartColours } from '../model/types';
 
 /** Everything that is needed to paint a frame. */
-export interface PaintFrame extends FramePlan {
+export interface PaintFrame extends PreparedFrame {
   ctx: CanvasRenderingContext2D;
   th: ChartColours;
 }
@@ -13,7 +13,7 @@ const loggedErrors = new Set<string>();
  * Runs a function that paints a part of the chart. If it throws, the rest is still painted, and each error is logged
  * only once.
  */
-export function runOrLogOnce(paint: () => void): void {
+export function runOrLogErrorOnce(paint: () => void): void {
   try {
     paint();
   } catch (error) {

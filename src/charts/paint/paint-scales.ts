@@ -5,14 +5,14 @@ import { isKnownValue } from '../model/points';
 import type { ChartLayout, ReferenceLine } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { shortenLabel } from './shorten-label';
-import { drawHorizontalLine, traceRoundRect, drawScaleTag, drawVerticalLine, paintText } from './canvas-shapes';
+import { drawHorizontalLine, traceRoundRect, paintScaleLabel, drawVerticalLine, paintText } from './canvas-shapes';
 import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
 import { getChartFont } from './chart-font';
 
 /** The text colour of reference lines' labels, whose background is light in every theme. */
-const LINE_TAG_TEXT_COLOR = '#111';
-const LINE_TAG_HEIGHT = 18;
-const LINE_TAG_DISTANCE = 20;
+const LINE_LABEL_TEXT_COLOR = '#111';
+const LINE_LABEL_HEIGHT = 18;
+const LINE_LABEL_DISTANCE = 20;
 /** How much a label's text may be compressed, relative to its normal width. More would be hard to read. */
 const MIN_TEXT_SCALE = 0.85;
 /** The most lines out of view that have a label at the plot's edge, on each side. */
@@ -32,8 +32,8 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
  * Paints the texts of both scales, except those that a label would partly cover. `kitLabelYs` are the vertical centres
  * of the labels of indicators and drawings.
  */
-export function paintScaleTexts(frame: PaintFrame, kitLabelYs: readonly number[]): void {
-  const { ctx, layout, plotData, ticks, times, tagY: lastValueLabelY, th } = frame;
+export function paintTickLabels(frame: PaintFrame, kitLabelYs: readonly number[]): void {
+  const { ctx, layout, plotData, ticks, times, lastValueLabelY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   const lineLabelYs = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
@@ -50,13 +50,13 @@ export function paintScaleTexts(frame: PaintFrame, kitLabelYs: readonly number[]
   }
 }
 
-export function paintLastValueTag({
+export function paintLastValueLabel({
   ctx,
   layout,
   plotData,
-  last: lastValue,
-  tagY: lastValueLabelY,
-  label: formatValue,
+  lastValue,
+  lastValueLabelY,
+  formatValue,
   th,
 }: PaintFrame): void {
   const point = plotData.points.at(-1);
@@ -65,10 +65,10 @@ export function paintLastValueTag({
   const y = layout.Y(lastValue);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
     drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
-  drawScaleTag(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
+  paintScaleLabel(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
 }
 
-function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
+function paintLineLabel({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
   const { padL, plotW } = layout;
   const [emoji, whole] = splitLeadingEmoji(label);
   ctx.font = getChartFont(600);
@@ -76,12 +76,12 @@ function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string,
   const indent = afterArrow + (emoji ? EMOJI_ICON_WIDTH : 0);
   const words = shortenLabel(whole, (text) => ctx.measureText(text).width * MIN_TEXT_SCALE <= plotW - 24 - indent);
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
-  traceRoundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
+  traceRoundRect(ctx, padL + 6, y - LINE_LABEL_HEIGHT / 2, width, LINE_LABEL_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);
   ctx.fill();
-  paintText(ctx, arrow, padL + 12, y + 0.5, LINE_TAG_TEXT_COLOR);
-  if (emoji) paintEmojiIcon(ctx, emoji, padL + 16.5 + afterArrow, y, LINE_TAG_TEXT_COLOR);
-  paintText(ctx, words, padL + 12 + indent, y + 0.5, LINE_TAG_TEXT_COLOR, width - 12 - indent);
+  paintText(ctx, arrow, padL + 12, y + 0.5, LINE_LABEL_TEXT_COLOR);
+  if (emoji) paintEmojiIcon(ctx, emoji, padL + 16.5 + afterArrow, y, LINE_LABEL_TEXT_COLOR);
+  paintText(ctx, words, padL + 12 + indent, y + 0.5, LINE_LABEL_TEXT_COLOR, width - 12 - indent);
 }
 
 function getLineLabel({ label = '' }: ReferenceLine, lastValue: number | null): string {
@@ -108,19 +108,19 @@ function groupLinesByPosition({
 }
 
 /** Returns the height at the plot's top that is used by the labels of lines above the view. */
-export function getTopTagsHeight(frame: PaintFrame): number {
-  return groupLinesByPosition(frame).above.length * LINE_TAG_DISTANCE;
+export function getTopReferenceLabelsHeight(frame: PaintFrame): number {
+  return groupLinesByPosition(frame).above.length * LINE_LABEL_DISTANCE;
 }
 
 function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
-  const { ctx, layout, tagY: lastValueLabelY } = frame;
+  const { ctx, layout, lastValueLabelY } = frame;
   const y = layout.Y(line.v);
   const clampedY = clampToPlot(layout, y);
   drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
   if (lastValueLabelY === null || Math.abs(clampedY - lastValueLabelY) > 17)
-    drawScaleTag(ctx, layout, frame.label(line.v), clampedY, line.color, LINE_TAG_TEXT_COLOR);
-  const label = line.noLabel ? '' : getLineLabel(line, frame.last);
-  if (label) paintLineTag(frame, '', label, clampedY, line.color);
+    paintScaleLabel(ctx, layout, frame.formatValue(line.v), clampedY, line.color, LINE_LABEL_TEXT_COLOR);
+  const label = line.noLabel ? '' : getLineLabel(line, frame.lastValue);
+  if (label) paintLineLabel(frame, '', label, clampedY, line.color);
 }
 
 /** Paints the reference lines. Lines out of view have a label with an arrow at the plot's edge, sorted by value. */
@@ -129,8 +129,8 @@ export function paintReferenceLines(frame: PaintFrame): void {
   const atEdge = (lines: ReferenceLine[], arrow: string, inwards: 1 | -1): void => {
     const edge = clampToPlot(frame.layout, -inwards * Infinity);
     lines.toReversed().forEach((line, row) => {
-      const y = clampToPlot(frame.layout, edge + inwards * row * LINE_TAG_DISTANCE);
-      paintLineTag(frame, arrow, getLineLabel(line, frame.last), y, line.color);
+      const y = clampToPlot(frame.layout, edge + inwards * row * LINE_LABEL_DISTANCE);
+      paintLineLabel(frame, arrow, getLineLabel(line, frame.lastValue), y, line.color);
     });
   };
   for (const line of within) paintLineInView(frame, line);

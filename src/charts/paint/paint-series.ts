@@ -9,7 +9,7 @@ import { inkOf } from './monochrome';
 import { drawHorizontalLine, paintCircle } from './canvas-shapes';
 import { type PixelPoint, strokePathWithArea } from './stroke-path-with-area';
 
-export interface SeriesLine {
+export interface PaintedLineSeries {
   valueAt(index: number): number | null | undefined;
   color: string;
   width?: number;
@@ -17,7 +17,7 @@ export interface SeriesLine {
 }
 
 /** Returns the lines of a frame with the colours in which they are painted. */
-export function getSeriesLines({ plotData, th }: PaintFrame): SeriesLine[] {
+export function getPaintedLineSeries({ plotData, th }: PaintFrame): PaintedLineSeries[] {
   if (plotData.shape === 'line')
     return [{ valueAt: (i) => plotData.points[i]?.c, color: th.ink || th.accent, area: true }];
   if (plotData.shape !== 'lines') return [];
@@ -41,7 +41,7 @@ function getPixelColumnEnds({ layout: { X }, i0, i1 }: PaintFrame): number[] {
  */
 function getLinePoints(
   { layout: { X, Y }, i0 }: PaintFrame,
-  { valueAt }: SeriesLine,
+  { valueAt }: PaintedLineSeries,
   ends: readonly number[],
 ): PixelPoint[] {
   const places: PixelPoint[] = [];
@@ -89,7 +89,7 @@ export function paintSeries(frame: PaintFrame): void {
   if (plotData.shape === 'lines' && plotData.data.zero)
     drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
   const ends = getPixelColumnEnds(frame);
-  for (const line of getSeriesLines(frame)) {
+  for (const line of getPaintedLineSeries(frame)) {
     const places = getLinePoints(frame, line, ends);
     if (places.length > 1)
       strokePathWithArea(ctx, places, line.color, line.width, layout.padT + layout.plotH, line.area);

@@ -4,7 +4,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
-import type { PriceType } from '../model/types';
+import type { PriceChartType } from '../model/types';
 import { marksOn } from './notes/trade-marks';
 import { tfLabel } from './timeframes';
 import './chart-controls.css';
@@ -38,7 +38,7 @@ export function tfButtons(tf: string, attribute: string, list: readonly Timefram
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
 }
 
-export function renderChartTypeButtons(type: PriceType, dataAttribute: string): Markup {
+export function renderChartTypeButtons(type: PriceChartType, dataAttribute: string): Markup {
   const buttons = [
     renderChoiceButton(dataAttribute, 'candles', type, icon('candles'), T('Свечи')),
     renderChoiceButton(dataAttribute, 'line', type, icon('line'), T('Линия')),
@@ -56,7 +56,7 @@ export function renderChartToolButton(
   return html`<button type="button" class="icon-btn sm" data-${dataAttribute} aria-label="${label}" title="${label}" ${state}>${picture}</button>`;
 }
 
-export function renderMarksButton(dataAttribute: string): Markup {
+export function renderTradeMarksButton(dataAttribute: string): Markup {
   return renderChartToolButton(dataAttribute, T('Мои сделки на графике'), ICON_MARKS, marksOn());
 }
 
@@ -64,7 +64,7 @@ export function renderFullscreenButton(dataAttribute: string): Markup {
   return renderChartToolButton(dataAttribute, T('Во весь экран'), icon('expand'));
 }
 
-export function parsePriceType(code: unknown): PriceType {
+export function parsePriceChartType(code: unknown): PriceChartType {
   return code === 'line' ? 'line' : 'candles';
 }
 

@@ -10,20 +10,20 @@ import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
 import { getChartSettings } from '../model/chart-settings';
-import type { Chart, ChartOptions, PriceType } from '../model/types';
+import type { Chart, ChartOptions, PriceChartType } from '../model/types';
 import {
   renderFullscreenButton,
   markSelectedButton,
-  renderMarksButton,
+  renderTradeMarksButton,
   handleButtonClicks,
   requireElement,
-  parsePriceType,
+  parsePriceChartType,
   tfButtons,
   renderChartToolButton,
   renderChartTypeButtons,
 } from './chart-controls';
 import { fullscreenChart } from './fullscreen-chart';
-import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/trade-marks';
+import { hasPortfolioTradeMarks, portfolioMarks, toggleMarks } from './notes/trade-marks';
 import { PortfolioCandleHistory } from './portfolio-candle-history';
 import { isKeyOf, getTimeframeForPeriod } from './timeframes';
 import { menu } from '../../foundation/ui/menus/menus';
@@ -49,7 +49,7 @@ export interface PortfolioChartOptions {
 }
 
 export class PortfolioChart {
-  readonly state: { range: string | null; tf: PortfolioTimeframe; type: PriceType };
+  readonly state: { range: string | null; tf: PortfolioTimeframe; type: PriceChartType };
   readonly chart: Chart;
   private history: PortfolioCandleHistory | null = null;
   private readonly abortController = new AbortController();
@@ -60,7 +60,7 @@ export class PortfolioChart {
   ) {
     const { range = null, fullscreen, legend } = opts;
     const tf = opts.tf ?? (range ? getTimeframeForPeriod(range) : getChartSettings().chartTf);
-    const type = opts.lineOnly ? 'line' : parsePriceType(getChartSettings().chartType);
+    const type = opts.lineOnly ? 'line' : parsePriceChartType(getChartSettings().chartType);
     this.state = { range, tf: isKeyOf(series.TF, tf) ? tf : '1D', type };
     setInnerHtml(host, this.markup());
     this.chart = create(requireElement(host, '.chart'), {
@@ -71,7 +71,7 @@ export class PortfolioChart {
     });
     handleButtonClicks(host, this.abortController.signal, {
       ptf: (code) => this.setTf(code),
-      ptype: (code) => this.setType(parsePriceType(code)),
+      ptype: (code) => this.setType(parsePriceChartType(code)),
       pcur: (_, button) => this.offerCurrencies(button),
       pmarks: () => this.toggleTradeMarks(),
       pfs: () => this.openFullscreen(),
@@ -86,7 +86,7 @@ export class PortfolioChart {
       tfButtons(state.tf, 'ptf'),
       opts.curPick && engine.curList().length > 1 && renderChartToolButton('pcur', T('Валюта графика'), ''),
       !opts.lineOnly && renderChartTypeButtons(state.type, 'ptype'),
-      hasPortfolioMarks() && renderMarksButton('pmarks'),
+      hasPortfolioTradeMarks() && renderTradeMarksButton('pmarks'),
       !opts.fullscreen && renderFullscreenButton('pfs'),
     ];
     return html`<div class="tv-bar ${opts.heading && 'card-head'}">${controls}</div>
@@ -145,7 +145,7 @@ export class PortfolioChart {
     this.load();
   }
 
-  private setType(type: PriceType): void {
+  private setType(type: PriceChartType): void {
     this.state.type = type;
     this.persist();
     this.chart.setType(type);

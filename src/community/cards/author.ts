@@ -19,7 +19,7 @@ export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
 }
 
 /** The header of a post that comes from X. */
-export function renderXAuthor({ author, handle }: FeedItem): Markup {
+export function renderAuthorOnX({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
@@ -30,13 +30,13 @@ export function parseTimestamp(date: string | number | undefined): number | null
   return (date && new Date(date).getTime()) || null;
 }
 
-export function renderAge(date: string | number | undefined): MarkupPart {
+export function renderRelativeTime(date: string | number | undefined): MarkupPart {
   const timestamp = parseTimestamp(date);
   return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
 }
 
 /** Updates the age of a post whose card is already on the page. */
-export function updateAgeText(card: Element | null, date: string | number | undefined): void {
+export function updateRelativeTime(card: Element | null, date: string | number | undefined): void {
   const timestamp = card && parseTimestamp(date);
   if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));
 }

@@ -9,7 +9,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderReactions } from '../reactions/reaction-row';
 import type { FeedItem, UploadedPicture } from '../rules/records';
-import { renderAuthor, renderMenuButton, renderAge, renderXAuthor } from './author';
+import { renderAuthor, renderMenuButton, renderRelativeTime, renderAuthorOnX } from './author';
 import './card.css';
 
 const MAX_PICTURES = 4;
@@ -65,8 +65,9 @@ export function renderImportantBadge(): Markup {
 
 function renderHeader(item: FeedItem, isNews: boolean): Markup {
   // News of a publication isn't written by the team, so the author gets no team badge.
-  const who = item.kind === 'x' ? renderXAuthor(item) : renderAuthor(item.sources ? { ...item, authorRole: '' } : item);
-  return html`<div class="v-head">${who}${renderAge(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
+  const who =
+    item.kind === 'x' ? renderAuthorOnX(item) : renderAuthor(item.sources ? { ...item, authorRole: '' } : item);
+  return html`<div class="v-head">${who}${renderRelativeTime(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
 
 function renderActionBar(item: FeedItem, isInThread: boolean): Markup {

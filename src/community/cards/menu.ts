@@ -5,7 +5,7 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import type { FeedReply } from '../rules/records';
 import { changeReplyCount, removePostEverywhere, type Post } from './post-registry';
 import { openReportSheet } from './report-sheet';
@@ -62,7 +62,7 @@ function createReportEntry({ feed, id }: Post, replyId: string | null, onHidden:
     if (hidden) onHidden();
   }
   return createMenuEntry(T('Пожаловаться'), 'info', () => {
-    if (!askGuestToSignIn(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
+    if (!openSignInIfGuest(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
   });
 }
 

@@ -35,7 +35,7 @@ export function changeReplyCount(id: string, change: number): void {
 }
 
 /** If a post received from the server is already loaded, the loaded object is updated and returned. */
-export function mergeIntoLoadedPost(item: FeedItem, feed: FeedKind): Post {
+export function updateLoadedPost(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const loaded = findPost(item.id);
   if (!loaded) return fresh;

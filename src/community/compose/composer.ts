@@ -2,10 +2,10 @@
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import type { Picture } from '../../account/outbox/outbox';
-import { addPictures, pictureTiles } from '../../account/outbox/pictures';
+import { addPictures, renderPictureTiles } from '../../account/outbox/pictures';
 import { saveDraftPictures, loadDraftPictures } from '../../account/outbox/draft-pictures';
 import { server } from '../../account/server';
-import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
+import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
 import { getErrorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -16,7 +16,7 @@ import { focusUnlessTyping } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { submitOnce, isSameJson, createTextSubmission } from '../kit/text-submission';
 import { MAX_POST_PICTURES } from '../rules/limits';
 import type { FeedKind, FeedItem } from '../rules/records';
@@ -66,7 +66,7 @@ function createPictureStrip(
   if (!strip) return { pictures, restored: Promise.resolve() };
   const shotButton =
     takeScreenshot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
-  const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
+  const draw = (): boolean => renew(strip, renderPictureTiles(pictures, shotButton));
   const redrawAndSave = (): void => {
     draw();
     if (!sheet.closed) saveDraftPictures(draftId, pictures);
@@ -134,7 +134,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
       if (!getUnsentPost()) saveDraftPictures(draftId, []);
     },
   });
-  closeOnUserChange(sheet);
+  closeSheetOnUserChange(sheet);
   const draftId = unsent?.draft ?? uid();
   const submission = unsent?.sending ?? createTextSubmission(draftId);
   const { pictures, restored } = createPictureStrip(sheet, draftId, unsent !== null, article?.shot);
@@ -170,7 +170,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
       return toast(checked.problem, 'err', checked.field && 3200);
     }
     // The session may have ended in the meantime. The sign-in sheet then opens over the composer, which keeps its text.
-    if (askGuestToSignIn(getAccountReason())) return;
+    if (openSignInIfGuest(getAccountReason())) return;
     const sendPost = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
     try {
@@ -210,8 +210,8 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
 }
 
 /** Calls `onReady` if the user is signed in and has a name; otherwise asks for them first. */
-export function runWithAuthorName(onReady: () => void): void {
-  if (askGuestToSignIn(getAccountReason())) return;
+export function ensureAuthorName(onReady: () => void): void {
+  if (openSignInIfGuest(getAccountReason())) return;
   if (server.user()?.nick) onReady();
   else QZ.profile?.editSheet({ reason: getNameReason(), done: onReady });
 }

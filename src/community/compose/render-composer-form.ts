@@ -1,4 +1,4 @@
-import { fieldLabel } from '../../account/outbox/support-markup';
+import { renderFieldLabel } from '../../account/outbox/support-markup';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { MAX_LENGTH } from '../rules/limits';
@@ -12,8 +12,8 @@ function renderInput(name: string, caption: Markup, maxLength: number, attribute
 }
 
 function renderSourceFields(): Markup[] {
-  const address = fieldLabel(T('Источник'), T('обязательно — ссылка на издание'));
-  const outlet = fieldLabel(T('Название издания'), T('необязательно — иначе адрес сайта'));
+  const address = renderFieldLabel(T('Источник'), T('обязательно — ссылка на издание'));
+  const outlet = renderFieldLabel(T('Название издания'), T('необязательно — иначе адрес сайта'));
   return [
     renderInput('source', address, MAX_LENGTH.source, html`type="url" placeholder="https://"`),
     renderInput('sourceName', outlet, MAX_LENGTH.sourceName, html`placeholder="BeInCrypto"`),
@@ -35,12 +35,12 @@ export function renderComposerForm(
       : T(
           'Пост увидят все. Суммы и состав вашего портфеля сами не публикуются — только то, что вы напишете. Ссылки — не больше трёх; первый час после регистрации — без ссылок.',
         );
-  const tickers = fieldLabel(T('Тикеры'), T('через запятую, например BTC, ETH'));
+  const tickers = renderFieldLabel(T('Тикеры'), T('через запятую, например BTC, ETH'));
   const fields = [
-    renderInput('title', fieldLabel(T('Заголовок'), T(TITLE_HINTS[feed])), MAX_LENGTH.title),
-    html`<label class="field" data-counted>${fieldLabel(T('Текст'), `0 / ${maxLength}`)}<span class="in area"><textarea name="text" dir="auto" rows="${rowCount}" maxlength="${maxLength}" placeholder="${prompt}"></textarea></span></label>`,
+    renderInput('title', renderFieldLabel(T('Заголовок'), T(TITLE_HINTS[feed])), MAX_LENGTH.title),
+    html`<label class="field" data-counted>${renderFieldLabel(T('Текст'), `0 / ${maxLength}`)}<span class="in area"><textarea name="text" dir="auto" rows="${rowCount}" maxlength="${maxLength}" placeholder="${prompt}"></textarea></span></label>`,
     allowsPictures &&
-      html`<div class="field">${fieldLabel(T('Фото и скриншоты'), T('до 4'))}<div data-strip></div></div>`,
+      html`<div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4'))}<div data-strip></div></div>`,
     feed === 'community' &&
       renderInput('tickers', tickers, MAX_TICKERS_LENGTH, html`autocapitalize="characters" value="${ticker}"`),
     feed === 'news' && renderSourceFields(),

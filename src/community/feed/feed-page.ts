@@ -8,7 +8,7 @@ import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundati
 import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { createCardClickHandlers } from '../cards/click-handlers';
-import { runWithAuthorName, openPostComposer } from '../compose/composer';
+import { ensureAuthorName, openPostComposer } from '../compose/composer';
 import { type PageInstance, PageInstanceCache } from '../kit/persistent-view';
 import type { FeedKind } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
@@ -112,7 +112,7 @@ const onClick = delegateClicks({
   vacc: () => QZ.forms?.accountSheet?.(),
   vcompose() {
     const feed = getActiveFeed();
-    runWithAuthorName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));
+    ensureAuthorName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));
   },
   vprofile: () => QZ.profile?.mine(),
   vmorepage: () => activeList?.loadMore(),

@@ -9,7 +9,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { createCardClickHandlers } from '../cards/click-handlers';
-import { runWithAuthorName, openPostComposer } from '../compose/composer';
+import { ensureAuthorName, openPostComposer } from '../compose/composer';
 import { type PageInstance, PageInstanceCache } from '../kit/persistent-view';
 import { getCoinSearchTerms, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem } from '../rules/records';
@@ -120,7 +120,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     vpall: () => choose({ all: !choice.all }),
     vpretry: reload,
     vnewest: reload,
-    vpwrite: () => runWithAuthorName(writeArticle),
+    vpwrite: () => ensureAuthorName(writeArticle),
     vmorepage: () => activeList?.loadMore(),
     ...createCardClickHandlers(openThreadSheet),
   });

@@ -7,7 +7,7 @@ import { setInnerHtml, html } from '../../foundation/text/markup';
 import { runInTimeSlices, type SliceableWork } from '../../foundation/time/time-slicing';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { $, el } from '../../foundation/ui/elements';
-import { updateAgeText } from '../cards/author';
+import { updateRelativeTime } from '../cards/author';
 import { renderPost } from '../cards/card';
 import type { Post } from '../cards/post-registry';
 
@@ -115,7 +115,8 @@ export class VirtualPostList {
   }
 
   updateAges(): void {
-    for (const batch of this.batches) for (const post of batch.posts) updateAgeText(findCard(batch, post.id), post.at);
+    for (const batch of this.batches)
+      for (const post of batch.posts) updateRelativeTime(findCard(batch, post.id), post.at);
   }
 
   /** Called when the list is taken off the page. Only the posts and their heights are kept. */

@@ -17,14 +17,14 @@ import {
   scheduleRetry,
   renderButton,
   renderCover,
-  setHeaderText,
+  setPageHeaderText,
   renderArticleMeta,
-  renderNoServerNote,
-  renderNote,
+  renderNoServerMessage,
+  renderMessageCard,
   renderArticleBadges,
-  renderLoading,
+  renderLoadingCard,
 } from './shared-markup';
-import { syncCachedPictures, handleBrokenPictures } from './cached-pictures';
+import { syncCachedArticlePictures, handleBrokenPictures } from './cached-pictures';
 import { taskSheet } from './task-sheet';
 import { createPersistentView } from '../kit/persistent-view';
 import { libraryState, closed, editor, returnToLibrary } from './navigation';
@@ -57,11 +57,11 @@ function renderArticle(article: LibraryArticle): Markup {
 }
 
 function renderMissingArticle(failure: ServerError | null): Markup {
-  if (!enabled()) return renderNoServerNote();
-  if (!failure) return renderLoading();
+  if (!enabled()) return renderNoServerMessage();
+  if (!failure) return renderLoadingCard();
   return failure.status === 404
-    ? renderNote(T('Статья удалена или снята с публикации'))
-    : renderNote(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
+    ? renderMessageCard(T('Статья удалена или снята с публикации'))
+    : renderMessageCard(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
 }
 
 /** Opens links in the browser and pictures in the image viewer. */
@@ -84,13 +84,13 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function draw(): void {
     if (!isOnScreen()) return;
     renew(page, article ? renderArticle(article) : renderMissingArticle(failure));
-    setHeaderText('sub', article?.title ?? T('Статья'));
+    setPageHeaderText('sub', article?.title ?? T('Статья'));
   }
 
   async function load(): Promise<void> {
     try {
       article = await get(id);
-      void syncCachedPictures();
+      void syncCachedArticlePictures();
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
@@ -110,7 +110,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
     if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
     await withLoadingOverlay(() => remove(id));
-    void syncCachedPictures();
+    void syncCachedArticlePictures();
     toast(T('Статья удалена'), 'ok');
     if (isOnScreen()) go('library', { dir: -1 });
   }

@@ -34,7 +34,7 @@ async function cachePicture(name: string, url: string): Promise<void> {
 }
 
 /** Makes the cached pictures match the cached articles. Called after an article was read or deleted. */
-export async function syncCachedPictures(): Promise<void> {
+export async function syncCachedArticlePictures(): Promise<void> {
   const wanted = new Map(
     getCachedArticles()
       .flatMap(getPictureUrls)

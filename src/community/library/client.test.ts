@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
 import { getCachedArticle, getCachedList } from './offline-cache';
-import { purgeUnpublishedArticles } from './purge-unpublished-articles';
+import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
 import { video } from './upload-video';
 import type { LibraryCard } from '../rules/articles';
 
@@ -17,7 +17,7 @@ vi.mock('../../foundation/storage/aux-records', async (real) => ({
   saveAux: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
 }));
 
-vi.mock('./cached-pictures', () => ({ syncCachedPictures: async () => {} }));
+vi.mock('./cached-pictures', () => ({ syncCachedArticlePictures: async () => {} }));
 
 beforeEach(() => files.clear());
 
@@ -103,7 +103,7 @@ test.each<[string, string, string | null, string, string]>([
     throw there === 'down' ? DOWN : refusal({ code: 'not_found' });
   });
   const items = named.split(' ').filter(Boolean);
-  await purgeUnpublishedArticles({
+  await purgeUnpublishedArticlesFromCache({
     items: items.map((id) => ({ ...article(id), id: id[0], pinned: id.endsWith('!') }) as LibraryCard),
     next,
   });

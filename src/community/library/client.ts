@@ -17,7 +17,7 @@ export interface ArticleListOptions {
 
 export type TaskAction = 'update' | 'delete';
 
-export function getArticlePath(articleId: string): string {
+export function getArticleApiPath(articleId: string): string {
   return `/library/${encodeURIComponent(articleId)}`;
 }
 
@@ -44,7 +44,7 @@ export function parseResponseRecord<Row extends { id: string }>(response: unknow
 
 /** Fetches an article and caches it. An article that is deleted or no longer published is removed from the cache. */
 export async function get(id: string): Promise<LibraryArticle> {
-  const response = await request('GET', getArticlePath(id), null, READ_OPTIONS).catch((error: unknown) => {
+  const response = await request('GET', getArticleApiPath(id), null, READ_OPTIONS).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);
     throw error;
   });
@@ -62,12 +62,14 @@ export async function save(
   id: string | null | undefined,
   fields: Partial<ArticleFields> & { baseRev?: string | undefined },
 ): Promise<LibraryArticle> {
-  return parseResponseRecord(await authed('POST', id ? getArticlePath(id) : '/library', fields, { timeout: 30_000 }));
+  return parseResponseRecord(
+    await authed('POST', id ? getArticleApiPath(id) : '/library', fields, { timeout: 30_000 }),
+  );
 }
 
 /** Deletes an article. */
 export async function remove(id: string): Promise<void> {
-  await authed('POST', `${getArticlePath(id)}/delete`, {}).catch((error: unknown) => {
+  await authed('POST', `${getArticleApiPath(id)}/delete`, {}).catch((error: unknown) => {
     // The article is already deleted: the response to an earlier request may have been lost.
     if (getRequestErrorCode(error) !== 'not_found') throw error;
   });
@@ -79,10 +81,10 @@ export async function remove(id: string): Promise<void> {
  * task.
  */
 export function task(id: string, action: TaskAction, note?: string): Promise<{ again?: boolean }> {
-  return authed('POST', `${getArticlePath(id)}/task`, { action, note: note ?? '' });
+  return authed('POST', `${getArticleApiPath(id)}/task`, { action, note: note ?? '' });
 }
 
 /** Uploads a picture for an article. */
 export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
-  return parseResponseRecord(await authed('POST', `${getArticlePath(id)}/media`, { image }, { timeout: 90_000 }));
+  return parseResponseRecord(await authed('POST', `${getArticleApiPath(id)}/media`, { image }, { timeout: 90_000 }));
 }

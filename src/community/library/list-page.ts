@@ -15,13 +15,13 @@ import {
   renderButton,
   renderCover,
   renderArticleMeta,
-  renderNoServerNote,
-  renderNote,
+  renderNoServerMessage,
+  renderMessageCard,
   renderArticleBadges,
-  renderLoading,
+  renderLoadingCard,
 } from './shared-markup';
 import { handleBrokenPictures } from './cached-pictures';
-import { purgeUnpublishedArticles } from './purge-unpublished-articles';
+import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
 import { createPersistentView } from '../kit/persistent-view';
 import { closed, editor, open } from './navigation';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -44,15 +44,15 @@ function renderArticleCard(item: LibraryCard): Markup {
 
 function renderArticles(items: readonly LibraryCard[]): Markup {
   if (items.length === 0) {
-    if (filter.drafts) return renderNote(T('Черновиков нет'));
-    return renderNote(
+    if (filter.drafts) return renderMessageCard(T('Черновиков нет'));
+    return renderMessageCard(
       filter.tag ? T('Статей с этим тегом пока нет') : T('Статей пока нет — команда скоро напишет первые.'),
     );
   }
   const found = findArticles(items, filter.q);
   return found.length > 0
     ? html`<div class="lib-grid">${found.map(renderArticleCard)}</div>`
-    : renderNote(T('Ничего не нашлось'), 'search');
+    : renderMessageCard(T('Ничего не нашлось'), 'search');
 }
 
 function renderAdminActions(drafts = 0): Markup {
@@ -84,10 +84,10 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function renderFound(items: readonly LibraryCard[] | undefined): Markup {
     if (items)
       return html`${renderArticles(items)}${pager.next !== null && renderButton('libmore', T('Ещё'), '', 'lib-more')}`;
-    if (!enabled()) return renderNoServerNote();
+    if (!enabled()) return renderNoServerMessage();
     return failed
-      ? renderNote(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud')
-      : renderLoading();
+      ? renderMessageCard(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud')
+      : renderLoadingCard();
   }
 
   function draw(): void {
@@ -106,7 +106,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     failed = !outcome.ok;
     if (failed && !first) scheduleRetry(isOnScreen, load);
     if (outcome.ok) first ??= outcome.page;
-    if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticles(pager);
+    if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticlesFromCache(pager);
     draw();
   }
 

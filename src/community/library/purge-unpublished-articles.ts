@@ -5,7 +5,7 @@ import type { Pager } from '../kit/pager';
 import type { LibraryCard } from '../rules/articles';
 import { get, list } from './client';
 import { getCachedArticles } from './offline-cache';
-import { syncCachedPictures } from './cached-pictures';
+import { syncCachedArticlePictures } from './cached-pictures';
 
 /** The articles loaded so far from the unfiltered list, and the cursor of the next page. */
 type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
@@ -45,8 +45,8 @@ async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticle
  * Fetches each missing article to be sure, because it may have moved to another page while the list was being read.
  * Fetching an unpublished article removes it from the cache.
  */
-export async function purgeUnpublishedArticles(loaded: LoadedArticles): Promise<void> {
+export async function purgeUnpublishedArticlesFromCache(loaded: LoadedArticles): Promise<void> {
   const { passed } = findUnlistedArticles(await loadRemainingPages(loaded));
   for (const id of passed) await get(id).catch(() => {});
-  if (passed.length > 0) await syncCachedPictures();
+  if (passed.length > 0) await syncCachedArticlePictures();
 }

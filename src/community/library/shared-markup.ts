@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { withJitter } from '../../foundation/time/waiting';
+import { getRandomDelay } from '../../foundation/time/waiting';
 import { stringOrEmpty } from '../../foundation/type-guards';
 import { renderEmptyState, renderLoadingState } from '../../foundation/ui/empty-state';
 import { pic } from '../markdown/urls';
@@ -44,11 +44,11 @@ function renderPane(state: Markup): Markup {
   return html`<div class="win"><section class="card" role="status">${state}</section></div>`;
 }
 
-export function renderNote(text: string, iconName = 'book'): Markup {
+export function renderMessageCard(text: string, iconName = 'book'): Markup {
   return renderPane(renderEmptyState(iconName, { text }));
 }
 
-export function renderLoading(): Markup {
+export function renderLoadingCard(): Markup {
   return renderPane(renderLoadingState(T('Загрузка…')));
 }
 
@@ -61,11 +61,11 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
  */
 export function scheduleRetry(isOnScreen: () => boolean, load: () => unknown): void {
   clearTimeout(retryTimer);
-  retryTimer = setTimeout(() => isOnScreen() && load(), withJitter(RETRY_INTERVAL));
+  retryTimer = setTimeout(() => isOnScreen() && load(), getRandomDelay(RETRY_INTERVAL));
 }
 
-export function renderNoServerNote(): Markup {
-  return renderNote(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
+export function renderNoServerMessage(): Markup {
+  return renderMessageCard(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
 }
 
 export function renderButton(action: string, text: string, iconName: string, cls = ''): Markup {
@@ -76,7 +76,7 @@ export function renderField(label: string, control: Markup, hint = ''): Markup {
   return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="lib-hint">${hint}</small>`}</span>${control}</label>`;
 }
 
-export function setHeaderText(line: 'title' | 'sub', text: string): void {
+export function setPageHeaderText(line: 'title' | 'sub', text: string): void {
   setText($(`#top-${line}`), text);
   fitHeader();
 }

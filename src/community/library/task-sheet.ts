@@ -1,7 +1,7 @@
 /** The sheet in which an admin asks the team to update or delete an article. */
 import { user } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
-import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
+import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
@@ -57,7 +57,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     onClose: () => keep(),
   });
 
-  closeOnUserChange(sheet);
+  closeSheetOnUserChange(sheet);
   const keep = drafts.autosave(
     sheet.body,
     () => draftKey,

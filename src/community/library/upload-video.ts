@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { getBackoffDelay, pause } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
 import type { LibraryAttachment } from '../rules/articles';
-import { getArticlePath, parseResponseRecord } from './client';
+import { getArticleApiPath, parseResponseRecord } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const MAX_FAILURES = 3;
@@ -48,11 +48,11 @@ export async function video(
   const size = bytes.length;
   const session = await authed<{ upload: string; chunk?: number; got?: number }>(
     'POST',
-    `${getArticlePath(id)}/video`,
+    `${getArticleApiPath(id)}/video`,
     { size, w: meta?.w ?? null, h: meta?.h ?? null, print: await hashFile(bytes) },
     { timeout: 30_000 },
   );
-  const path = `${getArticlePath(id)}/video/${encodeURIComponent(session.upload)}`;
+  const path = `${getArticleApiPath(id)}/video/${encodeURIComponent(session.upload)}`;
   const partSize = session.chunk || PART_BYTES;
   let offset = session.got ?? 0;
   let failures = 0;

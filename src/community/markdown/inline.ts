@@ -4,7 +4,7 @@
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { host, pic } from './urls';
-import { findBrackets } from './brackets';
+import { findMarkdownLinks } from './markdown-links';
 
 interface Span {
   from: number;
@@ -50,14 +50,14 @@ function maskSpans(line: string, taken: readonly { from: number; to: number }[])
 }
 
 function findPictures(line: string): Span[] {
-  return findBrackets(line, '![', () => true).map(({ from, middle, to }) => {
+  return findMarkdownLinks(line, '![', () => true).map(({ from, middle, to }) => {
     const source = pic(line.slice(middle + 2, to - 1));
     return { from, to, write: () => source && renderPicture(source, line.slice(from + 2, middle)) };
   });
 }
 
 function findLinks(line: string, masked: string): Span[] {
-  const found = findBrackets(
+  const found = findMarkdownLinks(
     masked,
     '[',
     ({ from, middle, to }) => middle > from + 1 && WEB_URL.test(masked.slice(middle + 2, to - 1)),

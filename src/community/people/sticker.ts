@@ -45,12 +45,12 @@ export function levelSticker(key: string, emoji = '', size?: number, cls = ''): 
 }
 
 /** A picture beside a user's name, with its meaning as a tooltip. */
-export function renderNameBadge(picture: Markup, tooltip: string, cls = ''): Markup {
+export function renderPictureWithTooltip(picture: Markup, tooltip: string, cls = ''): Markup {
   return html`<span class="pf-bdg ${cls}" role="img" title="${T(tooltip)}" aria-label="${T(tooltip)}">${picture}</span>`;
 }
 
 /** Renders the sticker that stands beside a user's name. */
 export function badgeHtml(key: OptionalKey, cls = ''): Markup {
   const badge = badgeOf(key);
-  return badge ? renderNameBadge(sticker(key), badge[2], cls) : html``;
+  return badge ? renderPictureWithTooltip(sticker(key), badge[2], cls) : html``;
 }

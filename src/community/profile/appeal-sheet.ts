@@ -1,14 +1,14 @@
 /** The sheet in which a banned user appeals against the ban and reads the team's answer. Each ban allows one appeal. */
 import type { ServerError } from '../../account/server-error';
 import { server } from '../../account/server';
-import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
+import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
 import {
-  infoNote,
-  errorBox,
-  leadParagraph,
-  hintParagraph,
-  waitingLine,
-  warningBox,
+  renderInfoNote,
+  renderErrorBox,
+  renderLeadParagraph,
+  renderHintParagraph,
+  renderTextWithSpinner,
+  renderWarningBox,
 } from '../../account/sheets/form-parts';
 import { T, appendReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -20,9 +20,9 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
 import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
 import type { AppealState } from '../rules/records';
-import { watchBanStatus, refreshBanStatus } from './ban-status';
+import { watchBanStatus, refreshSheetsWithBan } from './ban-status';
 import { renderTextField } from './shared-markup';
-import { askGuestToSignInForProfile } from './sign-in';
+import { openProfileSignInIfGuest } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
@@ -35,10 +35,10 @@ const STATUS_LABELS = new Map([
 ]);
 
 function renderBan(ban: AppealState['banned']): Markup {
-  if (!ban) return infoNote('check', T('Аккаунт не заблокирован'));
+  if (!ban) return renderInfoNote('check', T('Аккаунт не заблокирован'));
   const end = Date.parse(ban.until ?? '');
   const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: fmtDate(isoDate(new Date(end))) }) : '';
-  return warningBox(appendReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
+  return renderWarningBox(appendReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
 }
 
 function renderFiledAppeal(appeal: AppealState['appeal']): MarkupPart {
@@ -47,7 +47,7 @@ function renderFiledAppeal(appeal: AppealState['appeal']): MarkupPart {
   const [verdict, tone = 'warn'] = STATUS_LABELS.get(status) ?? [];
   const reply = answer
     ? html`<div class="pv-answer"><h4 class="pv-label">${T('Ответ команды')}</h4><p class="pv-text">${answer}</p></div>`
-    : status === 'new' && hintParagraph(T('Команда ответит здесь. Обычно это занимает не больше суток.'));
+    : status === 'new' && renderHintParagraph(T('Команда ответит здесь. Обычно это занимает не больше суток.'));
   return html`<section class="pv-part pv-plate"><h3 class="pv-label">${T('Ваша апелляция')}
     <span class="badge pv-verdict ${tone}">${verdict ? T(verdict) : status}</span></h3><p class="pv-text">${text}</p>${reply}</section>`;
 }
@@ -56,8 +56,8 @@ function renderAppealForm(textLength: number, error: string, isSending: boolean)
   const ask = T(
     'Расскажите, почему блокировка ошибочна. Апелляцию прочитает команда Jovimar и ответит здесь. На одну блокировку — одна апелляция.',
   );
-  return html`${leadParagraph(ask)}${renderTextField(T('Текст апелляции'), textLength, MAX_LENGTH.appeal, html`rows="5"`)}
-    <div>${error && errorBox(error)}</div>
+  return html`${renderLeadParagraph(ask)}${renderTextField(T('Текст апелляции'), textLength, MAX_LENGTH.appeal, html`rows="5"`)}
+    <div>${error && renderErrorBox(error)}</div>
     <button type="button" class="btn primary" data-send ${isSending && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
@@ -65,16 +65,16 @@ const drafts = new DraftStorage('appeal', parseTextDraft);
 
 /** Opens the sheet for an appeal, or the sign-in sheet for a guest. */
 export function appealSheet(): Sheet | undefined {
-  if (askGuestToSignInForProfile()) return undefined;
+  if (openProfileSignInIfGuest()) return undefined;
   const userId = server.user()?.id ?? '';
   let draft = drafts.get(userId) ?? '';
   const sheet = openSheet({
     title: T('Апелляция на блокировку'),
     cls: 'au-sheet',
-    body: waitingLine(T('Загрузка…')),
+    body: renderTextWithSpinner(T('Загрузка…')),
     onClose: () => saveDraft(),
   });
-  closeOnUserChange(sheet);
+  closeSheetOnUserChange(sheet);
   const readText = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
   const saveDraft = drafts.autosave(
     sheet.body,
@@ -101,7 +101,7 @@ export function appealSheet(): Sheet | undefined {
 
   async function fetchState(): Promise<void> {
     appealState = await server.authed<AppealState>('GET', '/appeal');
-    if (!appealState.banned) refreshBanStatus();
+    if (!appealState.banned) refreshSheetsWithBan();
     draw();
   }
 
@@ -113,7 +113,7 @@ export function appealSheet(): Sheet | undefined {
       appealState = null;
       renew(
         sheet.body,
-        warningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
+        renderWarningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
       );
     }
   }

@@ -8,7 +8,7 @@ const refreshBySheet = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Updates all open sheets that show a ban at the same time, so that they agree. */
-export function refreshBanStatus(): void {
+export function refreshSheetsWithBan(): void {
   for (const [sheet, refresh] of refreshBySheet) {
     if (sheet.closed) refreshBySheet.delete(sheet);
     // A failed request is repeated at the next interval.
@@ -20,6 +20,6 @@ export function refreshBanStatus(): void {
 /** `refresh` should send a request only if the sheet shows a ban. */
 export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
-  timer = setInterval(refreshBanStatus, CHECK_INTERVAL);
+  timer = setInterval(refreshSheetsWithBan, CHECK_INTERVAL);
   refreshBySheet.set(sheet, refresh);
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { replaceAccountRecord } from '../../account/client/account-record';
+import { replaceStoredAccount } from '../../account/client/account-record';
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
@@ -12,7 +12,7 @@ const MINUTE = 60_000;
 const asked = vi.spyOn(net, 'requestJson');
 const leads = vi.spyOn(store, 'leads');
 
-const signIn = (id: string): void => replaceAccountRecord({ token: id, user: { id, kind: 'account' }, sync: {} });
+const signIn = (id: string): void => replaceStoredAccount({ token: id, user: { id, kind: 'account' }, sync: {} });
 const holding = (usd: number, minutesAgo = 0) => ({
   depositShow: true,
   deposit: { usd, at: new Date(Date.now() - minutesAgo * MINUTE).toISOString() },

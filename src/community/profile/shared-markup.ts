@@ -1,9 +1,9 @@
-import { warningBox } from '../../account/sheets/form-parts';
+import { renderWarningBox } from '../../account/sheets/form-parts';
 import { T, appendReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isCalendarDay } from '../../foundation/time/days';
-import { renderNameBadge, levelSticker } from '../people/sticker';
+import { renderPictureWithTooltip, levelSticker } from '../people/sticker';
 import type { RatingLevel } from '../rules/ranks';
 import './shared-markup.css';
 
@@ -14,12 +14,12 @@ export function formatDay(date: string | null | undefined): string {
 }
 
 export function renderBanWarning(reason?: string, link?: Markup): Markup {
-  return warningBox([appendReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
+  return renderWarningBox([appendReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
 }
 
 /** Shown beside the name instead of the user's sticker while the rating is below zero. */
 export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
-  return renderNameBadge(levelSticker(key, icon), name);
+  return renderPictureWithTooltip(levelSticker(key, icon), name);
 }
 
 /** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */

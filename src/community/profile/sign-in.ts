@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
-import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 
 /** Opens the sign-in sheet for a guest and returns true; the caller then stops. */
-export function askGuestToSignInForProfile(): boolean {
-  return askGuestToSignIn(T('Профиль в «Ruzer» — для аккаунта'));
+export function openProfileSignInIfGuest(): boolean {
+  return openSignInIfGuest(T('Профиль в «Ruzer» — для аккаунта'));
 }

@@ -57,7 +57,7 @@ function renderGradient([name, [shape, stops]]: [string, readonly [keyof typeof 
 
 let areGradientsInserted = false;
 
-export function insertGradients(): void {
+export function insertReactionGradients(): void {
   if (areGradientsInserted || !globalThis.document?.body) return;
   areGradientsInserted = true;
   const defs = Object.entries(GRADIENTS).map(renderGradient);

@@ -1,7 +1,7 @@
 /** Renders the drawings of reactions and starts their animations. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
-import { insertGradients } from './gradients';
+import { insertReactionGradients } from './gradients';
 import { REACTION_SHAPES } from './reaction-shapes';
 import './motions.css';
 
@@ -16,7 +16,7 @@ export const isReactionKind = (kind: string): kind is ReactionKind => Object.has
 /** Renders the drawing of a reaction. It fills the element that contains it. */
 export function svg(kind: string, { cls = '' } = {}): Markup | null {
   if (!isReactionKind(kind)) return null;
-  insertGradients();
+  insertReactionGradients();
   return html`<svg class="rx3d rx-${kind} ${cls}" viewBox="0 0 64 64" aria-hidden="true" focusable="false">${REACTION_SHAPES[kind]}</svg>`;
 }
 

@@ -4,7 +4,7 @@ import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS, play, svg } from './reaction-drawing';
-import { renderReactionAttributes } from './reaction-row';
+import { renderReactionButtonAttributes } from './reaction-row';
 import { popSet, popDone, popGate } from '../../foundation/ui/menus/popover';
 import { el, getTopInset } from '../../foundation/ui/elements';
 
@@ -37,7 +37,7 @@ export function openReactionPicker(
 
   for (const [i, kind] of KINDS.entries()) {
     const option = el(
-      html`<button ${renderReactionAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
+      html`<button ${renderReactionButtonAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
     );
     option.addEventListener('pointerenter', () => play(option));
     option.addEventListener('click', () => {

@@ -25,7 +25,7 @@ const REACTION_NAMES: Readonly<Record<ReactionKind, string>> = {
 };
 
 /** The attributes that a reaction's button has in the row and in the pop-up. */
-export function renderReactionAttributes(record: Reactions, kind: ReactionKind, count?: number): Markup {
+export function renderReactionButtonAttributes(record: Reactions, kind: ReactionKind, count?: number): Markup {
   const name = T(REACTION_NAMES[kind]);
   const label = count === undefined ? name : `${name} ${count}`;
   return html`type="button" aria-pressed="${String(hasMyReaction(record, kind))}" aria-label="${label}" title="${name}"`;
@@ -34,7 +34,7 @@ export function renderReactionAttributes(record: Reactions, kind: ReactionKind, 
 function renderChips(key: string, record: Reactions): Markup {
   return html`${sortReactionsByCount(record).map(
     ([kind, count]) =>
-      html`<button class="rx-chip" ${renderReactionAttributes(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+      html`<button class="rx-chip" ${renderReactionButtonAttributes(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
   )}`;
 }
 

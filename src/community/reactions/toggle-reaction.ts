@@ -1,7 +1,7 @@
 /** Adds and removes the user's reactions. The change is shown at once and corrected when the server responds. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
-import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { burst } from './burst';
@@ -60,19 +60,19 @@ async function toggleReaction(
   }
 }
 
-const isGuestAskedToSignIn = (): boolean => askGuestToSignIn(T('Чтобы ставить реакции, нужен аккаунт'));
+const openReactionSignInIfGuest = (): boolean => openSignInIfGuest(T('Чтобы ставить реакции, нужен аккаунт'));
 
 export function createReactionClickHandlers(findTarget: FindReactionTarget): ClickHandlers {
   return {
     vreact(value, chip) {
       const separator = value.lastIndexOf('|');
       const kind = value.slice(separator + 1);
-      if (!isGuestAskedToSignIn() && isReactionKind(kind))
+      if (!openReactionSignInIfGuest() && isReactionKind(kind))
         void toggleReaction(findTarget, value.slice(0, separator), kind, chip);
     },
     vrxpick(key, button) {
       const found = findTarget(key);
-      if (!isGuestAskedToSignIn() && found)
+      if (!openReactionSignInIfGuest() && found)
         openReactionPicker(button, found.record, (kind) => void toggleReaction(findTarget, key, kind, button));
     },
   };

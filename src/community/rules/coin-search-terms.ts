@@ -66,7 +66,10 @@ const TICKER_PATTERN = /^[A-Z0-9]{2,12}$/;
  * Splits search terms into tickers, which must match a whole word, and names in lower case, which may be part of a
  * word.
  */
-export function splitSearchTerms({ words }: Pick<CoinSearchTerms, 'words'>): { tickers: string[]; names: string[] } {
+export function splitTickersAndNames({ words }: Pick<CoinSearchTerms, 'words'>): {
+  tickers: string[];
+  names: string[];
+} {
   const tickers = words.filter((word) => TICKER_PATTERN.test(word));
   // The last vowel of Russian names is removed, so that other grammatical cases match too.
   const names = words
@@ -85,7 +88,7 @@ export function extractTickers({ title, text, symbols }: SearchableItem): string
 
 /** Like `isAboutCoin`, but prepared for checking many posts. */
 export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: SearchableItem) => boolean {
-  const { tickers, names } = splitSearchTerms({ words });
+  const { tickers, names } = splitTickersAndNames({ words });
   const ticker = tickers.length > 0 ? new RegExp(`${WORD_SEPARATOR}(?:${tickers.join('|')})${WORD_SEPARATOR}`) : null;
   return ({ title, text, symbols }) => {
     if (symbols?.some((symbol) => removeQuoteCurrency(String(symbol)) === sym)) return true;

@@ -14,7 +14,7 @@ export function hasFieldId(draftId: string | null | undefined): boolean {
 }
 
 /** The smallest and the largest id that a draft of the same field can have, for a database query. */
-export function getFieldDraftRange(draftId: string): [first: string, last: string] {
+export function getDraftIdRange(draftId: string): [first: string, last: string] {
   const [fieldId = ''] = draftId.split('.', 1);
   return [fieldId, `${fieldId}.~`];
 }

@@ -7,7 +7,7 @@ export const NAME_RE = /^[A-Za-zА-Яа-яЁё][A-Za-zА-Яа-яЁё0-9_.-]{2,23
  * `server.errorText` has a text. Names can't mix alphabets, because similar letters would allow imitations of other
  * names.
  */
-export function validateName(name: string): 'login_format' | 'login_mixed' | null {
+export function validateUserName(name: string): 'login_format' | 'login_mixed' | null {
   if (!NAME_RE.test(name)) return 'login_format';
   return /[A-Za-z]/.test(name) && /[А-Яа-яЁё]/.test(name) ? 'login_mixed' : null;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { STK } from '../stickers/sticker-sheets';
 import { isAboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './coin-search-terms';
 import { BADGES, isGlowAllowed, rankNeed, rankOf } from './look';
-import { validateName } from './names';
+import { validateUserName } from './names';
 import { level, ratingOf } from './ranks';
 import { parseTickers } from './tickers';
 
@@ -39,7 +39,7 @@ test.each([
   [['ab', '1abc', 'a bc', 'a'.repeat(25), 'Марія', 'abc\n'], 'login_format'],
   [['Иван_trader'], 'login_mixed'],
   [['a.b-c1', 'Ёж_7'], null],
-])('the names %j give %s', (names, fault) => expect(names.map(validateName)).toEqual(names.map(() => fault)));
+])('the names %j give %s', (names, fault) => expect(names.map(validateUserName)).toEqual(names.map(() => fault)));
 
 test('tickers are the first ten good ones', () => {
   expect(parseTickers('btc, eth;btc  sol')).toEqual(['BTC', 'ETH', 'SOL']);

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { renderAuthor, renderMenuButton, renderAge } from '../cards/author';
+import { renderAuthor, renderMenuButton, renderRelativeTime } from '../cards/author';
 import { renderReactions } from '../reactions/reaction-row';
 import type { FeedReply } from '../rules/records';
 
@@ -10,7 +10,7 @@ const MAX_QUOTE_LENGTH = 140;
 /** Prefix of the keys of replies in the row of reactions, which distinguishes them from posts. */
 export const REPLY_KEY_PREFIX = 'c:';
 
-export function renderQuote({ id, author, text }: FeedReply): Markup {
+export function renderQuotedReply({ id, author, text }: FeedReply): Markup {
   return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, MAX_QUOTE_LENGTH)}</bdi></button>`;
 }
 
@@ -21,7 +21,7 @@ export function renderRepliedTo(
 ): MarkupPart {
   if (!replyTo) return null;
   const loaded = findReply(replyTo.id);
-  if (loaded) return renderQuote(loaded);
+  if (loaded) return renderQuotedReply(loaded);
   const words = replyTo.author ? T('ответ {a}', { a: replyTo.author }) : T('ответ на удалённый комментарий');
   return html`<p class="v-to" data-vrto="${replyTo.id}">${icon('chat')}<span class="ell">${words}</span></p>`;
 }
@@ -30,7 +30,7 @@ export function renderReply(reply: FeedReply, findReply: (id: string) => FeedRep
   const { id } = reply;
   const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
-    <div class="v-head">${renderAuthor(reply, 26)}${renderAge(reply.at)}${renderMenuButton('vrmenu', id)}</div>
+    <div class="v-head">${renderAuthor(reply, 26)}${renderRelativeTime(reply.at)}${renderMenuButton('vrmenu', id)}</div>
     ${renderRepliedTo(reply, findReply)}<p class="v-text" dir="auto">${reply.text}</p>
     <div class="v-bar">${reply.reactions ? renderReactions(REPLY_KEY_PREFIX + id, reply, answer) : answer}</div></article>`;
 }

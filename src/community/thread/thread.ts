@@ -13,14 +13,14 @@ import { renderPost } from '../cards/card';
 import { changeReplyCount, findPost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
 import { openReplyMenu } from '../cards/menu';
 import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
-import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { openUrl } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
 import { restoreTextSubmission } from '../kit/text-submission';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import type { FeedReply } from '../rules/records';
 import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
-import { renderRepliedTo, renderQuote, REPLY_KEY_PREFIX, renderReply } from './render-reply';
+import { renderRepliedTo, renderQuotedReply, REPLY_KEY_PREFIX, renderReply } from './render-reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -178,7 +178,7 @@ class ThreadSheet implements PostCollection {
     this.list.append(...el(html`<div>${rows}</div>`).children);
     for (const line of $$('[data-vrto]', this.list)) {
       const answered = this.findReply(line.dataset['vrto'] ?? '');
-      if (answered) line.replaceWith(el(renderQuote(answered)));
+      if (answered) line.replaceWith(el(renderQuotedReply(answered)));
     }
     setText(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
     this.moreButton.hidden = this.replies.next === null;
@@ -205,7 +205,7 @@ class ThreadSheet implements PostCollection {
   }
 
   private startReply(id: string | null): void {
-    if (!askGuestToSignIn(getReplyAccountReason())) this.form.setTarget(id);
+    if (!openSignInIfGuest(getReplyAccountReason())) this.form.setTarget(id);
   }
 
   private jumpTo(id: string): void {

@@ -2,17 +2,17 @@
 import { mergeMemberAssets } from './assets';
 import { mergeMemberCategories } from './categories';
 import { markOutdatedDaysForRecheck } from '../days/close-day';
-import { applyQuotesToDays } from '../days/apply-exchanger-quotes';
-import { groupAssetsByCurrency } from '../document/asset-currency';
-import { mergeMemberClosedDays, mergeMemberBaselines, sumMemberDays } from './days';
-import { isCombinedPortfolio, createEmptyDerivedData } from '../registry/combined-portfolio-file';
+import { applyExchangerQuotesToDays } from '../days/apply-exchanger-quotes';
+import { createAssetsByCurrencyLookup } from '../document/asset-currency';
+import { mergeMemberClosedDays, createCombinedBaseline, sumMemberValuesByDay } from './days';
+import { isCombinedPortfolio, createEmptyMemberData } from '../registry/combined-portfolio-file';
 import {
-  mergeMemberInflowEdits,
-  mergeMemberSubPlans,
+  mergeMemberInflowCorrections,
+  mergePlannedAssetWeights,
   convertMemberOperations,
   convertMemberStakes,
 } from './operations';
-import { describeMember, type PortfolioLoader, loadMembers, type MappedMember } from './members';
+import { createMemberInfo, type PortfolioLoader, loadMembers, type MappedMember } from './members';
 import type { Diary } from '../types';
 
 /** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
@@ -29,31 +29,31 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
   // that the combined portfolio has found, and it would look these up again at every opening.
   for (const { doc } of members) markOutdatedDaysForRecheck(doc);
   const storedCombinedDays = combined.days.filter(({ d, m }) => d && !m);
-  const listAssetsInCurrency = groupAssetsByCurrency({ assets });
+  const listAssetsInCurrency = createAssetsByCurrencyLookup({ assets });
   const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetsInCurrency);
-  applyQuotesToDays({ ...combined, days: closed }, listAssetsInCurrency);
+  applyExchangerQuotesToDays({ ...combined, days: closed }, listAssetsInCurrency);
   const { needsReimport: _, ...kept } = combined;
   return {
     ...kept,
-    ...createEmptyDerivedData(),
+    ...createEmptyMemberData(),
     live: combined.live,
     settings: { ...combined.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,
     catAlias,
-    subPlans: mergeMemberSubPlans(members),
+    subPlans: mergePlannedAssetWeights(members),
     ops: members.flatMap((member) => convertMemberOperations(member, lastReportDay)),
     stakes: members.flatMap((member) => convertMemberStakes(member, assets)),
-    inflowEdits: mergeMemberInflowEdits(members),
-    baseline: lastReportDay ? mergeMemberBaselines(members, lastReportDay) : null,
-    days: [...(lastReportDay ? sumMemberDays(members, lastReportDay) : []), ...closed],
+    inflowEdits: mergeMemberInflowCorrections(members),
+    baseline: lastReportDay ? createCombinedBaseline(members, lastReportDay) : null,
+    days: [...(lastReportDay ? sumMemberValuesByDay(members, lastReportDay) : []), ...closed],
     sum: {
       created: combined.createdAt,
       ...combined.sum,
       members: [...(combined.sum?.members ?? [])],
       built: Date.now(),
       missing,
-      info: members.map(describeMember),
+      info: members.map(createMemberInfo),
     },
   };
 }

@@ -1,13 +1,13 @@
 /** Adds up the days of the member portfolios for a combined portfolio. */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
-import { isReportedDay, isHistoryRestart } from '../days/day-views';
+import { isImportedDay, isIncomparableWithPreviousDay } from '../days/day-views';
 import {
   hasFinalPrice,
   getKnownPrice,
   type AssetsByCurrencyLookup,
   toStoredPrice,
-  withBetterFigures,
+  withBetterPricesAndRates,
 } from '../days/merge-day-records';
 import { DiaryIndex } from '../document/diary-index';
 import { sumFlowsBetween, getLedgerStateAt } from '../ledger/ledger';
@@ -74,7 +74,7 @@ function sumHoldings(memberViews: readonly { view: DayView; names: MemberNameMap
   return held;
 }
 
-export function sumMemberDays(members: readonly MappedMember[], lastDay: Day): DayRecord[] {
+export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: Day): DayRecord[] {
   const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= lastDay));
   return [...dates].toSorted().map((d) => sumMembersOnDay(d, members));
 }
@@ -91,7 +91,7 @@ function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
 }
 
 /** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
-export function mergeMemberBaselines(members: readonly MappedMember[], day: Day): Baseline {
+export function createCombinedBaseline(members: readonly MappedMember[], day: Day): Baseline {
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
@@ -103,7 +103,7 @@ export function mergeMemberBaselines(members: readonly MappedMember[], day: Day)
     for (const [name, { a }] of Object.entries(state.alloc))
       renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
   }
-  const gap = members.some((member) => isHistoryRestart(member, findLastViewUpTo(member, day)));
+  const gap = members.some((member) => isIncomparableWithPreviousDay(member, findLastViewUpTo(member, day)));
   return { d: day, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, day)), ...(gap && { gap }) };
 }
 
@@ -151,13 +151,13 @@ export function mergeMemberClosedDays(
   const days = new Map<Day, DayRecord>();
   const addFigures = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
     const knownDay = days.get(day.d);
-    if (knownDay) days.set(day.d, withBetterFigures(knownDay, day, listAssetsInCurrency, ids, names.asset));
+    if (knownDay) days.set(day.d, withBetterPricesAndRates(knownDay, day, listAssetsInCurrency, ids, names.asset));
   };
   const additionsForUnheldAssets: (() => void)[] = [];
   for (const { doc, ledger, names } of members) {
     const cursor = new HoldingsCursor(new DiaryIndex(doc), ledger.initialState, ledger.steps);
     for (const day of doc.days) {
-      if (isReportedDay(day) || day.d <= afterDay) continue;
+      if (isImportedDay(day) || day.d <= afterDay) continue;
       const knownDay = days.get(day.d);
       const [held, others]: [string[], string[]] = [[], []];
       for (const id in day.assets) {
@@ -177,7 +177,7 @@ export function mergeMemberClosedDays(
   for (const day of storedCombinedDays) {
     const knownDay = days.get(day.d);
     if (knownDay) {
-      const better = withBetterFigures(knownDay, day, listAssetsInCurrency);
+      const better = withBetterPricesAndRates(knownDay, day, listAssetsInCurrency);
       const { m: _, ...ownDay } = better;
       // A day to which the combined portfolio adds figures or its own candle loses the mark `m`, so that it is stored
       // in the combined portfolio's file. The candles of the members aren't used.

@@ -83,7 +83,7 @@ export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = re
 }
 
 /** What the combined portfolio stores about a member to show it in lists. */
-export function describeMember({ id, name, doc }: MemberPortfolio): MemberInfo {
+export function createMemberInfo({ id, name, doc }: MemberPortfolio): MemberInfo {
   const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
   return {
     id,

@@ -118,7 +118,7 @@ export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: 
  * The target shares of assets within categories. If several members set one for the same asset, that of the first
  * member counts.
  */
-export function mergeMemberSubPlans(members: readonly MappedMember[]): Diary['subPlans'] {
+export function mergePlannedAssetWeights(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
   for (const {
     doc,
@@ -136,7 +136,7 @@ export function mergeMemberSubPlans(members: readonly MappedMember[]): Diary['su
  * Takes over the members' corrections of operations and their additional inflow entries. Corrections of report days and
  * baselines are left out, because the combined portfolio computes these figures itself.
  */
-export function mergeMemberInflowEdits(members: readonly MappedMember[]): InflowEdits {
+export function mergeMemberInflowCorrections(members: readonly MappedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };
   for (const {
     id: member,

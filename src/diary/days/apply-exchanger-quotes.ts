@@ -7,14 +7,14 @@ import { fiatCfg } from '../document/currencies';
 import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '../rates/exchanger-history';
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
-import { isReportedDay } from './day-views';
-import { getKnownRate, type AssetsByCurrencyLookup, withRate } from './merge-day-records';
+import { isImportedDay } from './day-views';
+import { getKnownExchangeRate, type AssetsByCurrencyLookup, withExchangeRate } from './merge-day-records';
 
 /**
  * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored no quotes in
  * the settings.
  */
-export function collectQuotesFromDays({ days, live, settings }: Diary): void {
+export function copyExchangerQuotesToSettings({ days, live, settings }: Diary): void {
   const found: ExchangerQuotesByDay = {};
   const add = (
     day: string,
@@ -25,9 +25,9 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
     if (rate && !settings.heard?.[day]?.[currency]) (found[day] ??= {})[currency] = { rate, ...(buy && { buy }) };
   };
   for (const day of days.slice(-MAX_QUOTE_DAYS)) {
-    if (isReportedDay(day) || !(day.fxBuy || day.fxb)) continue;
+    if (isImportedDay(day) || !(day.fxBuy || day.fxb)) continue;
     for (const currency of ['RUB', ...Object.keys(day.fxb ?? {})]) {
-      const { rate, buy } = getKnownRate(day, currency) ?? {};
+      const { rate, buy } = getKnownExchangeRate(day, currency) ?? {};
       if (buy) add(day.d, currency, rate, buy);
     }
   }
@@ -44,9 +44,9 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];
-  if (!rates || isReportedDay(day)) return [];
+  if (!rates || isImportedDay(day)) return [];
   return Object.entries(rates).filter(([currency, quote]) => {
-    const { rate, buy } = getKnownRate(day, currency) ?? {};
+    const { rate, buy } = getKnownExchangeRate(day, currency) ?? {};
     const isSame = rate === quote.rate && (!quote.buy || buy === quote.buy);
     const isKept = isSame || (rate && rate === fiatCfg(settings, currency).manual);
     return !isKept && quote.rate > 0 && !isAwaitingMidnightRate(quote);
@@ -54,13 +54,13 @@ function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string,
 }
 
 /** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
-export function applyQuotesToDays(
+export function applyExchangerQuotesToDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
   listAssetsInCurrency: AssetsByCurrencyLookup,
 ): number {
   return updateDayRecords(days, (day) =>
     findDifferingQuotes(day, settings).reduce(
-      (changedDay, [currency, quote]) => withRate(changedDay, currency, quote, listAssetsInCurrency),
+      (changedDay, [currency, quote]) => withExchangeRate(changedDay, currency, quote, listAssetsInCurrency),
       day,
     ),
   );

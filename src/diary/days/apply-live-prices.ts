@@ -8,15 +8,15 @@ import { updateDayRecords } from '../document/update-day-records';
 import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { listUnclosedDays } from './close-day';
-import { applyQuotesToDays } from './apply-exchanger-quotes';
+import { applyExchangerQuotesToDays } from './apply-exchanger-quotes';
 import {
   type KnownPrice,
   getKnownPrice,
   type AssetsByCurrencyLookup,
-  withAdjustedPrice,
+  withSplitAdjustedPrice,
   withBetterPrices,
 } from './merge-day-records';
-import { groupAssetsByCurrency, getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
+import { createAssetsByCurrencyLookup, getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
 import { adjustPriceForSplits } from './price-on-day';
 
 /**
@@ -31,7 +31,7 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  * Converts live prices to dollars at the day's own exchange rates, so that a share keeps its price in its own currency.
  * A price whose currency has no rate on that day is left out.
  */
-export function convertPricesToDayRates(
+export function convertLivePricesAtDayRates(
   livePrices: Readonly<Amounts>,
   listAssetsInCurrency: AssetsByCurrencyLookup,
   dayRates: DayExchangeRates,
@@ -53,7 +53,7 @@ export function convertPricesToDayRates(
  * Turns a live price into a `KnownPrice` in the units that the asset had on that day, so that it can be compared with
  * the price of the closed day. `livePrice` is in dollars at the day's own exchange rates.
  */
-export function toKnownPrice(
+export function createKnownPriceFromLive(
   computed: ComputedDiary,
   { heardAt }: Pick<LiveRecord, 'heardAt'>,
   day: Day,
@@ -70,7 +70,9 @@ export function toKnownPrice(
 function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
-    return known && !known.final ? withAdjustedPrice(day, id, adjustPriceForSplits(computed, id, known.p, day.d)) : day;
+    return known && !known.final
+      ? withSplitAdjustedPrice(day, id, adjustPriceForSplits(computed, id, known.p, day.d))
+      : day;
   };
   return updateDayRecords(computed.doc.days, (day) => (day.awaits ?? []).reduce(withAdjustedUnits, day));
 }
@@ -82,8 +84,8 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
 export function applyLivePricesToDays(computed: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = computed;
   const { live } = doc;
-  const listAssetsInCurrency = groupAssetsByCurrency(doc);
-  const changedCount = applyQuotesToDays(doc, listAssetsInCurrency) + adjustSeenPricesForSplits(computed);
+  const listAssetsInCurrency = createAssetsByCurrencyLookup(doc);
+  const changedCount = applyExchangerQuotesToDays(doc, listAssetsInCurrency) + adjustSeenPricesForSplits(computed);
   if (!live?.ended) return changedCount > 0;
   const open = new Set(listUnclosedDays(computed, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
@@ -91,9 +93,9 @@ export function applyLivePricesToDays(computed: ComputedDiary, today: Day): bool
   const remaining = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const prices = convertPricesToDayRates(ended, listAssetsInCurrency, day);
+    const prices = convertLivePricesAtDayRates(ended, listAssetsInCurrency, day);
     const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
-    const known = held.map(([id]) => ({ id, ...toKnownPrice(computed, live, d, id, prices[id] ?? 0) }));
+    const known = held.map(([id]) => ({ id, ...createKnownPriceFromLive(computed, live, d, id, prices[id] ?? 0) }));
     improvedDays.set(day, withBetterPrices(day, known, listAssetsInCurrency));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });

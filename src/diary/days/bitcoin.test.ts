@@ -4,7 +4,7 @@ import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { addAsset, BITCOIN_PRICE_KEY, isBitcoin } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
 import type { DayRecord, Operation } from '../types';
-import { closeDay, markOutdatedDaysForRecheck, applyBetterCloses, findMissingCloses } from './close-day';
+import { closeDay, markOutdatedDaysForRecheck, applyBetterClosingPrices, findMissingClosingPrices } from './close-day';
 import { createLiveView } from './live-view';
 
 const TODAY = '2024-03-08';
@@ -44,9 +44,9 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     ];
     const { doc } = holding([bought], days);
     expect([markOutdatedDaysForRecheck(doc), markOutdatedDaysForRecheck(doc)]).toEqual([1, 0]);
-    const missing = findMissingCloses(computeDiaryOn(doc, TODAY)).filter(({ seen }) => !seen);
+    const missing = findMissingClosingPrices(computeDiaryOn(doc, TODAY)).filter(({ seen }) => !seen);
     expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN_PRICE_KEY }]);
-    applyBetterCloses(
+    applyBetterClosingPrices(
       computeDiaryOn(doc, TODAY),
       missing.map((one) => ({ ...one, p: 50_000, final: true })),
     );

@@ -1,7 +1,13 @@
 import { assert, array, constantFrom, integer, property, record, shuffledSubarray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import type { ComputedDiary } from '../document/computed-diary';
-import { closeDay, markClosesForRecheck, applyBetterCloses, findMissingCloses, listUnclosedDays } from './close-day';
+import {
+  closeDay,
+  markClosingPricesForRecheck,
+  applyBetterClosingPrices,
+  findMissingClosingPrices,
+  listUnclosedDays,
+} from './close-day';
 import {
   computeDiaryOn,
   createClosedDay,
@@ -182,7 +188,7 @@ describe('closes that come later', () => {
         createClosedDay('2024-03-03', { BTC: 1 }),
       ],
     });
-    expect(findMissingCloses(computeDiaryOn(doc, TODAY))).toEqual([
+    expect(findMissingClosingPrices(computeDiaryOn(doc, TODAY))).toEqual([
       { d: '2024-03-01', id: 'BTC' },
       { d: '2024-03-02', id: 'AAPL' },
       { d: '2024-03-03', id: 'AAPL' },
@@ -200,7 +206,7 @@ describe('closes that come later', () => {
       ],
     });
     const told = (p: number, final: boolean) =>
-      applyBetterCloses(
+      applyBetterClosingPrices(
         computeDiaryOn(doc, TODAY),
         doc.days.map(({ d }) => ({ d, id: 'BTC', p, final })),
       );
@@ -214,7 +220,7 @@ describe('closes that come later', () => {
       ],
     ]);
     expect([told(7, true), known()[2]]).toEqual([2, [1200, 1200, 0]]);
-    markClosesForRecheck(doc, (_, day) => day === '2024-03-03');
+    markClosingPricesForRecheck(doc, (_, day) => day === '2024-03-03');
     expect([told(8, false), told(9, true), known().flat()]).toEqual([0, 1, [7, 7, 0, 7, 7, 0, 9, 9, 0]]);
   });
 });

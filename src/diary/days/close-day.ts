@@ -1,30 +1,30 @@
 import type { ComputedDiary } from '../document/computed-diary';
 import { countEntriesBefore } from '../document/search-by-day';
 import { getOrCompute } from '../document/get-or-compute';
-import { isReportedDay } from './day-views';
+import { isImportedDay } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './find-views';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
-import { isExchangePriced } from './exchange-holdings';
+import { isPricedByCryptoExchange } from './exchange-holdings';
 import {
   mergeDayRecords,
   hasCurrentClosingRules,
   type KnownPrice,
-  type KnownClose,
+  type KnownClosingPrice,
   getKnownPrice,
-  getKnownRate,
+  getKnownExchangeRate,
   toStoredPrice,
   withCurrentClosingRules,
-  withPriceRecheck,
-  withRateRecheck,
-  withoutPriceTimes,
+  withPriceMarkedForRecheck,
+  withRateMarkedForRecheck,
+  withoutLivePriceTimes,
   withBetterPrices,
 } from './merge-day-records';
 import { updateDayRecords } from '../document/update-day-records';
-import { isShownInBitcoin, fiatCfg } from '../document/currencies';
+import { canShowAmountsInBitcoin, fiatCfg } from '../document/currencies';
 import type { MarketSnapshot } from '../rates/market-snapshot';
-import { listFiatCodes, getHeldFiatCode, groupAssetsByCurrency } from '../document/asset-currency';
-import { getCurrentRubleRate, rateBuy, ratesBuyNow, getCurrentRates } from '../rates/current-rates';
+import { listRequiredFiatCodes, getFiatAssetCurrency, createAssetsByCurrencyLookup } from '../document/asset-currency';
+import { getCurrentRubleRate, rateBuy, ratesBuyNow, getCurrentExchangeRates } from '../rates/current-rates';
 import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../types';
 import { appendClosedDay, computeDiary } from './compute-diary';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
@@ -60,11 +60,11 @@ export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
   const { doc, views } = computed;
   const last = lastClosed(computed);
   const since = addDays(today, -MAX_DAYS_TO_CLOSE);
-  const closed = views.slice(Math.max(views.findLastIndex(isReportedDay) + 1, countEntriesBefore(views, since)));
+  const closed = views.slice(Math.max(views.findLastIndex(isImportedDay) + 1, countEntriesBefore(views, since)));
   const missing: Day[] = [];
   // Without stored operations the ledger may still start with staking rewards.
   const start = firstOpDay(computed, today) ?? computed.ledger.steps[0]?.d;
-  if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) addDaysBetween(missing, start, views[0].d);
+  if (start && views[0] && !doc.baseline && !views.some(isImportedDay)) addDaysBetween(missing, start, views[0].d);
   missing.push(...getOrCompute(computed, `passed over ${since}`, () => findGapsBetweenClosedDays(closed)));
   const open = last ? addDays(last.d, 1) : start;
   if (open) addDaysBetween(missing, open, today);
@@ -119,7 +119,7 @@ export function closeDay(
   const {
     fx = getCurrentRubleRate(computed, market),
     fxBuy = rateBuy(computed, 'RUB'),
-    fxs = getCurrentRates(computed, market),
+    fxs = getCurrentExchangeRates(computed, market),
     fxb = ratesBuyNow(computed),
   } = details;
   const record = withCurrentClosingRules({
@@ -138,13 +138,13 @@ export function closeDay(
   const earlier = doc.days.find((one) => one.d === day);
   if (!earlier) return appendClosedDay(computed, record, market, today);
   doc.days = doc.days.map((one) =>
-    one === earlier ? mergeDayRecords(record, withoutPriceTimes(earlier), groupAssetsByCurrency(doc)) : one,
+    one === earlier ? mergeDayRecords(record, withoutLivePriceTimes(earlier), createAssetsByCurrencyLookup(doc)) : one,
   );
   return computeDiary(doc, market, today);
 }
 
 /** A closed day that lacks the market's close of an asset. */
-export interface MissingClose {
+export interface MissingDayPrice {
   d: Day;
   id: string;
   /** The day has a live price, which only the market's close may replace. */
@@ -155,7 +155,7 @@ export interface MissingClose {
  * Lists what lacks the market's close on closed days: holdings without any price, and assets that have only a live
  * price.
  */
-export function findMissingCloses(computed: ComputedDiary): readonly MissingClose[] {
+export function findMissingClosingPrices(computed: ComputedDiary): readonly MissingDayPrice[] {
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
@@ -171,28 +171,30 @@ function findDaysWithoutBitcoinPrice({
   unpricedHoldings: unpriced,
   index,
   viewByDate,
-}: ComputedDiary): MissingClose[] {
-  if (!isShownInBitcoin(doc.settings)) return [];
+}: ComputedDiary): MissingDayPrice[] {
+  if (!canShowAmountsInBitcoin(doc.settings)) return [];
   const held = new Set(unpriced.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
   const lacking = doc.days.filter(
-    (day) => !day.btcPx && !isReportedDay(day) && viewByDate.has(day.d) && !held.has(day.d),
+    (day) => !day.btcPx && !isImportedDay(day) && viewByDate.has(day.d) && !held.has(day.d),
   );
   return lacking.map(({ d }) => ({ d, id: BITCOIN_PRICE_KEY }));
 }
 
-function computeMissingCloses(computed: ComputedDiary): MissingClose[] {
+function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
   const { doc, unpricedHoldings: unpriced, index } = computed;
   const oldest = getOldestCorrectableDay(doc);
   const seen = doc.days.flatMap((day) =>
-    (day.awaits ?? []).flatMap((id): MissingClose[] => (getKnownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
+    (day.awaits ?? []).flatMap((id): MissingDayPrice[] =>
+      getKnownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [],
+    ),
   );
   return [...unpriced, ...findDaysWithoutBitcoinPrice(computed), ...seen].filter(
-    ({ id, d, seen: isSeen }: MissingClose) => {
+    ({ id, d, seen: isSeen }: MissingDayPrice) => {
       const asset = index.findAsset(id);
       return (
         id === BITCOIN_PRICE_KEY ||
-        isExchangePriced(asset) ||
-        (isTv(asset) && !getHeldFiatCode(asset) && !(isSeen && d < oldest))
+        isPricedByCryptoExchange(asset) ||
+        (isTv(asset) && !getFiatAssetCurrency(asset) && !(isSeen && d < oldest))
       );
     },
   );
@@ -201,18 +203,18 @@ function computeMissingCloses(computed: ComputedDiary): MissingClose[] {
 /**
  * Writes better closing prices into closed days. Returns how many days changed; the caller must rebuild the diary then.
  */
-export function applyBetterCloses({ doc }: ComputedDiary, closes: readonly KnownClose[]): number {
-  const closesByDay = new Map<Day, KnownClose[]>();
+export function applyBetterClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
+  const closesByDay = new Map<Day, KnownClosingPrice[]>();
   for (const close of closes) closesByDay.set(close.d, [...(closesByDay.get(close.d) ?? []), close]);
-  const listAssetsInCurrency = groupAssetsByCurrency(doc);
+  const listAssetsInCurrency = createAssetsByCurrencyLookup(doc);
   return updateDayRecords(doc.days, (day) => withBetterPrices(day, closesByDay.get(day.d) ?? [], listAssetsInCurrency));
 }
 
 /** Marks stored closes that may be wrong, because the asset was linked to another instrument or had other units. */
-export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
+export function markClosingPricesForRecheck({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
   updateDayRecords(days, (day) => {
-    const wrong = isReportedDay(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
-    return wrong.reduce(withPriceRecheck, day);
+    const wrong = isImportedDay(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
+    return wrong.reduce(withPriceMarkedForRecheck, day);
   });
 }
 
@@ -221,14 +223,14 @@ export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day:
  * bitcoin's. Deletes such prices of bitcoin.
  */
 function clearMistakenBitcoinPrices(doc: Diary): number {
-  if (groupAssetsByCurrency(doc)('BTC').length > 0) return 0;
+  if (createAssetsByCurrencyLookup(doc)('BTC').length > 0) return 0;
   return updateDayRecords(doc.days, (day) => {
-    const share = isReportedDay(day) ? null : getKnownPrice(day, 'BTC');
+    const share = isImportedDay(day) ? null : getKnownPrice(day, 'BTC');
     return share && day.btcPx && day.btcPx < 10 * share.p ? { ...day, btcPx: null } : day;
   });
 }
 
-const hasOutdatedClosingRules = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentClosingRules(day);
+const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day) && !hasCurrentClosingRules(day);
 
 /**
  * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. A manual
@@ -239,17 +241,22 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isReportedDay(day)
  */
 export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
-  const rates = listFiatCodes(doc).map((currency) => [currency, fiatCfg(doc.settings, currency).manual] as const);
+  const rates = listRequiredFiatCodes(doc).map(
+    (currency) => [currency, fiatCfg(doc.settings, currency).manual] as const,
+  );
   const oldest = getOldestCorrectableDay(doc);
   const changedCount = updateDayRecords(doc.days, (day) => {
     const isBack = alreadyMarkedDays.has(day.d) && day.rules !== undefined;
     alreadyMarkedDays.add(day.d);
     if (!hasOutdatedClosingRules(day) || isBack) return day;
     const changedCurrencies = rates
-      .filter(([currency, manualRate]) => getKnownRate(day, currency)?.rate !== manualRate)
+      .filter(([currency, manualRate]) => getKnownExchangeRate(day, currency)?.rate !== manualRate)
       .map(([currency]) => currency);
     return withCurrentClosingRules(
-      changedCurrencies.reduce(withRateRecheck, day.d < oldest ? day : shares.reduce(withPriceRecheck, day)),
+      changedCurrencies.reduce(
+        withRateMarkedForRecheck,
+        day.d < oldest ? day : shares.reduce(withPriceMarkedForRecheck, day),
+      ),
     );
   });
   return changedCount + clearMistakenBitcoinPrices(doc);

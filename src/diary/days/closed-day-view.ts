@@ -1,9 +1,9 @@
 import { snapToZero } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
-import { getPortfolioPassThroughCapital } from '../ledger/day-return';
-import { resolveDayRates, isHistoryRestart } from './day-views';
-import { flowOn, sumFlowsBetween, listFlowsWithOwnRates, getUnitsHeldAt } from '../ledger/ledger';
+import { getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
+import { resolveDayExchangeRates, isIncomparableWithPreviousDay } from './day-views';
+import { flowOn, sumFlowsBetween, listFlowsWithOperationRates, getUnitsHeldAt } from '../ledger/ledger';
 import type { HoldingsCursor } from '../ledger/holdings-cursor';
 import { calculateFlowFxDifferences, convertToRublesAndBitcoin } from '../rates/day-in-currency';
 import { getAssetPriceOnDay } from './price-on-day';
@@ -120,7 +120,7 @@ export class ClosedDayView implements DayView {
   };
 
   constructor(computed: ComputedDiary, day: DayRecord, prev: DayView | null, cursor: HoldingsCursor) {
-    const { fx, fxs } = resolveDayRates(computed.doc, day, prev);
+    const { fx, fxs } = resolveDayExchangeRates(computed.doc, day, prev);
     this.fx = fx;
     this.fxs = fxs;
     const prices = listPricesByAssetIndex(computed, day, this, cursor);
@@ -147,17 +147,17 @@ export class ClosedDayView implements DayView {
     this.ohlc = day.ohlc ?? null;
 
     this.prevUsd = prev?.usd ?? null;
-    const isIncomparable = isHistoryRestart(computed, prev);
+    const isIncomparable = isIncomparableWithPreviousDay(computed, prev);
     if (isIncomparable && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = isIncomparable ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
     this.pnl = isIncomparable || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
     if (!isIncomparable)
       Object.assign(
         this,
-        calculateFlowFxDifferences(this, listFlowsWithOwnRates(computed, prev?.d ?? addDays(day.d, -1), day.d)),
+        calculateFlowFxDifferences(this, listFlowsWithOperationRates(computed, prev?.d ?? addDays(day.d, -1), day.d)),
       );
     if (prev && !isIncomparable)
-      this.passed = getPortfolioPassThroughCapital(computed, prev.usd, prev.d, day.d, this.flow);
+      this.passed = getPortfolioPeakCapitalIfWithdrawn(computed, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedDayView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedDayView.#onDemand.cats);
   }
@@ -168,7 +168,7 @@ export class ClosedDayView implements DayView {
       if (!q) continue;
       const { index } = this.#book;
       const close = Number(this.#day.assets?.[id]?.p) || 0;
-      const own = getPriceOfDay(close, this, index.isCash(id), index.getHeldCurrency(id));
+      const own = getPriceOfDay(close, this, index.isCash(id), index.getFiatAssetCurrency(id));
       const p = own || estimatePrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }

@@ -2,12 +2,12 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { ClosedDayView } from './closed-day-view';
 import { curCodes } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
-import { isReportedDay, createImportedDayView } from './day-views';
+import { isImportedDay, createImportedDayView } from './day-views';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getOrCompute } from '../document/get-or-compute';
 import { replayLedger } from '../ledger/ledger';
-import { findFirstRevaluedDay, canRevalueEarlierDays } from './price-on-day';
+import { findFirstRevaluedDay, canChangeEarlierPriceEstimates } from './price-on-day';
 import type { MarketSnapshot } from '../rates/market-snapshot';
 import { fillRatesBeforeFirstKnown, setDayResultsByCurrency } from '../rates/day-in-currency';
 import { getCurrentRate } from '../rates/current-rates';
@@ -29,7 +29,7 @@ function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): 
  * because a purchase once had a wrong date.
  */
 function getFirstShownDay({ doc, ledger }: ComputedDiary): Day {
-  return doc.baseline || doc.days.some(isReportedDay) ? '' : (ledger.steps[0]?.d ?? '~');
+  return doc.baseline || doc.days.some(isImportedDay) ? '' : (ledger.steps[0]?.d ?? '~');
 }
 
 /**
@@ -64,7 +64,7 @@ function addViews(computed: ComputedDiary, today: Day): void {
   for (const day of doc.days.slice(prev ? findLastIndexUpTo(doc.days, prev.d) + 1 : 0)) {
     if (day.d < first || isClosedTooEarly(day, today)) continue;
     cursor.moveTo(day.d);
-    const view: DayView = isReportedDay(day)
+    const view: DayView = isImportedDay(day)
       ? createImportedDayView(day, prev)
       : new ClosedDayView(computed, day, prev, cursor);
     addView(computed, view, prev);
@@ -177,7 +177,7 @@ function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
     ![...ledger.assetsAwaitingClose].some((id) => index.hasPriceOn(id, day)) &&
-    !canRevalueEarlierDays(computed, day) &&
+    !canChangeEarlierPriceEstimates(computed, day) &&
     rebuildDay === today &&
     String(currencyCodes) === String(curCodes(doc.settings)) &&
     !hasNewFirstRate(computed, prev, market, day)

@@ -11,7 +11,7 @@ import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
 const MAX_DAYS_BETWEEN_REPORTS = 45;
 
 /** Whether a day comes from an imported report and wasn't closed by the app. */
-export function isReportedDay(day: { src?: string }): boolean {
+export function isImportedDay(day: { src?: string }): boolean {
   return !day.src || day.src === 'excel';
 }
 
@@ -19,7 +19,10 @@ export function isReportedDay(day: { src?: string }): boolean {
  * Whether operations follow a report history without quantities. The ledger doesn't know what the reports held, so the
  * change between them is neither income nor money brought in.
  */
-export function isHistoryRestart({ doc }: Pick<ComputedDiary, 'doc'>, previousView: DayView | null): boolean {
+export function isIncomparableWithPreviousDay(
+  { doc }: Pick<ComputedDiary, 'doc'>,
+  previousView: DayView | null,
+): boolean {
   return (!doc.baseline || doc.baseline.gap === true) && previousView?.src === 'excel';
 }
 
@@ -41,7 +44,11 @@ function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRec
  * The exchange rates of a day. A day that was closed without a network connection gets its own rates later; until then
  * it uses the latest rate received on that day, or the previous day's.
  */
-export function resolveDayRates(doc: Diary, day: DayRecord, previousView: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
+export function resolveDayExchangeRates(
+  doc: Diary,
+  day: DayRecord,
+  previousView: DayView | null,
+): Pick<DayView, 'fx' | 'fxs'> {
   const fx =
     day.fx || getLatestRateOfDay(doc, 'RUB', day) || previousView?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
   let fxs = mergeWithPreviousRates(day, previousView);

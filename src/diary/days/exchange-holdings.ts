@@ -2,7 +2,7 @@
 import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
-import { isExchange, getMarketKey } from '../rates/market-snapshot';
+import { isExchange, getMarketPriceKey } from '../rates/market-snapshot';
 import { stakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
@@ -13,20 +13,20 @@ export interface ExchangeHolding {
   q: number;
 }
 
-export function isExchangePriced(asset: Asset | null): asset is Asset {
+export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
   return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }
 
 /** The key of an asset's market price in the quotes. It doesn't depend on where the coins are held. */
 export function mk(asset: Asset): string | null {
-  return asset.sym ? getMarketKey(asset.source || 'mexc', asset.sym) : null;
+  return asset.sym ? getMarketPriceKey(asset.source || 'mexc', asset.sym) : null;
 }
 
 /** The exchange on which an asset is assumed to be held when its operations name none. */
-export function getDefaultExchange(asset: Asset | null): string | null {
+export function getDefaultExchangeOfHolding(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
-  if (!isExchangePriced(asset)) return null;
+  if (!isPricedByCryptoExchange(asset)) return null;
   const source = asset.source || 'mexc';
   return isExchange(source) ? source : null;
 }
@@ -64,7 +64,7 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
   const scale = sum > held + 1e-9 ? held / sum : 1;
   const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
 
-  const home = getDefaultExchange(asset);
+  const home = getDefaultExchangeOfHolding(asset);
   const rest = held - sum * scale;
   if (rest > UNIT_EPSILON) {
     const atHome = list.find(({ ex }) => ex === home);
@@ -78,6 +78,6 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
 export function getPrimaryExchange(computed: ComputedDiary, assetId: string, today: Day): string | null {
   return (
     listHoldingsByExchange(computed, assetId, today).find(({ ex }) => ex)?.ex ??
-    getDefaultExchange(computed.index.findAsset(assetId))
+    getDefaultExchangeOfHolding(computed.index.findAsset(assetId))
   );
 }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import '../../market/ex';
 import type { ComputedDiary } from '../document/computed-diary';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { createLiveView, updateLiveRecord } from './live-view';
+import { createLiveView, storeLivePrices } from './live-view';
 import { listHoldingsByExchange, mk, getPrimaryExchange } from './exchange-holdings';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { Baseline, Diary, LiveView, PriceTable } from '../types';
@@ -149,7 +149,7 @@ describe('today', () => {
 
 function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
   const view = createLiveView(computed, prices, day, EMPTY_MARKET_SNAPSHOT);
-  updateLiveRecord(computed, view, prices, 1);
+  storeLivePrices(computed, view, prices, 1);
   return view;
 }
 
@@ -159,7 +159,7 @@ describe('the record of today', () => {
     const midnight = new Date(2024, 2, 10).getTime();
     const seen = (ts: number): unknown => {
       const prices = { BTC: { p: 1040, ts } };
-      updateLiveRecord(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      storeLivePrices(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
       return doc.live?.prices['BTC'];
     };
     expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);

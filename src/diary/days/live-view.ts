@@ -1,9 +1,9 @@
 import { catValues } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
-import { calculateDayReturn, getPortfolioPassThroughCapital } from '../ledger/day-return';
-import { isHistoryRestart } from './day-views';
-import { sumFlowsBetween, listFlowsWithOwnRates } from '../ledger/ledger';
+import { calculateDayReturn, getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
+import { isIncomparableWithPreviousDay } from './day-views';
+import { sumFlowsBetween, listFlowsWithOperationRates } from '../ledger/ledger';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
 import type { MarketSnapshot } from '../rates/market-snapshot';
 import {
@@ -11,7 +11,7 @@ import {
   calculateFlowFxDifferences,
   convertToRublesAndBitcoin,
 } from '../rates/day-in-currency';
-import { getCurrentRubleRate, getCurrentRate, rateBuy, getCurrentRates } from '../rates/current-rates';
+import { getCurrentRubleRate, getCurrentRate, rateBuy, getCurrentExchangeRates } from '../rates/current-rates';
 import { getLiveRateKey } from './apply-live-prices';
 import { getAssetPriceOnDay } from './price-on-day';
 import type {
@@ -36,7 +36,7 @@ function getCurrentPrice(
   day: Day,
   market: MarketSnapshot,
 ): number {
-  const heldCurrency = computed.index.getHeldCurrency(id);
+  const heldCurrency = computed.index.getFiatAssetCurrency(id);
   const units = heldCurrency && getCurrentRate(computed, heldCurrency, market);
   if (units) return 1 / units;
   return computed.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(computed, id, day);
@@ -96,7 +96,7 @@ function listOffsetPrices(
  * The price of an asset for the value of a category, which may also hold or owe assets that the portfolio as a whole
  * doesn't hold.
  */
-export function getPriceInCategory(
+export function getPriceForCategoryValue(
   index: DiaryIndex,
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
   assetId: string,
@@ -151,12 +151,13 @@ function calculateIncomeSinceClose(
     const pnl = calculateIncomeOf24Hours(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
-  if (isHistoryRestart(computed, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
+  if (isIncomparableWithPreviousDay(computed, prev))
+    return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
     flow,
     base: prev.usd,
-    passed: getPortfolioPassThroughCapital(computed, prev.usd, prev.d, null, flow),
+    passed: getPortfolioPeakCapitalIfWithdrawn(computed, prev.usd, prev.d, null, flow),
   };
 }
 
@@ -179,7 +180,7 @@ export function createLiveView(
   const prev = views.at(-1) ?? null;
   const a = valueAssets(computed, prices, day, prev, market);
   const between = listOffsetPrices(computed, prices, a, day, market);
-  const cats = catValues(ledger.finalState.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
+  const cats = catValues(ledger.finalState.alloc, (id) => getPriceForCategoryValue(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.
@@ -200,7 +201,7 @@ export function createLiveView(
     usd,
     fx,
     fxBuy: rateBuy(computed, 'RUB'),
-    fxs: getCurrentRates(computed, market),
+    fxs: getCurrentExchangeRates(computed, market),
     btcPx,
     ...convertToRublesAndBitcoin(usd, { fx, btcPx }),
     flow,
@@ -216,7 +217,7 @@ export function createLiveView(
   // A deposit and a withdrawal may cancel out in dollars but not in their own currencies, so this also runs when the
   // flow is zero.
   if (prev && !gap)
-    Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(computed, prev.d, null)));
+    Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOperationRates(computed, prev.d, null)));
   setDayResultsByCurrency(view, prev ?? estimatePreviousDay(view, bitcoin), computed.currencyCodes);
   return view;
 }
@@ -244,7 +245,7 @@ function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<Li
  * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
  * day is closed.
  */
-export function updateLiveRecord(
+export function storeLivePrices(
   computed: ComputedDiary,
   view: LiveView,
   prices: PriceTable,

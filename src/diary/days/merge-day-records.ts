@@ -28,17 +28,17 @@ const PRICE_TOLERANCE = 1e-6;
  * Whether `price` is a more reliable closing price of the asset than `other`: the market's close, or else the later
  * live price.
  */
-export function isBetterPrice(price: KnownPrice, other: KnownPrice): boolean {
+export function isBetterClosingPrice(price: KnownPrice, other: KnownPrice): boolean {
   if (price.final || other.final) return !other.final;
   return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > PRICE_TOLERANCE;
 }
 
 /** The better of two prices, or the first one if both are equally good. */
-export function pickBetterPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
-  return first && !(other && isBetterPrice(other, first)) ? first : other;
+export function pickBetterClosingPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
+  return first && !(other && isBetterClosingPrice(other, first)) ? first : other;
 }
 
-export interface KnownClose extends KnownPrice {
+export interface KnownClosingPrice extends KnownPrice {
   d: Day;
   id: string;
 }
@@ -79,7 +79,7 @@ export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string
  * Removes the times of a day's live prices. A day that was closed too early can't have prices of its midnight, whatever
  * the clock showed.
  */
-export function withoutPriceTimes(day: DayRecord): DayRecord {
+export function withoutLivePriceTimes(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
   for (const [id, { at: _, ...close }] of Object.entries(day.assets ?? {})) assets[id] = close;
   return { ...day, ...(day.assets && { assets }) };
@@ -99,7 +99,7 @@ export function withBetterPrices(
   for (const newPrice of prices) {
     const { id, p, final } = newPrice;
     const known = getKnownPrice(better, id);
-    if (!(p > 0) || (known && !isBetterPrice(newPrice, known))) continue;
+    if (!(p > 0) || (known && !isBetterClosingPrice(newPrice, known))) continue;
     if (id !== BITCOIN_PRICE_KEY) {
       assets ??= Object.assign(Object.create(null) as StoredPrices, day.assets);
       const { at: _, ...held } = assets[id] ?? {};
@@ -115,7 +115,7 @@ export function withBetterPrices(
 /**
  * Replaces a live price that was quoted in the units of before or after a share split by the price in the day's units.
  */
-export function withAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
+export function withSplitAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
   if (!storedPrice || storedPrice.p === price) return day;
   return {
@@ -125,7 +125,7 @@ export function withAdjustedPrice(day: DayRecord, assetId: string, price: number
 }
 
 /** Marks a close as possibly wrong. The next close from the market replaces it, but a live price doesn't. */
-export function withPriceRecheck(day: DayRecord, assetId: string): DayRecord {
+export function withPriceMarkedForRecheck(day: DayRecord, assetId: string): DayRecord {
   if (!getKnownPrice(day, assetId)?.final) return day;
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
   assets[assetId] = { p: null, ...assets[assetId], at: dayEndMs(day.d) };
@@ -158,7 +158,7 @@ export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 export const DAYS_AWAY_OF_UNFINISHED_DAY = 0.5;
 
 /** The exchange rate that a day has of a currency, or null. */
-export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currency: string): KnownRate | null {
+export function getKnownExchangeRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currency: string): KnownRate | null {
   const [rate, buy] = currency === 'RUB' ? [fx, fxBuy] : [fxs?.[currency], fxb?.[currency]];
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[currency] } : null;
 }
@@ -178,13 +178,13 @@ function withDaysAway(day: DayRecord, currency: string, daysAway: number | undef
  * Sets an exchange rate of a day, whatever it was before. The dollar prices of assets in that currency are converted,
  * so that their prices in their own currency stay the same.
  */
-export function withRate(
+export function withExchangeRate(
   day: DayRecord,
   currency: string,
   { rate, buy, away: daysAway }: KnownRate,
   listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
-  const known = getKnownRate(day, currency);
+  const known = getKnownExchangeRate(day, currency);
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
   for (const id of known ? listAssetsInCurrency(currency) : []) {
     const close = assets[id];
@@ -204,16 +204,16 @@ export function withRate(
  * Sets an exchange rate of a day if it is better than the existing one. A quote of the day itself replaces an estimate,
  * and an estimate from a nearer quote replaces one from further away.
  */
-export function withBetterRate(
+export function withBetterExchangeRate(
   day: DayRecord,
   currency: string,
   newRate: KnownRate,
   listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
-  const known = getKnownRate(day, currency);
+  const known = getKnownExchangeRate(day, currency);
   return !(newRate.rate > 0) || (known && !isBetterRate(newRate, known))
     ? day
-    : withRate(day, currency, newRate, listAssetsInCurrency);
+    : withExchangeRate(day, currency, newRate, listAssetsInCurrency);
 }
 
 /**
@@ -247,8 +247,8 @@ function withOlderClosingRules(other: DayRecord, day: DayRecord): DayRecord {
  * Marks an exchange rate as unreliable, so that any rate from its source replaces it. A quote that exchangers gave on
  * the day itself stays.
  */
-export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
-  const known = getKnownRate(day, currency);
+export function withRateMarkedForRecheck(day: DayRecord, currency: string): DayRecord {
+  const known = getKnownExchangeRate(day, currency);
   return known && !known.buy ? withDaysAway(day, currency, DAYS_AWAY_WITHOUT_QUOTE) : day;
 }
 
@@ -258,7 +258,7 @@ export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
  * `otherAssetIds` are the assets of the other record whose prices count, and `getAssetId` turns their ids into those of
  * this diary.
  */
-export function withBetterFigures(
+export function withBetterPricesAndRates(
   day: DayRecord,
   other: DayRecord,
   listAssetsInCurrency: AssetsByCurrencyLookup,
@@ -268,10 +268,10 @@ export function withBetterFigures(
   let better = day;
   const factors = new Map<string, number>();
   for (const currency of ['RUB', ...Object.keys(other.fxs ?? {})]) {
-    const otherRate = getKnownRate(other, currency);
+    const otherRate = getKnownExchangeRate(other, currency);
     if (!otherRate) continue;
-    better = withBetterRate(better, currency, otherRate, listAssetsInCurrency);
-    const factor = otherRate.rate / (getKnownRate(better, currency)?.rate ?? otherRate.rate);
+    better = withBetterExchangeRate(better, currency, otherRate, listAssetsInCurrency);
+    const factor = otherRate.rate / (getKnownExchangeRate(better, currency)?.rate ?? otherRate.rate);
     if (factor !== 1) for (const id of listAssetsInCurrency(currency)) factors.set(id, factor);
   }
   const prices = [...otherAssetIds, BITCOIN_PRICE_KEY].flatMap((otherRate) => {
@@ -288,6 +288,6 @@ export function mergeDayRecords(
   other: DayRecord,
   listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
-  const best = withBetterFigures(first, other, listAssetsInCurrency);
+  const best = withBetterPricesAndRates(first, other, listAssetsInCurrency);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

@@ -3,14 +3,14 @@ import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperati
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { getFlowInCurrency } from '../rates/day-in-currency';
 import type { Diary } from '../types';
-import { withRate } from './merge-day-records';
+import { withExchangeRate } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
 import { createLiveView } from './live-view';
 import { appendClosedDay } from './compute-diary';
 import { momentOf } from '../document/moments';
 import { DiaryIndex } from '../document/diary-index';
-import { groupAssetsByCurrency } from '../document/asset-currency';
+import { createAssetsByCurrencyLookup } from '../document/asset-currency';
 
 const TODAY = '2024-03-07';
 const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
@@ -46,7 +46,7 @@ it('money is worth its own number on every day and now, whatever was stored of i
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
   expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
   updateDayRecords(doc.days, (day) =>
-    day === days[1] ? withRate(day, 'KZT', { rate: 530 }, groupAssetsByCurrency(doc)) : day,
+    day === days[1] ? withExchangeRate(day, 'KZT', { rate: 530 }, createAssetsByCurrencyLookup(doc)) : day,
   );
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });

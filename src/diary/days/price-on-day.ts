@@ -172,7 +172,7 @@ export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow:
  * Whether the prices of a newly closed day change estimated prices of earlier days, which are interpolated between
  * known ones.
  */
-export function canRevalueEarlierDays(computed: ComputedDiary, closedDay: DayRecord): boolean {
+export function canChangeEarlierPriceEstimates(computed: ComputedDiary, closedDay: DayRecord): boolean {
   return computed.unpricedHoldings.some(({ d, id }) => {
     const known = getKnownPrices(computed, id);
     if (known.length === 0 && computed.index.getLastLivePrice(id) > 0) return true;

@@ -143,7 +143,7 @@ const changes = {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
     // A currency held as an asset has no closing price. Its price follows from the day's exchange rate.
     const { ETH: _, ...others } = day.assets ?? {};
-    const closes = computed.index.getHeldCurrency('ETH') ? { assets: others as StoredPrices } : {};
+    const closes = computed.index.getFiatAssetCurrency('ETH') ? { assets: others as StoredPrices } : {};
     return d < TODAY ? appendClosedDay(computed, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : computed;
   }),
 } as const;

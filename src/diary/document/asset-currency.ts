@@ -24,7 +24,10 @@ export function getQuoteCurrency({ cur: currency }: { cur?: string | null | unde
 }
 
 /** Converts a price to a currency that has an exchange rate. Dollar stablecoins and index points count as dollars. */
-export function toMajorCurrencyUnit(price: number, currency: string | null | undefined): { p: number; cur: string } {
+export function convertToMajorCurrencyUnit(
+  price: number,
+  currency: string | null | undefined,
+): { p: number; cur: string } {
   const code = getQuoteCurrency({ cur: currency });
   const [whole, parts] = MINOR_UNITS[code] ?? [];
   if (whole && parts) return { p: price / parts, cur: whole };
@@ -37,15 +40,17 @@ type QuotedAsset = Pick<Asset, 'source' | 'tv' | 'cur'>;
  * The currency code of an asset that is itself a currency, for example euros held in cash. One unit is always one unit
  * of the currency, so its dollar price follows the exchange rate and not a market quote.
  */
-export function getHeldFiatCode(asset: QuotedAsset | null | undefined): string | null {
+export function getFiatAssetCurrency(asset: QuotedAsset | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
 const getAssetCurrency = (asset: QuotedAsset): string =>
-  getHeldFiatCode(asset) ?? toMajorCurrencyUnit(1, asset.cur).cur;
+  getFiatAssetCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
 /** Returns a function that lists the assets that are quoted in a currency or are that currency. */
-export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {
+export function createAssetsByCurrencyLookup({
+  assets,
+}: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
   for (const asset of assets.filter(isTv)) {
     const money = getAssetCurrency(asset);
@@ -57,7 +62,7 @@ export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (curre
 }
 
 /** All currencies whose exchange rates a diary needs: those in which it is shown, and those of its assets. */
-export function listFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
+export function listRequiredFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
   return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(getAssetCurrency).filter(isFiat)])];
 }
 

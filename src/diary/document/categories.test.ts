@@ -3,7 +3,7 @@ import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from
 import {
   catAlias,
   catColor,
-  findOrCreateCategoryByCurrentName,
+  findOrCreateCategoryByExactName,
   ensureCategory,
   fundName,
   PALETTE,
@@ -93,12 +93,12 @@ describe('names of categories', () => {
   it('that are given anew leave the deleted categories names that a person reads', () => {
     const doc = withCategories();
     for (const t of [1, 2]) {
-      findOrCreateCategoryByCurrentName(doc, 'Крипта');
+      findOrCreateCategoryByExactName(doc, 'Крипта');
       doc.ops.push(createOperation('2024-03-05', 'deposit', { cat: 'Крипта', t }));
       doc.categories.pop();
       (doc.formerCats ??= []).push({ name: 'Крипта', heir: 'BTC', d: '2024-03-05', t, assets: [], manual: [] });
     }
-    findOrCreateCategoryByCurrentName(doc, 'Крипта');
+    findOrCreateCategoryByExactName(doc, 'Крипта');
     const names = ['Крипта · до 05.03.2024', 'Крипта · до 05.03.2024 (2)'];
     expect([doc.ops.map(({ cat }) => cat), doc.formerCats?.map(({ name }) => name)]).toEqual([names, names]);
   });

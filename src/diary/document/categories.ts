@@ -94,7 +94,7 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
  * Finds a category by its current name, or creates it. Used for names that the user enters: a name that another
  * category had before makes a new category.
  */
-export function findOrCreateCategoryByCurrentName(doc: Diary, name: string): Category {
+export function findOrCreateCategoryByExactName(doc: Diary, name: string): Category {
   const existing = category(doc, name);
   if (existing) return existing;
   releaseDeletedName(doc, name);

@@ -16,13 +16,13 @@ export interface CategoryRoles {
 type Moment = Pick<Operation, 'd' | 't'>;
 
 /** Whether a moment isn't later than the deletion of a category. */
-export function isBeforeDeletion(deletion: Moment, { d, t }: Moment): boolean {
+export function isBeforeCategoryDeletion(deletion: Moment, { d, t }: Moment): boolean {
   return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }
 
 /** The names of the categories that existed at a moment: the current ones, then those that were deleted since. */
 export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
-  const since = formerCats.filter((deletion) => isBeforeDeletion(deletion, moment));
+  const since = formerCats.filter((deletion) => isBeforeCategoryDeletion(deletion, moment));
   return [...new Set([...categories, ...since].map(({ name }) => name))];
 }
 
@@ -56,7 +56,7 @@ export function createLeftoverTransfers(deletedCategories: readonly DeletedCateg
 }
 
 /** The category roles that applied up to each deletion, the earliest deletion first. */
-export function listFormerRoles(
+export function listFormerCategoryRoles(
   deletedCategories: readonly DeletedCategory[],
   currentRoles: CategoryRoles,
 ): { d: Day; t: EpochMilliseconds; roles: CategoryRoles }[] {

@@ -34,7 +34,7 @@ export function curList(settings: Settings): string[] {
 }
 
 /** Whether the portfolio is shown in bitcoin, or can be switched to it. */
-export function isShownInBitcoin(settings: Settings): boolean {
+export function canShowAmountsInBitcoin(settings: Settings): boolean {
   return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
 }
 

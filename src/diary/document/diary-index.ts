@@ -1,8 +1,8 @@
 import { BITCOIN_PRICE_KEY, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, interpolatePrice } from './interpolate-price';
-import { getHeldFiatCode, getExchangeRate } from './asset-currency';
-import { type CategoryRoles, listFormerRoles, isBeforeDeletion } from './category-roles';
+import { getFiatAssetCurrency, getExchangeRate } from './asset-currency';
+import { type CategoryRoles, listFormerCategoryRoles, isBeforeCategoryDeletion } from './category-roles';
 import { ShareSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -19,7 +19,7 @@ export class DiaryIndex implements CategoryRoles {
   /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
-  private readonly formerRoles: ReturnType<typeof listFormerRoles>;
+  private readonly formerRoles: ReturnType<typeof listFormerCategoryRoles>;
   /** The day records from which the prices are read. */
   readonly days: DayRecord[];
   private readonly closesByAsset: Map<string, DayPrice[]>;
@@ -43,7 +43,7 @@ export class DiaryIndex implements CategoryRoles {
     this.lastCloseByAsset = earlierIndex?.lastCloseByAsset ?? new Map<string, DayPrice | null>();
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
-    this.formerRoles = listFormerRoles(doc.formerCats ?? [], this);
+    this.formerRoles = listFormerCategoryRoles(doc.formerCats ?? [], this);
   }
 
   findAsset(id: string): Asset | null {
@@ -68,7 +68,7 @@ export class DiaryIndex implements CategoryRoles {
 
   /** The category roles that applied at an operation's moment. */
   getRolesAt(moment: Pick<Operation, 'd' | 't'>): CategoryRoles {
-    for (const gone of this.formerRoles) if (isBeforeDeletion(gone, moment)) return gone.roles;
+    for (const gone of this.formerRoles) if (isBeforeCategoryDeletion(gone, moment)) return gone.roles;
     return this;
   }
 
@@ -83,8 +83,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /** The currency code of an asset that is itself a currency, otherwise null. */
-  getHeldCurrency(id: string): string | null {
-    return getHeldFiatCode(this.findAsset(id));
+  getFiatAssetCurrency(id: string): string | null {
+    return getFiatAssetCurrency(this.findAsset(id));
   }
 
   /** Whether an id stands for bitcoin itself. The diary needn't have such an asset. */
@@ -100,7 +100,7 @@ export class DiaryIndex implements CategoryRoles {
 
   /** Returns a function that reads the price of an asset from a day's own data, or 0 when the day has none. */
   private createDayPriceReader(id: string): (day: DayRecord) => number {
-    const heldCurrency = this.getHeldCurrency(id);
+    const heldCurrency = this.getFiatAssetCurrency(id);
     if (!heldCurrency) {
       const isBitcoin = id === BITCOIN_PRICE_KEY || this.isBitcoin(id);
       return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (isBitcoin && Number(btcPx)) || 0);

@@ -5,11 +5,11 @@
 import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
-import { getPassThroughCapital } from '../ledger/day-return';
+import { getPeakCapitalIfWithdrawn } from '../ledger/day-return';
 import { getOperationPrice } from '../ledger/operations';
-import { getEntryRates } from '../ledger/operation-rates';
+import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
-import { isHistoryRestart } from '../days/day-views';
+import { isIncomparableWithPreviousDay } from '../days/day-views';
 import { lastClosed } from '../days/find-views';
 import type { LedgerEntry, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
@@ -88,7 +88,7 @@ function splitFlowAtCurrentRate(
   { currency, now }: DisplayCurrencyRates,
 ): [id: string, dollars: number][] {
   const into = splitFlowByAsset(computed, view, entry);
-  const own = currency && getEntryRates(computed.index, entry)?.[currency];
+  const own = currency && getLedgerEntryExchangeRates(computed.index, entry)?.[currency];
   return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
 
@@ -96,14 +96,14 @@ function splitFlowAtCurrentRate(
  * Returns a function that gives the capital invested in an asset since the last close. Returns null if the last close
  * doesn't tell what was held.
  */
-export function createDayCapitalLookup(
+export function createInvestedCapitalLookup(
   computed: ComputedDiary,
   view: LiveView,
   displayRates: DisplayCurrencyRates,
 ): ((id: string) => AssetDayCapital) | null {
   const closed = lastClosed(computed);
   const held = closed?.a;
-  if (!held || isHistoryRestart(computed, closed)) return null;
+  if (!held || isIncomparableWithPreviousDay(computed, closed)) return null;
   const investedByAsset = new Map<string, { money: number; most: number }>();
   for (const { entries } of computed.ledger.steps.slice(findLastIndexUpTo(computed.ledger.steps, closed.d) + 1)) {
     for (const [id, dollars] of entries.flatMap((entry) =>
@@ -118,7 +118,8 @@ export function createDayCapitalLookup(
     const { money: netInvested, most: peakInvested } = investedByAsset.get(id) ?? { money: 0, most: 0 };
     // Part of a purchase may be sold again on the same day, so the highest amount invested counts. Of cash that only
     // passes through to other assets, just the remainder counts.
-    const passes = computed.index.isCash(id) && getPassThroughCapital(before, netInvested, peakInvested) === undefined;
+    const passes =
+      computed.index.isCash(id) && getPeakCapitalIfWithdrawn(before, netInvested, peakInvested) === undefined;
     return { before, netInvested, peakInvested: passes ? Math.max(0, netInvested) : peakInvested };
   };
 }

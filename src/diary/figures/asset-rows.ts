@@ -2,10 +2,10 @@ import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { costBasis, type AssetCostBasis } from './cost-basis';
 import { ownCur } from '../document/currencies';
-import { type AssetDayCapital, createDayCapitalLookup, type DisplayCurrencyRates } from './asset-day-capital';
+import { type AssetDayCapital, createInvestedCapitalLookup, type DisplayCurrencyRates } from './asset-day-capital';
 import { calculateDayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/find-views';
-import { getRateFromView } from '../rates/day-in-currency';
+import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
 /**
@@ -49,7 +49,7 @@ const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 }
  */
 function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
   const closed = lastClosed(computed);
-  if (closed) return closed.d < view.d ? getRateFromView(closed, currency, true) : null;
+  if (closed) return closed.d < view.d ? getDayExchangeRate(closed, currency, true) : null;
   const { live, ch24 = null } = (currency === 'BTC' && computed.index.getBitcoinEntry(view.a)) || {};
   return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
 }
@@ -60,7 +60,7 @@ function getDisplayCurrencyRates(
   currency: string | null | undefined,
 ): DisplayCurrencyRates {
   if (!ownCur(computed.doc.settings, currency)) return DOLLAR_RATES;
-  const now = getRateFromView(view, currency, true);
+  const now = getDayExchangeRate(view, currency, true);
   const before = getPreviousRate(computed, view, currency) ?? now;
   return now && before && now > 0 && before > 0 ? { currency, now: 1 / now, before: 1 / before } : DOLLAR_RATES;
 }
@@ -129,7 +129,7 @@ function calculateCost(
 export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
   const basis = costBasis(computed);
-  const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
+  const getDayCapital = createInvestedCapitalLookup(computed, view, displayRates);
   return Object.entries(view.a).flatMap(([id, held]) => {
     const asset = computed.index.findAsset(id);
     const { q, p, v, live } = held;
@@ -176,9 +176,13 @@ const SOLD_HOLDING = {
 };
 
 /** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
-export function createSoldAssetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
+export function listAssetsSoldSinceClose(
+  computed: ComputedDiary,
+  view: LiveView,
+  currency?: string | null,
+): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
-  const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
+  const getDayCapital = createInvestedCapitalLookup(computed, view, displayRates);
   if (!getDayCapital) return [];
   return computed.doc.assets.flatMap((asset) => {
     if (view.a[asset.id]) return [];

@@ -1,17 +1,17 @@
 import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { isReportedDay } from '../days/day-views';
+import { isImportedDay } from '../days/day-views';
 import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation, getOperationPrice } from '../ledger/operations';
-import { getEntryRates } from '../ledger/operation-rates';
+import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
 import { findViewForDay } from '../days/find-views';
-import { getRatesOnDay } from '../rates/rates-on-day';
-import { getRateFromView } from '../rates/day-in-currency';
+import { getExchangeRatesOnDay } from '../rates/rates-on-day';
+import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
@@ -153,10 +153,10 @@ class CostReplay implements Costs {
    */
   private getRatesOn(day: Day): CostReplay['rates']['list'] {
     if (this.rates.day !== day) {
-      const view = getRatesOnDay(this.book, day) ?? findViewForDay(this.book, day);
+      const view = getExchangeRatesOnDay(this.book, day) ?? findViewForDay(this.book, day);
       this.rates = {
         day,
-        list: this.book.currencyCodes.map((currency) => [currency, getRateFromView(view, currency, true)]),
+        list: this.book.currencyCodes.map((currency) => [currency, getDayExchangeRate(view, currency, true)]),
       };
     }
     return this.rates.list;
@@ -217,12 +217,15 @@ class CostReplay implements Costs {
     const { doc } = this.book;
     let before: Record<string, { q?: number }> = {};
     for (const { d, src, assets } of doc.days) {
-      if (!assets || !isReportedDay({ src }) || d > (doc.baseline?.d ?? '')) continue;
+      if (!assets || !isImportedDay({ src }) || d > (doc.baseline?.d ?? '')) continue;
       this.applyManualPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
         if (change > 0) {
-          const [price, money] = [Number(assets[id]?.p) || index.getDefaultPrice(id, d), index.getHeldCurrency(id)];
+          const [price, money] = [
+            Number(assets[id]?.p) || index.getDefaultPrice(id, d),
+            index.getFiatAssetCurrency(id),
+          ];
           this.addUnits(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
         } else if (change < 0) this.removeUnits(id, -change, true);
       }
@@ -247,7 +250,13 @@ class CostReplay implements Costs {
     this.applyManualPrices(op.d, getSortKeyWithinDay(op));
     forEachUnitChange(moves, (id, change) => {
       if (change > UNIT_EPSILON) {
-        this.addUnits(id, change, this.getUnitCost(op, id, change), op.d, getEntryRates(this.index, entry));
+        this.addUnits(
+          id,
+          change,
+          this.getUnitCost(op, id, change),
+          op.d,
+          getLedgerEntryExchangeRates(this.index, entry),
+        );
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
         const lost = id === op.asset && (isLossOperation(op) || (op.type === 'adjust' && !op.asFlow));
@@ -323,7 +332,7 @@ export function avgPrice(computed: ComputedDiary, assetId: string): number | nul
 }
 
 /** The average price of an operation's asset after the operation, as if it were the latest one. */
-export function calculateAveragePriceAfter(computed: ComputedDiary, op: DraftOperation): number | null {
+export function calculateAveragePriceAfterOperation(computed: ComputedDiary, op: DraftOperation): number | null {
   const assetId = op.asset ?? '';
   const ledger = new CostReplay(computed, []);
   const known = costBasis(computed)[assetId];

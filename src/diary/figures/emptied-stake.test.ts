@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { computeDiaryOn, createDiary, createOperation } from '../fixture';
 import { calculateStakePlan } from '../staking/plan';
 import type { Stake } from '../types';
-import { findEmptyingOperation } from './emptied-stake';
+import { findOperationEmptyingStake } from './emptied-stake';
 
 const STAKE: Stake = {
   id: 's',
@@ -46,13 +46,13 @@ it.each<[name: string, bought: number, changes: [string, number][], gone: string
   ],
   ['it always lay elsewhere', 5, [['2024-02-01', -8]], undefined],
 ])('the operation that took a stake’s coins out of the portfolio: %s', (_, bought, changes, gone) => {
-  expect(findEmptyingOperation(bookWith(bought, changes), STAKE)?.d).toBe(gone);
+  expect(findOperationEmptyingStake(bookWith(bought, changes), STAKE)?.d).toBe(gone);
 });
 
 it('a stake that ends on the day on which its coins left has earned nothing since', () => {
   const units = calculateStakePlan(STAKE, '2024-02-01').principal;
   const left = [['2024-02-01', -units]] as const;
   expect(bookWith(100, left).ledger.finalState.q['ETH']).toBeGreaterThan(3);
-  const gone = findEmptyingOperation(bookWith(100, left), STAKE);
+  const gone = findOperationEmptyingStake(bookWith(100, left), STAKE);
   expect(bookWith(100, left, { ...STAKE, ended: gone?.d ?? null }).ledger.finalState.q['ETH']).toBe(0);
 });

@@ -32,7 +32,7 @@ function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operat
  * The operation that removed a stake's units from the portfolio. Null while the portfolio still holds the units, and if
  * it never held them.
  */
-export function findEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
+export function findOperationEmptyingStake(computed: ComputedDiary, stake: Stake): Operation | null {
   // This function is called at every price update, and the last operation on an asset may be years old.
   return getOrCompute(computed, `what took ${stake.id} away`, () => computeEmptyingOperation(computed, stake));
 }

@@ -24,7 +24,7 @@ function sumUnitsWithdrawnAtEnd({ asset, endedAt }: Stake, { ledger }: ComputedD
 }
 
 /** Whether a stake ended together with this withdrawal. */
-export function isStakeEndedBy(computed: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
+export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
   return Boolean(stake.ended) && stake.endedAt === t && sumUnitsWithdrawnAtEnd(stake, computed).has(id);
 }
 
@@ -33,7 +33,7 @@ export function isStakeEndedBy(computed: ComputedDiary, stake: Stake, { id, t }:
  * operation resumes when all its withdrawn units are back. Otherwise its end takes on the operation's new time, but
  * keeps its day, because the rewards up to that day were withdrawn, too.
  */
-export function getStakesAfterEdit(
+export function getStakesAfterOperationEdit(
   computed: ComputedDiary,
   operationId: string,
   editedOperation: Operation | null,
@@ -41,7 +41,7 @@ export function getStakesAfterEdit(
 ): Stake[] {
   const { doc, index, ledger } = computed;
   const before = doc.ops.find((op) => op.id === operationId);
-  const ended = new Set(before && doc.stakes.filter((stake) => isStakeEndedBy(computed, stake, before)));
+  const ended = new Set(before && doc.stakes.filter((stake) => isStakeEndedByWithdrawal(computed, stake, before)));
   if (ended.size === 0) return doc.stakes;
   const ops = doc.ops.flatMap((op) => (op.id === operationId ? (editedOperation ?? []) : op));
   const after = replayLedger(new DiaryIndex({ ...doc, ops }, index), today, ledger).finalState.q;

@@ -5,11 +5,11 @@ import { getOrCompute } from '../document/get-or-compute';
 import { rangeViews } from '../days/find-views';
 import {
   getFlowInCurrency,
-  convertAtViewRate,
+  convertAtDayRate,
   getIncomeInCurrency,
   retIn,
-  skipDaysWithoutRate,
-  getRateFromView,
+  skipDaysBeforeFirstRate,
+  getDayExchangeRate,
 } from '../rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
@@ -74,7 +74,7 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
   const last = dayViews.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
   const start =
-    (convertAtViewRate(first, first.usd, currency) ?? 0) -
+    (convertAtDayRate(first, first.usd, currency) ?? 0) -
     (getFlowInCurrency(first, currency) ?? 0) -
     (getIncomeInCurrency(first, currency) ?? 0);
   const moved = sum(dayViews, (view) => {
@@ -90,7 +90,7 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
  */
 export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
   const figuresCurrency = getFiguresCurrency(computed, currency);
-  const dayViews = skipDaysWithoutRate(views, figuresCurrency);
+  const dayViews = skipDaysBeforeFirstRate(views, figuresCurrency);
   const first = dayViews[0];
   if (!first) return { mwr: null, base: null };
   const base = calculateAverageCapital(dayViews, first, figuresCurrency);
@@ -151,7 +151,7 @@ function createLiveKey(live: LiveView | null | undefined, currency: string): str
     (live.pnl ?? 0) * 100,
     (live.fx ?? 0) * 1e4,
     live.btcPx ?? 0,
-    (getRateFromView(live, currency) ?? 0) * 1e6,
+    (getDayExchangeRate(live, currency) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
@@ -170,7 +170,7 @@ export function stats(
   const known = answers.get(key);
   if (known) return known;
 
-  const dayViews = skipDaysWithoutRate(rangeViews(computed, from, to, live), figuresCurrency);
+  const dayViews = skipDaysBeforeFirstRate(rangeViews(computed, from, to, live), figuresCurrency);
   const first = dayViews[0];
   if (!first) return null;
   const result = calculateStats(computed, dayViews, first, figuresCurrency);

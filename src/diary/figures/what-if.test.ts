@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
-import { previewRemoval, findShortfallsAfterEdit } from './what-if';
+import { previewOperationRemoval, findShortfallsAfterEdit } from './what-if';
 
 const TODAY = '2024-06-20';
 const FUND = 'Валютный фонд';
@@ -17,14 +17,14 @@ it('foretells what stays after a later correction, and the average price', () =>
     createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND }),
   ];
   const computed = computeDiaryOn(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 300 })] }), TODAY);
-  expect(previewRemoval(computed, first, true, TODAY)).toEqual({
+  expect(previewOperationRemoval(computed, first, true, TODAY)).toEqual({
     units: [],
     averages: [],
     flow: 200,
     undone: false,
     short: [],
   });
-  expect(previewRemoval(computed, cheap, true, TODAY)).toEqual({
+  expect(previewOperationRemoval(computed, cheap, true, TODAY)).toEqual({
     units: [{ cat: 'BTC', id: 'BTC', now: 2, after: 1 }],
     averages: [{ id: 'BTC', now: 200, after: 300 }],
     flow: 100,
@@ -37,7 +37,7 @@ it('foretells no money that a later correction brings in instead', () => {
   const first = money('2024-03-01', 200);
   const counted = createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
   const computed = computeDiaryOn(createDiary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
-  expect(previewRemoval(computed, first, true, TODAY).flow).toBe(0);
+  expect(previewOperationRemoval(computed, first, true, TODAY).flow).toBe(0);
 });
 
 it('says from when to when money would be missing that was there', () => {
@@ -49,7 +49,7 @@ it('says from when to when money would be missing that was there', () => {
   ];
   const computed = computeDiaryOn(createDiary({ ops }), TODAY);
   const missing = { cat: FUND, id: 'USDT', from: '2024-01-10', to: '2024-05-31' };
-  expect(previewRemoval(computed, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
+  expect(previewOperationRemoval(computed, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
   expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, true, TODAY)).toEqual([{ ...missing, units: 300 }]);
   expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, false, TODAY)).toEqual([
     { ...missing, cat: null, units: 300 },

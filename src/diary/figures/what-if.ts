@@ -9,7 +9,7 @@ import { opEffects, replayLedger } from '../ledger/ledger';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { recomputeChangedDays } from '../days/compute-diary';
 import type { Allocation, Amounts, Day, Diary, LedgerReplay, Operation } from '../types';
-import { isStakeEndedBy, getStakesAfterEdit } from './ended-stake';
+import { isStakeEndedByWithdrawal, getStakesAfterOperationEdit } from './ended-stake';
 import { findNewShortfalls, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
@@ -92,7 +92,7 @@ function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): bo
   const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
   const units = listChangedHoldings(computed.ledger.finalState.alloc, after);
   return (
-    !computed.doc.stakes.some((stake) => isStakeEndedBy(computed, stake, op)) &&
+    !computed.doc.stakes.some((stake) => isStakeEndedByWithdrawal(computed, stake, op)) &&
     effects.length === units.length &&
     effects.every(({ cat, id, dq }) =>
       units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= UNIT_TOLERANCE),
@@ -100,14 +100,14 @@ function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): bo
   );
 }
 
-export function previewRemoval(
+export function previewOperationRemoval(
   computed: ComputedDiary,
   op: Operation,
   isByCategory: boolean,
   today: Day,
 ): RemovalPreview {
   const { doc, ledger, index } = computed;
-  const stakes = getStakesAfterEdit(computed, op.id, null, today);
+  const stakes = getStakesAfterOperationEdit(computed, op.id, null, today);
   const without = recomputeWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.ledger.finalState.alloc;
   const averages = doc.assets.flatMap(({ id }) => {

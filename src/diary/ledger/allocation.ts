@@ -137,7 +137,7 @@ export function createOutgoingMoves(
  * asset's own. If the category has too few units, others provide them. What no category holds makes the given one
  * negative.
  */
-export function createCategoryMoves(
+export function createMovesThroughCategory(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,

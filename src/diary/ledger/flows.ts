@@ -1,5 +1,5 @@
 import { MONEY_EPSILON } from './allocation';
-import { getEntryRates } from './operation-rates';
+import { getLedgerEntryExchangeRates } from './operation-rates';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, EpochMilliseconds, Operation } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -51,7 +51,15 @@ export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: D
   for (const { d, entries } of computed.ledger.steps) {
     for (const entry of within(d) ? entries.filter(isMoneyFlow) : []) {
       const { op, flow } = entry;
-      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: getEntryRates(computed.index, entry), op });
+      add({
+        kind: 'op',
+        key: `op:${op.id}`,
+        d,
+        t: op.t || 0,
+        flow,
+        rates: getLedgerEntryExchangeRates(computed.index, entry),
+        op,
+      });
     }
   }
   if (baseline && Math.abs(baseline.flow) > MONEY_EPSILON) {

@@ -9,9 +9,9 @@ import { DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getSortKeyWithinDay } from '../document/moments';
 import { createLeftoverTransfers } from '../document/category-roles';
-import { type FlowWithOwnRates, toFlowWithOwnRates, getEntryRates } from './operation-rates';
+import { type FlowWithOperationRates, toFlowWithOperationRates, getLedgerEntryExchangeRates } from './operation-rates';
 import { createRewardOperations } from '../staking/stakes';
-import { findFirstChangedDay, createReplayInputs } from './replay-inputs';
+import { findFirstDayToReplay, createLedgerReplayInputs } from './replay-inputs';
 import type {
   Allocation,
   Amounts,
@@ -74,7 +74,7 @@ function hasEffect({ op, moves }: LedgerEntry): boolean {
 
 /** Starts a replay. Everything before the first changed day is taken over from the earlier replay. */
 function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
-  const firstChangedDay = earlier ? findFirstChangedDay(earlier, inputs, doc) : '';
+  const firstChangedDay = earlier ? findFirstDayToReplay(earlier, inputs, doc) : '';
   if (!earlier || firstChangedDay === '') {
     const initialState = createInitialState(doc);
     return {
@@ -128,7 +128,7 @@ function removeRoundingRemainders({ initialState, steps, finalState }: LedgerRep
  * Replays the operations from the baseline on. Whatever is still valid of an earlier replay of this diary is reused.
  */
 export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerReplay): LedgerReplay {
-  const inputs = createReplayInputs(index, today, listLedgerOperations, earlier?.inputs);
+  const inputs = createLedgerReplayInputs(index, today, listLedgerOperations, earlier?.inputs);
   const ledger = startReplay(index, inputs, earlier);
   const { steps, checkpoints, finalState, firstChangedDay } = ledger;
   const { ops, dates } = inputs;
@@ -227,17 +227,17 @@ export function sumFlowsBetween(
 }
 
 /** The flows between two days that have exchange rates of their own. */
-export function listFlowsWithOwnRates(
+export function listFlowsWithOperationRates(
   { ledger, index }: ComputedDiary,
   afterDay: Day | null,
   upToDay: Day | null,
-): FlowWithOwnRates[] {
-  const flows: FlowWithOwnRates[] = [];
+): FlowWithOperationRates[] {
+  const flows: FlowWithOperationRates[] = [];
   for (let i = afterDay ? findLastIndexUpTo(ledger.steps, afterDay) + 1 : 0; i < ledger.steps.length; i++) {
     const step = ledger.steps[i];
     if (!step || !isWithin(step.d, afterDay, upToDay)) break;
     for (const entry of step.entries) {
-      const own = toFlowWithOwnRates(index, entry);
+      const own = toFlowWithOperationRates(index, entry);
       if (own) flows.push(own);
     }
   }
@@ -268,7 +268,7 @@ export function catQty({ ledger }: ComputedDiary, category: string, assetId: str
  * The ids of all assets in any category. They include assets that one category owes to another, of which the portfolio
  * as a whole has none.
  */
-export function listAllocatedAssetIds({ ledger }: ComputedDiary): Set<string> {
+export function listAssetIdsInCategories({ ledger }: ComputedDiary): Set<string> {
   return new Set(Object.values(ledger.finalState.alloc).flatMap(({ a }) => Object.keys(a)));
 }
 
@@ -283,7 +283,7 @@ export function allocAt({ ledger }: ComputedDiary, day: Day): Allocation {
 }
 
 /** The ids of all assets that the portfolio has ever held, including those bought and sold on the same day. */
-export function listAssetsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
+export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
   const { ledger, views } = computed;
   const first = firstAssetDay(computed, today) ?? '';
   const units = createAmounts(first ? getUnitsHeldAt(ledger, addDays(first, -1)) : ledger.initialState.q);
@@ -400,7 +400,7 @@ export interface IntradayHoldings {
   t: EpochMilliseconds;
   q: Amounts;
   flow: number;
-  own?: FlowWithOwnRates | null;
+  own?: FlowWithOperationRates | null;
 }
 
 /**
@@ -424,7 +424,7 @@ export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] 
   for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
     q = createAmounts(q);
     for (const move of entry.moves) applyMoveToUnits(q, move);
-    points.push({ t, q, flow: entry.flow, own: toFlowWithOwnRates(computed.index, entry) });
+    points.push({ t, q, flow: entry.flow, own: toFlowWithOperationRates(computed.index, entry) });
   }
   return points;
 }
@@ -435,22 +435,25 @@ function listEntriesOn({ ledger }: Pick<ComputedDiary, 'ledger'>, day: Day): rea
 }
 
 /** By how many units a stored operation changed its own asset. Negative if units were taken out. */
-export function getMovedUnits(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
+export function getUnitsMovedByOperation(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = listEntriesOn(computed, d).find(({ op }) => op.id === id);
   return entry ? getUnitChange(entry.moves, asset) : 0;
 }
 
 /** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
-export function getOperationRates({ ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
+export function getOperationExchangeRates({ ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
   const entry = listEntriesOn({ ledger }, op.d).find(({ op: { id } }) => id === op.id);
   // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
-  return getEntryRates(index, entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] });
+  return getLedgerEntryExchangeRates(
+    index,
+    entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] },
+  );
 }
 
 /** The quantity to which a correction set its asset. */
-export function getCorrectedQuantity(computed: ComputedDiary, op: Operation): number | undefined {
+export function getQuantityAfterCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
-  return times && times !== 1 ? (getMovedUnits(computed, op) * times) / (times - 1) : value;
+  return times && times !== 1 ? (getUnitsMovedByOperation(computed, op) * times) / (times - 1) : value;
 }
 
 /** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */

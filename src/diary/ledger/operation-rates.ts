@@ -12,7 +12,7 @@ import type { Amounts, LedgerEntry } from '../types';
 
 /** The currency of an asset in which figures can also be shown: a national currency held as an asset, or bitcoin. */
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
-  index.isBitcoin(id) ? id : index.getHeldCurrency(id);
+  index.isBitcoin(id) ? id : index.getFiatAssetCurrency(id);
 
 /** The dollar price that an operation gives to an asset that it moved. */
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
@@ -27,7 +27,7 @@ function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: 
 }
 
 /** Units for one dollar in each currency that an operation moved. Null for most operations. */
-export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
+export function getLedgerEntryExchangeRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   forEachUnitChange(entry.moves, (id) => {
     const currency = getCountableCurrency(index, id);
@@ -38,18 +38,22 @@ export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<A
 }
 
 /** Money brought in or taken out by an operation that has exchange rates of its own, in dollars. */
-export interface FlowWithOwnRates {
+export interface FlowWithOperationRates {
   usd: number;
   rates: Readonly<Amounts>;
 }
 
-export function toFlowWithOwnRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOwnRates | null {
-  const rates = entry.flow ? getEntryRates(index, entry) : null;
+export function toFlowWithOperationRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOperationRates | null {
+  const rates = entry.flow ? getLedgerEntryExchangeRates(index, entry) : null;
   return rates && { usd: entry.flow, rates };
 }
 
 /** By how many units of a currency the flows exceed their dollar amounts converted at the given rate. */
-export function calculateFxDifference(flows: readonly FlowWithOwnRates[], currency: string, rate: number): number {
+export function calculateFxDifference(
+  flows: readonly FlowWithOperationRates[],
+  currency: string,
+  rate: number,
+): number {
   let units = 0;
   for (const { usd, rates } of flows) units += usd * ((rates[currency] ?? rate) - rate);
   return units;

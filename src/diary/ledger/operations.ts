@@ -39,11 +39,11 @@ const UNIT_DIRECTION: Record<OperationType, 'in' | 'out' | null> = {
   note: null,
 };
 
-export function isIncomingType(type: OperationType): boolean {
+export function isIncomingOperationType(type: OperationType): boolean {
   return UNIT_DIRECTION[type] === 'in';
 }
 
-export function isOutgoingType(type: OperationType): boolean {
+export function isOutgoingOperationType(type: OperationType): boolean {
   return UNIT_DIRECTION[type] === 'out';
 }
 

@@ -3,7 +3,7 @@ import { manualCats } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { createLeftoverTransfers } from '../document/category-roles';
-import { listStakesWithAsset } from '../staking/stake-splits';
+import { listStakesOfKnownAssets } from '../staking/stake-splits';
 import { createRewardOperations } from '../staking/stakes';
 import { areArraysShallowEqual } from '../../foundation/lists';
 import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '../types';
@@ -15,7 +15,7 @@ import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '.
 function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
   const { doc, splits } = index;
   const { formerCats = [] } = doc;
-  const stakes = listStakesWithAsset(doc);
+  const stakes = listStakesOfKnownAssets(doc);
   const key = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && splits]);
   if (earlier?.generated.said === key) return earlier.generated;
   return { said: key, ops: [...createRewardOperations(index, today), ...createLeftoverTransfers(formerCats)] };
@@ -24,7 +24,7 @@ function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayI
 const createAssetKey = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
 
 /** `selectAndSort` returns the operations of the ledger in their order. */
-export function createReplayInputs(
+export function createLedgerReplayInputs(
   index: DiaryIndex,
   today: Day,
   selectAndSort: (doc: Diary, generated: readonly Operation[]) => Operation[],
@@ -70,7 +70,7 @@ function hasSameOtherInputs(before: ReplayInputs, now: ReplayInputs, { assets }:
 }
 
 /** The first day from which the ledger must be replayed: an empty text for all days, `AFTER_ALL_DAYS` for none. */
-export function findFirstChangedDay(
+export function findFirstDayToReplay(
   { inputs, firstUnpricedDay }: LedgerReplay,
   currentInputs: ReplayInputs,
   doc: Diary,

@@ -59,7 +59,7 @@ function keepReadableRecords(
 }
 
 /** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
-export function withoutBrokenRecords(doc: Diary): Diary | null {
+export function salvageDiary(doc: Diary): Diary | null {
   const readable: Diary = { ...doc };
   for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
   if (!canOpen(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };

@@ -3,7 +3,7 @@ import { makeBaseline } from '../ledger/baseline';
 import { createAmounts } from '../document/computed-diary';
 import { catAlias, ensureCategory, fundName } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
-import { isReportedDay } from '../days/day-views';
+import { isImportedDay } from '../days/day-views';
 import type { Amounts, Asset, StoredPrices, Day, DayRecord, Diary, EpochMilliseconds, Operation } from '../types';
 import { round, uid } from '../../foundation/helpers';
 import { dayStartMs } from '../../foundation/time/days';
@@ -122,7 +122,7 @@ function hasManualRubleRate({ settings, days }: Diary): boolean {
   const { manual, src } = fiatCfg(settings, 'RUB');
   return (
     manual !== null &&
-    (src === 'manual' || !days.some((day) => isReportedDay(day) && getRoundedRubleRate(day) === manual))
+    (src === 'manual' || !days.some((day) => isImportedDay(day) && getRoundedRubleRate(day) === manual))
   );
 }
 
@@ -139,7 +139,7 @@ export function mergeImportedReports(doc: Diary, importResult: ImportResult, now
   importAssets(doc, result, now);
 
   const reportsByDay = new Map(result.days.map((day) => [day.d, createReportRecord(day)]));
-  const earlier = doc.days.filter((day) => isReportedDay(day) && !reportsByDay.has(day.d));
+  const earlier = doc.days.filter((day) => isImportedDay(day) && !reportsByDay.has(day.d));
   const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
   const lastImported = result.days.at(-1);
   const newest = !lastImported || lastEarlier <= lastImported.d;
@@ -147,7 +147,7 @@ export function mergeImportedReports(doc: Diary, importResult: ImportResult, now
 
   const reports = [...earlier, ...reportsByDay.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
   const lastReport = reports.at(-1)?.d ?? '';
-  doc.days = [...reports, ...doc.days.filter((day) => !isReportedDay(day) && day.d > lastReport)];
+  doc.days = [...reports, ...doc.days.filter((day) => !isImportedDay(day) && day.d > lastReport)];
   const counted = reports.findLast((day) => day.assets);
   if (counted) doc.baseline = makeBaseline(doc, counted);
 

@@ -1,4 +1,4 @@
-import { convertAccountCorrections } from '../ledger/resolve-corrections';
+import { convertAccountCorrections } from '../ledger/convert-account-corrections';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';

@@ -5,7 +5,7 @@ import { AFTER_ALL_DAYS } from '../document/diary-index';
 import { getMarketSnapshot } from '../rates/market-snapshot';
 import { migrateDiary } from './migrate';
 import type { Day, Diary } from '../types';
-import { collectQuotesFromDays } from '../days/apply-exchanger-quotes';
+import { copyExchangerQuotesToSettings } from '../days/apply-exchanger-quotes';
 import { recomputeChangedDays, computeDiary } from '../days/compute-diary';
 
 /** The open diary with its figures, or null before a diary is opened. */
@@ -38,7 +38,7 @@ export function get(): Diary | null {
 /** Opens a document. If its figures can't be computed, the previous diary stays open. */
 export function set(doc: Diary): Diary {
   migrateDiary(doc);
-  collectQuotesFromDays(doc);
+  copyExchangerQuotesToSettings(doc);
   const computed = computeDiary(doc, getMarketSnapshot());
   addMissingCategories(doc, computed.ledger.finalState.alloc);
   replaceComputedDiary(computed);
@@ -51,7 +51,7 @@ export function rebuild(): void {
 }
 
 /** Recomputes the figures after a change of single operations, which mostly leaves earlier days unchanged. */
-export function recomputeAfterEdit(): void {
+export function recomputeDiaryAfterEdit(): void {
   replaceComputedDiary(recomputeChangedDays(requireComputedDiary(), getMarketSnapshot()));
 }
 

@@ -2,7 +2,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { canRepairLoseData } from './document-shape';
-import { withoutBrokenRecords } from './broken-records';
+import { salvageDiary } from './broken-records';
 import { set } from './open-diary';
 
 /**
@@ -18,7 +18,7 @@ export function openStoredDiary(): void {
     set(doc ?? newDb());
   } catch (error) {
     console.error('db open', error);
-    const readable = doc && withoutBrokenRecords(doc);
+    const readable = doc && salvageDiary(doc);
     store.keepDamaged(readable !== null);
     QZ.cloud?.begunAnew();
     set(readable ?? newDb());

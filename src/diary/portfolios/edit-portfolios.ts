@@ -10,7 +10,7 @@ import {
   count,
   current,
   entry,
-  newPortfolioEntry,
+  createPortfolioEntry,
   DEFAULT_PORTFOLIO_ID,
   DEFAULT_PORTFOLIO_NAME,
   deletePortfolios,
@@ -27,12 +27,12 @@ import { copyAppData } from '../registry/data-ownership';
 import { refuse, switchTo } from './switch-portfolio';
 import { memberIds, refresh } from '../combined/open-portfolio';
 import type { Settings } from '../settings';
-import type { AccountLink, Diary } from '../types';
+import type { AccountConnection, Diary } from '../types';
 import { $, setText } from '../../foundation/ui/elements';
 
 export interface NewPortfolioOptions {
   /** The exchange account or wallet that fills the portfolio. */
-  api?: AccountLink;
+  api?: AccountConnection;
   /** The ids of the members, for a combined portfolio. */
   sum?: readonly string[];
 }
@@ -65,7 +65,7 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
   const before = registry();
   setRegistry({
     ...before,
-    list: [...before.list, { ...newPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
+    list: [...before.list, { ...createPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
   });
   // If the registry didn't list both portfolios, the one that closes now could never be found again.
   const written = writePortfolio(id, doc) && writeRegistry();

@@ -3,7 +3,7 @@ import { QZ } from '../../foundation/qz';
 import type { DiaryPort } from '../../foundation/storage/diary-port';
 import { isRecord } from '../../foundation/type-guards';
 import { get, set } from '../opening/open-diary';
-import { withoutDerivedData } from '../registry/combined-portfolio-file';
+import { toStoredDocument } from '../registry/combined-portfolio-file';
 import { stamp } from '../registry/portfolio-registry';
 import { getFieldOwner, CURRENT_RATE_SETTINGS } from '../registry/data-ownership';
 import { openable } from '../combined/build-portfolio';
@@ -13,7 +13,7 @@ import { init } from './init-portfolios';
 export const diaryForStorage: DiaryPort = {
   get,
   recalculateDocument: (doc) => void set(openable(doc)),
-  filed: withoutDerivedData,
+  filed: toStoredDocument,
   setPortfolioId: stamp,
   onPortfolioOpened: init,
   ownerOf: getFieldOwner,

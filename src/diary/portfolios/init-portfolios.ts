@@ -4,7 +4,7 @@ import { listPortfolioFileIds, readPortfolio } from '../registry/portfolio-files
 import {
   current,
   entry,
-  newPortfolioEntry,
+  createPortfolioEntry,
   DEFAULT_PORTFOLIO_ID,
   reloadRegistry,
   createPortfolioId,
@@ -53,7 +53,7 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
 function listUnregisteredPortfolios(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIds()])].flatMap((id) => {
     const doc = id === current() ? null : readPortfolio(id);
-    return doc ? { ...newPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
+    return doc ? { ...createPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
   });
 }
 
@@ -69,7 +69,7 @@ function repairRegistry(doc: Diary): void {
     setRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
   }
   const listed = entry(current()) !== null;
-  if (!listed) registry().list.unshift(newPortfolioEntry(current(), doc));
+  if (!listed) registry().list.unshift(createPortfolioEntry(current(), doc));
   if (!listed || registry().current !== current()) writeRegistry();
   deleteOrphanedPortfolioFiles();
 }

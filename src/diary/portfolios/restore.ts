@@ -27,9 +27,9 @@ import {
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { copyAppData } from '../registry/data-ownership';
-import { carryOverRates } from '../rates/exchanger-history';
+import { carryOverExchangeRates } from '../rates/exchanger-history';
 import { openAndSavePortfolio } from './switch-portfolio';
-import { withoutDerivedData, isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { toStoredDocument, isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import { openable } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 
@@ -126,7 +126,7 @@ function createRestorePlan(
 ): RestorePlan {
   // A backup doesn't contain the server's address and this device's id.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
-  carryOverRates(open.settings, opening.db.settings, dayNow(), !replace);
+  carryOverExchangeRates(open.settings, opening.db.settings, dayNow(), !replace);
   // The live prices that this device received are kept, because they still have to be applied to closed days.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 
@@ -134,7 +134,7 @@ function createRestorePlan(
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
   if (stays(current()) && !docs.some(({ id }) => id === current()))
-    docs.push({ id: current(), db: withoutDerivedData(open) });
+    docs.push({ id: current(), db: toStoredDocument(open) });
   return {
     over: store.savedAt(),
     chosen: opening.id,

@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { canRepairLoseData } from '../opening/document-shape';
-import { withoutBrokenRecords } from '../opening/broken-records';
+import { salvageDiary } from '../opening/broken-records';
 import { get, set } from '../opening/open-diary';
 import {
   deletePortfolioFile,
@@ -57,7 +57,7 @@ function openWithoutBrokenRecords(id: string, doc: Diary): boolean {
     return openAndSavePortfolio(id, doc);
   } catch (error) {
     console.error('portfolio', error);
-    const readable = withoutBrokenRecords(doc);
+    const readable = salvageDiary(doc);
     if (!readable || !quarantinePortfolioFile(id)) throw error;
     return openAndSavePortfolio(id, readable);
   }

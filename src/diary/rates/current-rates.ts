@@ -5,9 +5,9 @@ import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { curCodes, fiatCfg, fxLive, isDollarCode, getLatestRate } from '../document/currencies';
 import { compareByTime } from '../document/moments';
 import { getOrCompute } from '../document/get-or-compute';
-import { listFiatCodes, getHeldFiatCode } from '../document/asset-currency';
+import { listRequiredFiatCodes, getFiatAssetCurrency } from '../document/asset-currency';
 import type { MarketSnapshot } from './market-snapshot';
-import { getRateFromView } from './day-in-currency';
+import { getDayExchangeRate } from './day-in-currency';
 import type { Amounts, DayView, Operation } from '../types';
 
 /** The parts of a computed diary that determine the current exchange rates. */
@@ -28,20 +28,20 @@ function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity,
     const end = dayEndMs(view.d);
     if (end <= after) return null;
     if (end > until) continue;
-    const rate = getRateFromView(view, currency, true);
+    const rate = getDayExchangeRate(view, currency, true);
     if (rate != null && rate > 0) return rate;
   }
   return null;
 }
 
 function findLastPricedOperation({ doc }: RateInputs, currency: string): Operation | undefined {
-  const money = new Set(doc.assets.filter((asset) => getHeldFiatCode(asset) === currency).map(({ id }) => id));
+  const money = new Set(doc.assets.filter((asset) => getFiatAssetCurrency(asset) === currency).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted(compareByTime).at(-1);
 }
 
 /** Prices paid longer than this before the diary was created are too old to tell the current exchange rate. */
-const MAX_DAYS_BEFORE_DIARY = 30 * DAY;
+const MAX_TIME_BEFORE_DIARY_MS = 30 * DAY;
 
 /**
  * The exchange rate at which the user last acquired a currency. It isn't stored, so that correcting a wrong price also
@@ -49,7 +49,7 @@ const MAX_DAYS_BEFORE_DIARY = 30 * DAY;
  */
 function getLastPaidRate(computed: RateInputs, currency: string): number | null {
   const last = getOrCompute(computed, `last paid ${currency}`, () => findLastPricedOperation(computed, currency));
-  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - MAX_DAYS_BEFORE_DIARY
+  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - MAX_TIME_BEFORE_DIARY_MS
     ? 1 / Number(last.price)
     : null;
 }
@@ -104,13 +104,13 @@ function collectRates(codes: readonly string[], rateOf: (currency: string) => nu
 
 /** The currency codes are cached, because they are needed at every price update. */
 const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
-  getOrCompute(computed, 'money', () => listFiatCodes(computed.doc));
+  getOrCompute(computed, 'money', () => listRequiredFiatCodes(computed.doc));
 
 /**
  * The current exchange rates that a day stores in `fxs`. The rates of the ruble and of bitcoin have fields of their
  * own.
  */
-export function getCurrentRates(computed: RateInputs, market: MarketSnapshot): Amounts | null {
+export function getCurrentExchangeRates(computed: RateInputs, market: MarketSnapshot): Amounts | null {
   const codes = new Set([...curCodes(computed.doc.settings), ...getCachedFiatCodes(computed)]);
   return collectRates(
     [...codes].filter((currency) => currency !== 'RUB' && currency !== 'BTC'),

@@ -6,12 +6,12 @@ import { type MarketSnapshot, EMPTY_MARKET_SNAPSHOT } from './market-snapshot';
 import {
   fillRatesBeforeFirstKnown,
   setDayResultsByCurrency,
-  convertAtViewRate,
+  convertAtDayRate,
   getIncomeInCurrency,
   retIn,
-  getRateFromView,
+  getDayExchangeRate,
 } from './day-in-currency';
-import { getCurrentRate, type RateInputs, rateBuy, getCurrentRates } from './current-rates';
+import { getCurrentRate, type RateInputs, rateBuy, getCurrentExchangeRates } from './current-rates';
 import type { Settings } from '../settings';
 import type { DayView } from '../types';
 
@@ -166,11 +166,11 @@ describe('the rate now', () => {
   });
 
   it('is kept by a day for the other currencies only', () => {
-    expect(getCurrentRates(book({ fxLive: { KZT: { cb: { value: 450 } } } }), EMPTY_MARKET_SNAPSHOT)).toEqual({
+    expect(getCurrentExchangeRates(book({ fxLive: { KZT: { cb: { value: 450 } } } }), EMPTY_MARKET_SNAPSHOT)).toEqual({
       KZT: 450,
       USDC: 1,
     });
-    expect(getCurrentRates(book({ curList: ['USD', 'EUR'] }), EMPTY_MARKET_SNAPSHOT)).toBeNull();
+    expect(getCurrentExchangeRates(book({ curList: ['USD', 'EUR'] }), EMPTY_MARKET_SNAPSHOT)).toBeNull();
   });
 });
 
@@ -184,15 +184,15 @@ describe('the rate of a day', () => {
     ['an unknown rate', {}, 'KZT', null, null],
     ['dollars', {}, 'USDT', 1, 1],
   ])('%s', (_, fields, currency, value, cost) => {
-    expect([getRateFromView(view(fields), currency), getRateFromView(view(fields), currency, true)]).toEqual([
+    expect([getDayExchangeRate(view(fields), currency), getDayExchangeRate(view(fields), currency, true)]).toEqual([
       value,
       cost,
     ]);
   });
 
   it('of today is that of the moment when the view lacks it', () => {
-    expect(convertAtViewRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
-    expect(convertAtViewRate(view(), 10, 'KZT', () => 450)).toBeNull();
+    expect(convertAtDayRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
+    expect(convertAtDayRate(view(), 10, 'KZT', () => 450)).toBeNull();
   });
 });
 

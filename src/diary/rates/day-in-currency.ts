@@ -2,7 +2,7 @@ import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
 import { isDollarCode } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
-import { type FlowWithOwnRates, calculateFxDifference } from '../ledger/operation-rates';
+import { type FlowWithOperationRates, calculateFxDifference } from '../ledger/operation-rates';
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 
 /** Returns units of a currency for one dollar now, or null when unknown. */
@@ -21,7 +21,7 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
  * stated rate comes first.
  * Today's view gets a rate that it lacks from `getCurrentRate`.
  */
-export function getRateFromView(
+export function getDayExchangeRate(
   dayRates: DayRates | null,
   currency: string | null | undefined,
   preferStatedRate = false,
@@ -48,14 +48,14 @@ export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: 
 }
 
 /** Converts a dollar amount to a currency at the exchange rate of a view. */
-export function convertAtViewRate(
+export function convertAtDayRate(
   dayRates: DayRates,
   amount: number | null | undefined,
   currency: string | null | undefined,
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (amount == null) return null;
-  const units = getRateFromView(dayRates, currency, false, getCurrentRate);
+  const units = getDayExchangeRate(dayRates, currency, false, getCurrentRate);
   return units == null ? null : amount * units;
 }
 
@@ -65,7 +65,7 @@ export function convertAtViewRate(
  */
 export function calculateFlowFxDifferences(
   view: DayView,
-  flows: readonly FlowWithOwnRates[],
+  flows: readonly FlowWithOperationRates[],
 ): Pick<DayView, 'flowOwn'> {
   if (flows.length === 0) return {};
   const flowOwn = createAmounts();
@@ -74,26 +74,26 @@ export function calculateFlowFxDifferences(
       flowOwn[currency] ??= calculateFxDifference(
         flows,
         currency,
-        getRateFromView(view, currency) ?? rates[currency] ?? 0,
+        getDayExchangeRate(view, currency) ?? rates[currency] ?? 0,
       );
   return { flowOwn };
 }
 
 /** The money brought in on the day of a view, in a currency. */
 export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
-  const flow = convertAtViewRate(view, view.flow || 0, currency, getCurrentRate);
+  const flow = convertAtDayRate(view, view.flow || 0, currency, getCurrentRate);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 
 /** The views from the first one on that has the currency's exchange rate. */
-export function skipDaysWithoutRate(views: readonly DayView[], currency: string): readonly DayView[] {
-  const first = views.findIndex((view) => getRateFromView(view, currency) !== null);
+export function skipDaysBeforeFirstRate(views: readonly DayView[], currency: string): readonly DayView[] {
+  const first = views.findIndex((view) => getDayExchangeRate(view, currency) !== null);
   return first < 0 ? [] : views.slice(first);
 }
 
 function getValueInCurrency(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.rub;
-  return currency === 'BTC' ? view.btc : convertAtViewRate(view, view.usd, currency);
+  return currency === 'BTC' ? view.btc : convertAtDayRate(view, view.usd, currency);
 }
 
 function isKnownNumber(value: number | null): value is number {
@@ -113,11 +113,11 @@ function calculateDayInCurrency(view: DayView, previousView: DayView | null, cur
   const before = previousView && getValueInCurrency(previousView, currency);
   const flow = getFlowInCurrency(view, currency);
   if (!isKnownNumber(value) || !isKnownNumber(before) || !isKnownNumber(flow) || (before <= 0 && flow <= 0)) {
-    return { pnl: convertAtViewRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
+    return { pnl: convertAtDayRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
   const earned = value - before - flow;
   const pnl = Math.abs(earned) > ROUNDING_SHARE * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
-  return { pnl, ret: calculateDayReturn(pnl, before, flow, convertAtViewRate(view, view.passed, currency)) };
+  return { pnl, ret: calculateDayReturn(pnl, before, flow, convertAtDayRate(view, view.passed, currency)) };
 }
 
 /**
@@ -142,7 +142,7 @@ export function getIncomeInCurrency(
   if (!view) return null;
   if (!currency || currency === 'USD') return view.pnl;
   const own = view.cur?.[currency]?.pnl ?? null;
-  return isKnownNumber(own) ? own : convertAtViewRate(view, view.pnl ?? 0, currency, getCurrentRate);
+  return isKnownNumber(own) ? own : convertAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
 /** The return of a view's day in a currency, as a fraction. */

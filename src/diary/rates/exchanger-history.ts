@@ -91,7 +91,7 @@ function deleteUnusedQuotes(settings: Settings, today: Day): void {
  * Stores the latest exchanger quotes of days other than today. This must run before newer rates are received. Returns
  * whether any quote was added.
  */
-export function archiveQuotes(settings: Settings, today: Day): boolean {
+export function archiveExchangerQuotes(settings: Settings, today: Day): boolean {
   deleteUnusedQuotes(settings, today);
   // After a flight to the west, a day that had begun already is tomorrow again.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
@@ -109,9 +109,9 @@ export function archiveQuotes(settings: Settings, today: Day): boolean {
  * With `isBackupFile`, the latest quotes in the copy are also stored for the day on which the copy was made. For the
  * account's copy, the device that continues that day does this.
  */
-export function carryOverRates(from: Settings, to: Settings, today: Day, isBackupFile: boolean): void {
-  archiveQuotes(from, today);
+export function carryOverExchangeRates(from: Settings, to: Settings, today: Day, isBackupFile: boolean): void {
+  archiveExchangerQuotes(from, today);
   to.heard = mergeExchangerQuotes(to.heard, from.heard);
-  if (isBackupFile) archiveQuotes(to, today);
+  if (isBackupFile) archiveExchangerQuotes(to, today);
   copyLatestRates(from, to);
 }

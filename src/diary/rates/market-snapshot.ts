@@ -23,7 +23,7 @@ export function getMarketSnapshot(): MarketSnapshot {
 }
 
 /** The key under which a trading pair of a data source is quoted. */
-export function getMarketKey(dataSource: string, symbol: string): string | null {
+export function getMarketPriceKey(dataSource: string, symbol: string): string | null {
   return QZ.ex?.marketKey(dataSource, symbol) ?? null;
 }
 

@@ -7,15 +7,15 @@ import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';
 import type { Day } from '../types';
-import { type DayRates, getRateFromView } from './day-in-currency';
+import { type DayRates, getDayExchangeRate } from './day-in-currency';
 
 type DiaryWithViews = Pick<ComputedDiary, 'doc' | 'views' | 'viewByDate' | 'memo'>;
 
 function getRatesOfFirstClosedDay({ views }: DiaryWithViews): DayRates {
   const first = views[0] ?? null;
-  const bitcoinRate = getRateFromView(first, 'BTC', true);
+  const bitcoinRate = getDayExchangeRate(first, 'BTC', true);
   return {
-    fx: getRateFromView(first, 'RUB', true),
+    fx: getDayExchangeRate(first, 'RUB', true),
     btcPx: bitcoinRate && 1 / bitcoinRate,
     fxs: createAmounts(first?.fxs),
   };
@@ -25,7 +25,7 @@ function getRatesOfFirstClosedDay({ views }: DiaryWithViews): DayRates {
  * The exchange rates of a day. A day before the first closed one has that day's rates until its own are known. Null for
  * any other day that isn't closed.
  */
-export function getRatesOnDay(computed: DiaryWithViews, day: Day): DayRates | null {
+export function getExchangeRatesOnDay(computed: DiaryWithViews, day: Day): DayRates | null {
   const [first] = computed.views;
   if (first && day >= first.d) return computed.viewByDate.get(day) ?? null;
   const rates = getOrCompute(computed, 'rates of the first day', () => getRatesOfFirstClosedDay(computed));

@@ -1,6 +1,6 @@
 /** Reads and writes the files of closed portfolios. The open portfolio is in the main file. */
 import { store } from '../../foundation/store';
-import { withoutDerivedData } from './combined-portfolio-file';
+import { toStoredDocument } from './combined-portfolio-file';
 import type { Diary } from '../types';
 
 const getFileName = (portfolioId: string): string => `pf-${portfolioId}`;
@@ -19,12 +19,12 @@ export function readPortfolio(portfolioId: string): Diary | null {
 /** The text that is written into a portfolio's file. */
 export function serializePortfolio(portfolioId: string, doc: Diary): string {
   doc.pfId = portfolioId;
-  return JSON.stringify(withoutDerivedData(doc));
+  return JSON.stringify(toStoredDocument(doc));
 }
 
 export function writePortfolio(portfolioId: string, doc: Diary): boolean {
   doc.pfId = portfolioId;
-  return store.saveAux(getFileName(portfolioId), withoutDerivedData(doc));
+  return store.saveAux(getFileName(portfolioId), toStoredDocument(doc));
 }
 
 export function writePortfolioText(portfolioId: string, text: string): boolean {
@@ -41,7 +41,7 @@ export function deletePortfolioFile(portfolioId: string): void {
 }
 
 /** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
-export function discardPortfolioFile(portfolioId: string): void {
+export function deletePortfolioFileToFreeSpace(portfolioId: string): void {
   store.discardAux(getFileName(portfolioId));
 }
 

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open-diary';
-import { deletePortfolioFile, discardPortfolioFile, readPortfolio } from './portfolio-files';
+import { deletePortfolioFile, deletePortfolioFileToFreeSpace, readPortfolio } from './portfolio-files';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface PortfolioEntry {
@@ -79,13 +79,13 @@ export function setRegistry(registry: PortfolioRegistry | null): void {
   cachedRegistry = registry;
 }
 
-export function newPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry {
+export function createPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry {
   return { id, name: doc?.settings.portfolioName || DEFAULT_PORTFOLIO_NAME, created: doc?.createdAt || Date.now() };
 }
 
 /** The registry. If none is stored, it contains only the open portfolio. */
 export function registry(): PortfolioRegistry {
-  return (cachedRegistry ??= { v: 1, current: openPortfolioId, list: [newPortfolioEntry(openPortfolioId, get())] });
+  return (cachedRegistry ??= { v: 1, current: openPortfolioId, list: [createPortfolioEntry(openPortfolioId, get())] });
 }
 
 /**
@@ -177,7 +177,7 @@ export function deletePortfolios(ids: readonly string[]): boolean {
     gone: [...(before.gone ?? []), ...ids],
   };
   const noted = writeRegistry();
-  ids.forEach(discardPortfolioFile);
+  ids.forEach(deletePortfolioFileToFreeSpace);
   if (!noted && (!store.leads() || ids.some(readPortfolio))) {
     cachedRegistry = before;
     return false;

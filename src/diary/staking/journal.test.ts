@@ -3,7 +3,7 @@ import { DiaryIndex } from '../document/diary-index';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { hhmm } from '../document/moments';
 import { deleteStake, storeStake, stake as seen, sumStakedUnits, createRewardOperations } from './stakes';
-import { listStakeChanges, listStakeEnds } from './journal';
+import { listStakeTermChanges, listStakeEnds } from './journal';
 import type { Stake } from '../types';
 
 const NOW = new Date(2024, 2, 10, 15, 30).getTime();
@@ -143,7 +143,7 @@ describe('the journal of stakes', () => {
       { t: NOW, d: '2024-03-10', ch: [] },
       { t: 0, d: '2024-03-11', ch: [['qty', 1000, 1500]], fix: true },
     ];
-    expect(listStakeChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
+    expect(listStakeTermChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
       { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false },
       { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
     ]);

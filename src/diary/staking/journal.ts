@@ -1,5 +1,5 @@
 import { hhmm, momentOf } from '../document/moments';
-import { adjustStakeForSplits, type StakingContext, listStakesWithAsset } from './stake-splits';
+import { convertStakeToCurrentUnits, type StakingContext, listStakesOfKnownAssets } from './stake-splits';
 import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
@@ -69,8 +69,8 @@ function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): Epo
 export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
   const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
-  for (const stake of listStakesWithAsset(doc)) {
-    const plan = calculateStakePlan(adjustStakeForSplits(stake, splits), today);
+  for (const stake of listStakesOfKnownAssets(doc)) {
+    const plan = calculateStakePlan(convertStakeToCurrentUnits(stake, splits), today);
     const d = getStakeEndDay(stake, plan);
     if (!d) continue;
     const since = splits.getStakeRatioSince(stake, d);
@@ -84,7 +84,7 @@ export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMillise
       time,
       asset: stake.asset,
       qty: plan.principal / since,
-      deposit: adjustStakeForSplits(stake, splits).qty / since,
+      deposit: convertStakeToCurrentUnits(stake, splits).qty / since,
       earned: plan.earned / since,
       apr: stake.apr,
       term: stake.term,
@@ -101,8 +101,8 @@ export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMillise
   return ends;
 }
 
-export function listStakeChanges(doc: Diary): StakeChangeRecord[] {
-  return listStakesWithAsset(doc).flatMap((stake) =>
+export function listStakeTermChanges(doc: Diary): StakeChangeRecord[] {
+  return listStakesOfKnownAssets(doc).flatMap((stake) =>
     (stake.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
       entry.ch?.length > 0
         ? [
@@ -130,5 +130,5 @@ export function listStakeJournalRecords(
   context: StakingContext,
   now: EpochMilliseconds,
 ): (StakeEndRecord | StakeChangeRecord)[] {
-  return [...listStakeEnds(context, now), ...listStakeChanges(context.doc)];
+  return [...listStakeEnds(context, now), ...listStakeTermChanges(context.doc)];
 }

@@ -39,21 +39,21 @@ function findDayOfFirstDepositUnits(stake: Stake, splits: ShareSplits): Day {
 }
 
 /** Converts a stored stake to current units. */
-export function adjustStakeForSplits(stake: Stake, splits: ShareSplits): Stake {
+export function convertStakeToCurrentUnits(stake: Stake, splits: ShareSplits): Stake {
   if (!splits.hasSplit(stake.asset)) return stake;
   const first = findDayOfFirstDepositUnits(stake, splits);
   return convertStakeUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
 /** Converts a stake from current units to the units in which it is stored. */
-export function toStoredStake(stake: Stake, splits: ShareSplits): Stake {
+export function convertStakeToStoredUnits(stake: Stake, splits: ShareSplits): Stake {
   return splits.hasSplit(stake.asset)
     ? convertStakeUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day))
     : stake;
 }
 
 /** The stakes whose asset is in the diary. The others earn nothing and don't appear in the journal. */
-export function listStakesWithAsset(doc: Diary): Stake[] {
+export function listStakesOfKnownAssets(doc: Diary): Stake[] {
   const known = new Set(doc.assets.map((asset) => asset.id));
   return doc.stakes.filter((one) => known.has(one.asset));
 }

@@ -1,4 +1,9 @@
-import { adjustStakeForSplits, toStoredStake, type StakingContext, listStakesWithAsset } from './stake-splits';
+import {
+  convertStakeToCurrentUnits,
+  convertStakeToStoredUnits,
+  type StakingContext,
+  listStakesOfKnownAssets,
+} from './stake-splits';
 import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
 import { uid } from '../../foundation/helpers';
@@ -7,12 +12,12 @@ import { addDays, dayStartMs } from '../../foundation/time/days';
 /** The stakes of the diary, or of one asset, in current units. */
 export function stakes({ doc, splits }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
-  return wanted.map((one) => adjustStakeForSplits(one, splits));
+  return wanted.map((one) => convertStakeToCurrentUnits(one, splits));
 }
 
 export function stake({ doc, splits }: StakingContext, id: string): Stake | null {
   const stored = doc.stakes.find((one) => one.id === id);
-  return stored ? adjustStakeForSplits(stored, splits) : null;
+  return stored ? convertStakeToCurrentUnits(stored, splits) : null;
 }
 
 /**
@@ -29,8 +34,8 @@ function getRewardCategory({ paidInto, cat = '' }: Stake, day: Day): Pick<Operat
  * after midnight, before everything that the user entered for that day.
  */
 export function createRewardOperations({ doc, splits }: StakingContext, until: Day): Operation[] {
-  return listStakesWithAsset(doc).flatMap((stake) =>
-    calculateStakePlan(adjustStakeForSplits(stake, splits), until)
+  return listStakesOfKnownAssets(doc).flatMap((stake) =>
+    calculateStakePlan(convertStakeToCurrentUnits(stake, splits), until)
       .pays.filter((pay) => pay.q > 0)
       .map((pay): Operation => ({
         id: `stk-${stake.id}-${pay.n}`,
@@ -77,7 +82,7 @@ export function storeStake(
 ): Stake {
   const one = 'id' in saved && saved.id ? saved : Object.assign(saved, { id: uid(), createdAt: now });
   const at = doc.stakes.findIndex(({ id }) => id === one.id);
-  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, toStoredStake(one, splits));
+  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, convertStakeToStoredUnits(one, splits));
   return one;
 }
 

@@ -24,7 +24,7 @@ function keepAppDataOfOpenDiary(restored: Diary, openDiary: Diary): Diary {
 }
 
 /** Returns the backup's diary with the id, the name and the app settings of the open portfolio. */
-export function adaptToOpenPortfolio(restored: Diary, openDiary: Diary | null): Diary {
+export function adaptBackupToOpenPortfolio(restored: Diary, openDiary: Diary | null): Diary {
   const [id, filePortfolioId] = [pf.current(), restored.pfId ?? DEFAULT_PORTFOLIO_ID];
   // Alerts on the value of the backup's portfolio now watch the open portfolio.
   const alerts = getAlerts(restored).map((rule) => (rule['pf'] === filePortfolioId ? { ...rule, pf: id } : rule));

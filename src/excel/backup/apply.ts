@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { introduceNewSkins } from '../../app/look/skin-intros';
+import { introduceNewThemes } from '../../app/look/skin-intros';
 import { pf } from '../../app/pf';
 import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
 import type { DiaryBackup } from '../../diary/registry/read-backup';
@@ -15,7 +15,7 @@ import { runWithoutPauses, runInTimeSlices } from '../../foundation/time/time-sl
 import { waitAtMost } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { type ValidatedBackup, validateBackup } from './validate-backup';
-import { adaptToOpenPortfolio } from './adapt-to-open-portfolio';
+import { adaptBackupToOpenPortfolio } from './adapt-to-open-portfolio';
 
 export interface ApplyBackupOptions {
   /** Returns false when the restore should stop, for example because the user has signed out. */
@@ -41,7 +41,7 @@ function serializeShellSettings(): string {
 }
 
 function selectRestoredPortfolios({ db, others }: ValidatedBackup, cloud: boolean): DiaryBackup {
-  if (!cloud && others.length === 0) return { db: adaptToOpenPortfolio(db, engine.get()) };
+  if (!cloud && others.length === 0) return { db: adaptBackupToOpenPortfolio(db, engine.get()) };
   // A damaged portfolio stays in the list without data, so the device keeps its own copy of the portfolio.
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
 }
@@ -66,7 +66,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 
 /** Older backups lack some settings, or have them in another place. */
 function addMissingSettings(): void {
-  introduceNewSkins();
+  introduceNewThemes();
   app.quoteList();
   app.syncSources();
 }

@@ -1,4 +1,4 @@
-import { backupObject, findUnreadablePortfolios } from '../../account/cloud/backup-object';
+import { backupObject, listPortfoliosMissingInBackup } from '../../account/cloud/backup-object';
 import type { BackupObject } from '../../account/merge/backup-data';
 import { updateStatus } from '../../app/frame/status';
 import { rerender } from '../../app/pages/navigation';
@@ -31,7 +31,7 @@ function findInvalidPortfolios({ db, portfolios = [] }: BackupObject): { name: s
 export async function backup(): Promise<void> {
   try {
     const backupData = backupObject();
-    const omittedPortfolios = [...findUnreadablePortfolios(backupData), ...findInvalidPortfolios(backupData)];
+    const omittedPortfolios = [...listPortfoliosMissingInBackup(backupData), ...findInvalidPortfolios(backupData)];
     const { ok } = await store.saveFile(
       createBackupFileName(),
       'application/json',

@@ -8,8 +8,8 @@ import type { ExportedSheet } from '../write/sheet';
 import type { CellStyle } from '../write/styles';
 import {
   DATE_STYLE,
-  createFigureStyle,
-  fitColumnWidth,
+  createNumberCellStyle,
+  getColumnWidthForNumbers,
   HEADER_STYLE,
   SECONDARY_HEADER_STYLE,
   TOTAL_STYLE,
@@ -63,7 +63,7 @@ class Column {
   }
 
   #widen(width: number, figures: DailyFigures): this {
-    this.sheet.width(this.at, fitColumnWidth(width, figures, this.fmt));
+    this.sheet.width(this.at, getColumnWidthForNumbers(width, figures, this.fmt));
     return this;
   }
 
@@ -102,7 +102,7 @@ export class DayTable {
     fmt: string,
     formula?: (row: number, day: DayView) => string | null,
   ): Column {
-    const style = createFigureStyle(fmt);
+    const style = createNumberCellStyle(fmt);
     for (const [i, day] of this.days.entries()) {
       const row = FIRST_DAY_ROW + i;
       this.sheet.set(row, column, figures[i], style, Number.isFinite(figures[i]) ? formula?.(row, day) : null);

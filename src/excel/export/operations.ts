@@ -16,8 +16,8 @@ import {
   QUANTITY_FORMAT,
   QUANTITY_CHANGE_FORMAT,
   DOLLAR_FORMAT,
-  createFigureStyle,
-  fitColumnWidth,
+  createNumberCellStyle,
+  getColumnWidthForNumbers,
   HEADER_STYLE,
   REMARK_STYLE,
 } from './styles';
@@ -82,13 +82,13 @@ function createColumns(
     [
       'Количество',
       14,
-      createFigureStyle(QUANTITY_FORMAT),
+      createNumberCellStyle(QUANTITY_FORMAT),
       (op) => getCorrectionUnits(op) ?? Number(op.qty ?? op.value ?? NaN),
-      ({ type }) => type === 'adjust' && createFigureStyle(QUANTITY_CHANGE_FORMAT),
+      ({ type }) => type === 'adjust' && createNumberCellStyle(QUANTITY_CHANGE_FORMAT),
     ],
-    ['Цена ($)', 12, createFigureStyle(PRICE_FORMAT), ({ price }) => Number(price ?? NaN)],
-    ['Комиссия ($)', 15, createFigureStyle(DOLLAR_FORMAT), (op) => (op.fee ? feeUsd(op) : null)],
-    ['Сумма ($)', 13, createFigureStyle(DOLLAR_CHANGE_FORMAT), labels.getAmount],
+    ['Цена ($)', 12, createNumberCellStyle(PRICE_FORMAT), ({ price }) => Number(price ?? NaN)],
+    ['Комиссия ($)', 15, createNumberCellStyle(DOLLAR_FORMAT), (op) => (op.fee ? feeUsd(op) : null)],
+    ['Сумма ($)', 13, createNumberCellStyle(DOLLAR_CHANGE_FORMAT), labels.getAmount],
     ['Источник / назначение', 24, CENTERED_STYLE, getCounterpart],
     ['Биржа', 12, CENTERED_STYLE, ({ ex }) => ex && labels.getExchangeName(ex)],
     ...(ops.some(({ pf }) => pf) ? [portfolioColumn] : []),
@@ -107,7 +107,7 @@ export function writeOperationsSheet(
   sheet.freeze = { r: 1, c: 0 };
   for (const [column, [head, width, style, of, special]] of columns.entries()) {
     const values = operations.ops.map(of);
-    sheet.set(0, column, head, HEADER_STYLE).width(column, fitColumnWidth(width, values, style.fmt ?? ''));
+    sheet.set(0, column, head, HEADER_STYLE).width(column, getColumnWidthForNumbers(width, values, style.fmt ?? ''));
     for (const [i, op] of operations.ops.entries()) sheet.set(1 + i, column, values[i], special?.(op) || style);
   }
   for (const [i, { note = '' }] of operations.ops.entries()) {

@@ -11,10 +11,10 @@ import {
   RUBLE_FORMAT,
   RUBLE_CHANGE_FORMAT,
   DOLLAR_FORMAT,
-  createFigureStyle,
+  createNumberCellStyle,
   HEADER_STYLE,
-  isTwoLineName,
-  getNameColumnWidth,
+  shouldWrapColumnName,
+  getColumnWidthForName,
   NAVY,
   withRedNegatives,
   REMARK_STYLE,
@@ -58,11 +58,11 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
     .set(NAME_ROW, LABEL_COLUMN, null, HEADER_STYLE)
     .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HEADER_STYLE)
     .width(totalColumn, 14);
-  if (plan.some(({ name }) => isTwoLineName(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
+  if (plan.some(({ name }) => shouldWrapColumnName(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
   for (const [i, { name }] of plan.entries())
     sheet
       .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HEADER_STYLE)
-      .width(FIRST_CATEGORY_COLUMN + i, getNameColumnWidth(name, 15));
+      .width(FIRST_CATEGORY_COLUMN + i, getColumnWidthForName(name, 15));
 
   for (const [line, [label, fmt, of, isSummed]] of LINES.entries()) {
     const row = FIRST_LINE_ROW + line;
@@ -72,7 +72,7 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
       isSummed && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY_COLUMN)}:${ref(row, totalColumn - 1)})` : null;
     sheet.set(row, LABEL_COLUMN, label, { bold: true, border: true, fill });
     for (const [i, value] of values.entries())
-      sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...createFigureStyle(fmt), fill });
+      sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...createNumberCellStyle(fmt), fill });
     sheet.set(row, totalColumn, isSummed ? sum(values, (value) => value || 0) : null, { ...TOTAL_STYLE, fmt }, formula);
   }
   sheet.set(

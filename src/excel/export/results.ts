@@ -12,8 +12,8 @@ import {
   PERCENT_CHANGE_FORMAT,
   RUBLE_FORMAT,
   DOLLAR_FORMAT,
-  createFigureStyle,
-  fitColumnWidth,
+  createNumberCellStyle,
+  getColumnWidthForNumbers,
   HEADER_STYLE,
 } from './styles';
 
@@ -86,9 +86,9 @@ export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): voi
       sheet.set(titleRow + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
     for (const [c, [head, width, fmt, of]] of COLUMNS.entries()) {
       const values = results.map(of);
-      sheet.set(titleRow + 1, 1 + c, head, HEADER_STYLE).width(1 + c, fitColumnWidth(width, values, fmt));
+      sheet.set(titleRow + 1, 1 + c, head, HEADER_STYLE).width(1 + c, getColumnWidthForNumbers(width, values, fmt));
       for (const [i, value] of values.entries())
-        sheet.set(titleRow + TITLE_ROWS + i, 1 + c, value, createFigureStyle(fmt));
+        sheet.set(titleRow + TITLE_ROWS + i, 1 + c, value, createNumberCellStyle(fmt));
     }
   };
   sheet.width(0, 13);

@@ -30,7 +30,7 @@ export function createTitleStyle(fill = NAVY): CellStyle {
   return { bold: true, color: 'FFFFFF', fill, align: 'center' };
 }
 
-export function createFigureStyle(numberFormat: string): CellStyle {
+export function createNumberCellStyle(numberFormat: string): CellStyle {
   return Object.freeze({ fmt: numberFormat, border: true });
 }
 
@@ -43,19 +43,19 @@ const MAX_ONE_LINE_LENGTH = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 
 /** Whether a name is broken into two lines, because one line would make its column too wide. */
-export function isTwoLineName(name: string): boolean {
+export function shouldWrapColumnName(name: string): boolean {
   return name.length > MAX_ONE_LINE_LENGTH && /\s/.test(name);
 }
 
 /** The width that a column needs for its name. A name that doesn't fit would be cut off at both ends. */
-export function getNameColumnWidth(name: string, minWidth: number): number {
+export function getColumnWidthForName(name: string, minWidth: number): number {
   const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
-  const characters = isTwoLineName(name) ? (name.length + longest) / 2 : name.length;
+  const characters = shouldWrapColumnName(name) ? (name.length + longest) / 2 : name.length;
   return Math.max(minWidth, Math.ceil(characters * 1.2) + 2);
 }
 
 /** Returns `minWidth`, or more if a figure needs it: a spreadsheet shows "###" for a number that doesn't fit. */
-export function fitColumnWidth(minWidth: number, figures: readonly unknown[], numberFormat: string): number {
+export function getColumnWidthForNumbers(minWidth: number, figures: readonly unknown[], numberFormat: string): number {
   let least = 0;
   let most = 0;
   for (const value of figures) {

@@ -7,11 +7,11 @@ import type { ImportedSheet } from '../read/sheet';
 import {
   findFirstDateColumn,
   findDateColumns,
-  findDayRows,
+  findRowsWithDate,
   type HeaderCell,
   listHeaderCells,
   getNumberAt,
-  listStoredCells,
+  listNonEmptyCells,
 } from './find-cells';
 
 export interface CategoryRow {
@@ -39,9 +39,9 @@ export function parseCategoryValues(sheet: ImportedSheet): CategoryRow[] | null 
   const end = findDateColumns(sheet, FIRST_DAY_ROW).find((column) => column > first) ?? Infinity;
   const names = new Map(headers.filter(([column]) => column < end).map(([column, text]) => [column, normCat(text)]));
 
-  return findDayRows(sheet, FIRST_DAY_ROW, dayColumn).flatMap(([row, d]) => {
+  return findRowsWithDate(sheet, FIRST_DAY_ROW, dayColumn).flatMap(([row, d]) => {
     const cats = createAmounts();
-    for (const [column] of listStoredCells(sheet, row)) {
+    for (const [column] of listNonEmptyCells(sheet, row)) {
       const name = names.get(column);
       const value = getNumberAt(sheet, row, column);
       if (name !== undefined && value !== undefined) cats[name] = (cats[name] ?? 0) + value;

@@ -4,7 +4,7 @@
  */
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
-import { isNumber } from '../../foundation/type-guards';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import type { ImportedSheet, ImportedValue } from '../read/sheet';
 
 export type HeaderCell = [column: number, text: string];
@@ -19,16 +19,16 @@ export function toCellText(value: ImportedValue): string {
 
 export function getNumberAt(sheet: ImportedSheet, row: number, column: number): number | undefined {
   const value = sheet.get(row, column);
-  return isNumber(value) ? value : undefined;
+  return isFiniteNumber(value) ? value : undefined;
 }
 
 /** The numbers of the rows with cells, in ascending order. */
-export function listStoredRows(sheet: ImportedSheet): number[] {
+export function listNonEmptyRowIndexes(sheet: ImportedSheet): number[] {
   return [...sheet.rows.keys()].toSorted((a, b) => a - b);
 }
 
 /** The cells of a row, from left to right. */
-export function listStoredCells(sheet: ImportedSheet, row: number): [column: number, value: ImportedValue][] {
+export function listNonEmptyCells(sheet: ImportedSheet, row: number): [column: number, value: ImportedValue][] {
   return Array.from(sheet.rows.get(row) ?? [], ([column, { v }]): [number, ImportedValue] => [column, v]).toSorted(
     (a, b) => a[0] - b[0],
   );
@@ -36,13 +36,17 @@ export function listStoredCells(sheet: ImportedSheet, row: number): [column: num
 
 /** The texts of the row's cells, without empty ones. */
 export function listHeaderCells(sheet: ImportedSheet, row: number): HeaderCell[] {
-  return listStoredCells(sheet, row)
+  return listNonEmptyCells(sheet, row)
     .map(([column, value]): HeaderCell => [column, toCellText(value)])
     .filter(([, text]) => text);
 }
 
 /** Returns the first row with a matching text, or −1 if there is none down to `lastRow`. */
-export function findRowWithText(sheet: ImportedSheet, lastRow: number, isMatch: (text: string) => boolean): number {
+export function findRowWithMatchingText(
+  sheet: ImportedSheet,
+  lastRow: number,
+  isMatch: (text: string) => boolean,
+): number {
   for (let row = 0; row <= lastRow; row++)
     if (listHeaderCells(sheet, row).some(([, text]) => isMatch(text))) return row;
   return -1;
@@ -52,7 +56,7 @@ export function findRowWithText(sheet: ImportedSheet, lastRow: number, isMatch: 
 export function findDateColumns(sheet: ImportedSheet, firstRow: number): number[] {
   const dates = new Map<number, number>();
   for (let row = firstRow; row < firstRow + CHECKED_ROWS; row++) {
-    for (const [column, value] of listStoredCells(sheet, row)) {
+    for (const [column, value] of listNonEmptyCells(sheet, row)) {
       if (isCalendarDay(value)) dates.set(column, (dates.get(column) ?? 0) + 1);
     }
   }
@@ -65,8 +69,12 @@ export function findFirstDateColumn(sheet: ImportedSheet, firstRow: number, last
 }
 
 /** The rows that have a day in this column. */
-export function findDayRows(sheet: ImportedSheet, firstRow: number, dateColumn: number): [row: number, day: Day][] {
-  return listStoredRows(sheet).flatMap((row): [number, Day][] => {
+export function findRowsWithDate(
+  sheet: ImportedSheet,
+  firstRow: number,
+  dateColumn: number,
+): [row: number, day: Day][] {
+  return listNonEmptyRowIndexes(sheet).flatMap((row): [number, Day][] => {
     const day = sheet.get(row, dateColumn);
     return row >= firstRow && isCalendarDay(day) ? [[row, day]] : [];
   });

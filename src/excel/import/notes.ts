@@ -1,7 +1,7 @@
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
 import type { ImportedSheet } from '../read/sheet';
-import { listStoredCells, listStoredRows, toCellText } from './find-cells';
+import { listNonEmptyCells, listNonEmptyRowIndexes, toCellText } from './find-cells';
 
 export interface ImportedNote {
   d: Day;
@@ -10,8 +10,8 @@ export interface ImportedNote {
 
 /** Each row with a day and a text is a note for that day. */
 export function parseNotes(sheet: ImportedSheet): ImportedNote[] {
-  return listStoredRows(sheet).flatMap((row) => {
-    const values = listStoredCells(sheet, row).map(([, value]) => value);
+  return listNonEmptyRowIndexes(sheet).flatMap((row) => {
+    const values = listNonEmptyCells(sheet, row).map(([, value]) => value);
     const d = values.find(isCalendarDay);
     const words = values.filter((value) => typeof value === 'string' && !isCalendarDay(value)).map(toCellText);
     const text = words.filter(Boolean).join(' ');

@@ -4,7 +4,7 @@ import type { Amounts } from '../../diary/types';
 import { LABEL_PATTERNS } from '../monthly/layout';
 import { findCategoryByGroupTitle, normCat, normTicker } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
-import { findRowWithText, listHeaderCells, getNumberAt, toCellText } from './find-cells';
+import { findRowWithMatchingText, listHeaderCells, getNumberAt, toCellText } from './find-cells';
 
 const LAST_LABEL_ROW = 12;
 /**
@@ -23,8 +23,8 @@ function nullIfEmpty<V extends object>(record: V): V | null {
 }
 
 /** Returns the planned share of each category in the portfolio. */
-export function parsePlannedShares(sheet: ImportedSheet): Amounts | null {
-  const row = findRowWithText(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
+export function parsePlannedCategoryWeights(sheet: ImportedSheet): Amounts | null {
+  const row = findRowWithMatchingText(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
   const labelColumn = findPlanLabels(sheet, row).at(-1) ?? Infinity;
   const plan = createAmounts();
   for (const [column, name] of listHeaderCells(sheet, row - 1)) {
@@ -46,7 +46,7 @@ function parseGroupShares(sheet: ImportedSheet, row: number, labelColumn: number
 }
 
 /** Returns the planned shares of the assets within a category, by ticker, for each category that has them. */
-export function parseSharesWithinCategories(sheet: ImportedSheet): Record<string, Amounts> | null {
+export function parsePlannedAssetWeights(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {
     for (const labelColumn of findPlanLabels(sheet, row)) {

@@ -5,10 +5,10 @@ import { normTicker } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
 import {
   findFirstDateColumn,
-  findDayRows,
+  findRowsWithDate,
   listHeaderCells,
   getNumberAt,
-  listStoredCells,
+  listNonEmptyCells,
   toCellText,
 } from './find-cells';
 
@@ -52,10 +52,10 @@ export function parseQuantities(sheet: ImportedSheet): QuantityTable | null {
   const [first] = tickers.keys();
   if (first === undefined) return null;
 
-  const rows = findDayRows(sheet, FIRST_DAY_ROW, findFirstDateColumn(sheet, FIRST_DAY_ROW, first)).flatMap(
+  const rows = findRowsWithDate(sheet, FIRST_DAY_ROW, findFirstDateColumn(sheet, FIRST_DAY_ROW, first)).flatMap(
     ([row, d]) => {
       const assets = Object.create(null) as QuantityRow['assets'];
-      for (const [column] of listStoredCells(sheet, row)) {
+      for (const [column] of listNonEmptyCells(sheet, row)) {
         const ticker = tickers.get(column);
         if (ticker === undefined) continue;
         const [q, p] = [getNumberAt(sheet, row, column), getNumberAt(sheet, row, column + 1)];

@@ -3,7 +3,13 @@ import type { Day } from '../../diary/types';
 import { diffDays, monthKey } from '../../foundation/time/days';
 import { SHEET_LABELS } from '../monthly/layout';
 import type { ImportedSheet } from '../read/sheet';
-import { findFirstDateColumn, findDayRows, findRowWithText, listHeaderCells, getNumberAt } from './find-cells';
+import {
+  findFirstDateColumn,
+  findRowsWithDate,
+  findRowWithMatchingText,
+  listHeaderCells,
+  getNumberAt,
+} from './find-cells';
 
 type TotalFigure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
 export type TotalRow = { d: Day; usd: number } & Partial<Record<TotalFigure, number>>;
@@ -18,7 +24,7 @@ function findColumnsWithHeader(sheet: ImportedSheet, row: number, headerText: st
 
 /** Returns null if the sheet has no such table, and an empty list if the table has no figures. */
 export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
-  const header = findRowWithText(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
+  const header = findRowWithMatchingText(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
   const findColumns = (headerText: string): number[] => findColumnsWithHeader(sheet, header, headerText);
   const [usdColumn = -1] = findColumns(SHEET_LABELS.usd);
   const dayColumn = findFirstDateColumn(sheet, header + 1, usdColumn);
@@ -38,7 +44,7 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
         findColumnsWithHeader(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1),
     ],
   ];
-  return findDayRows(sheet, header + 1, dayColumn).flatMap(([row, d]) => {
+  return findRowsWithDate(sheet, header + 1, dayColumn).flatMap(([row, d]) => {
     const usd = getNumberAt(sheet, row, usdColumn);
     if (usd === undefined) return [];
     const total: TotalRow = { d, usd };
@@ -60,7 +66,7 @@ export function findReportMonth(rows: readonly TotalRow[]): string | null {
 }
 
 /** Whether the rows are the months of a year instead of days. */
-export function isYearSummary(rows: readonly TotalRow[]): boolean {
+export function hasMonthlyRows(rows: readonly TotalRow[]): boolean {
   const days = rows.map(({ d }) => d).toSorted();
   const gaps = days.slice(1).map((day, i) => diffDays(days[i] ?? day, day));
   const median = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] ?? 0;

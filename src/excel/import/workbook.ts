@@ -5,9 +5,9 @@ import type { ImportedSheet } from '../read/sheet';
 import type { WorkbookContent } from '../read/workbook';
 import { type CategoryRow, parseCategoryValues } from './categories';
 import { type ImportedNote, parseNotes } from './notes';
-import { parsePlannedShares, parseSharesWithinCategories } from './plans';
+import { parsePlannedCategoryWeights, parsePlannedAssetWeights } from './plans';
 import { parseQuantities, type QuantityTable } from './quantities';
-import { isYearSummary, findReportMonth, parseTotals, type TotalRow } from './totals';
+import { hasMonthlyRows, findReportMonth, parseTotals, type TotalRow } from './totals';
 
 /** The data of one monthly report. */
 export interface ParsedWorkbook {
@@ -47,10 +47,10 @@ export function parseWorkbook(workbook: WorkbookContent, fileName: string): Pars
     totals,
     cats: parseFirst(parseCategoryValues, SHEET_NAMES.categories, SHEET_NAMES.quantities),
     assets: parseFirst(parseQuantities, SHEET_NAMES.quantities),
-    plan: parseFirst(parsePlannedShares, SHEET_NAMES.plan),
-    subPlans: parseFirst(parseSharesWithinCategories, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
+    plan: parseFirst(parsePlannedCategoryWeights, SHEET_NAMES.plan),
+    subPlans: parseFirst(parsePlannedAssetWeights, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
     notes: parseFirst(parseNotes, SHEET_NAMES.notes) ?? [],
     month: findReportMonth(totals),
-    ...(isYearSummary(totals) && { summary: true }),
+    ...(hasMonthlyRows(totals) && { summary: true }),
   };
 }

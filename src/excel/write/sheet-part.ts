@@ -4,12 +4,12 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
-import { isNumber } from '../../foundation/type-guards';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import { idxToCol } from '../read/references';
 import { concatenateBytes } from '../zip/format';
 import { ref } from './references';
 import type { ExportedCell, ExportedSheet } from './sheet';
-import { escapeXml, XML_NAMESPACES, serializePart, ensureHexColor, type XmlFragment, xml } from './xml';
+import { escapeXml, XML_NAMESPACES, serializeXmlFile, ensureHexColor, type XmlFragment, xml } from './xml';
 
 type GetStringIndex = (text: string) => number;
 
@@ -27,7 +27,7 @@ function sortAscending(places: Iterable<number>): number[] {
 function buildCellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: GetStringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
   const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
-  if (isNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
+  if (isFiniteNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
   if (typeof v === 'boolean') return `${start} t="b">${formula}<v>${Number(v)}</v></c>`;
   if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escapeXml(v)}</v></c>`;
   if (typeof v === 'string' && v) return `${start} t="s"><v>${getStringIndex(v)}</v></c>`;
@@ -94,7 +94,7 @@ export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStr
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
   const rows = sortAscending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
-  const pieces = [utf8Encode(serializePart(head))];
+  const pieces = [utf8Encode(serializeXmlFile(head))];
   for (let from = 0; from < rows.length; from += ROWS_PER_PIECE) {
     const some = rows.slice(from, from + ROWS_PER_PIECE).map((row) => buildRowXml(sheet, row, getStringIndex));
     pieces.push(utf8Encode(some.join('')));

@@ -17,7 +17,7 @@ import { quoteSheet } from './references';
 import { ExportedSheet } from './sheet';
 import { countPagesAcross, encodeSheetXml } from './sheet-part';
 import { CellStyles } from './styles';
-import { serializePart, type XmlFragment } from './xml';
+import { serializeXmlFile, type XmlFragment } from './xml';
 
 type AddPart = (path: string, content: XmlFragment) => void;
 
@@ -95,7 +95,7 @@ export class Workbook {
 
   #archive(): Writer {
     const archive = new Writer();
-    const addPart: AddPart = (path, content) => archive.add(path, serializePart(content));
+    const addPart: AddPart = (path, content) => archive.add(path, serializeXmlFile(content));
     const { sheets } = this;
     const sheetParts = addCharts(sheets, addPart);
     addPart('[Content_Types].xml', buildContentTypesXml([WORKBOOK, STYLES, STRINGS, CORE, APP, ...sheetParts]));

@@ -54,7 +54,7 @@ export function xml(pieces: TemplateStringsArray, ...values: XmlValue[]): XmlFra
 }
 
 /** Returns the complete text of an XML file. */
-export function serializePart({ text }: XmlFragment): string {
+export function serializeXmlFile({ text }: XmlFragment): string {
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
 }
 

@@ -1,12 +1,12 @@
 /** The actions on an asset's sheet, as tiles. Most of them open the form of an operation. */
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';
 import type { Asset, OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getCurrentAssetPrice } from '../draft/market-price';
+import { getLatestAssetPrice } from '../draft/market-price';
 import { opForm } from '../operation/operation-form';
 import { moveAsset } from '../removal/move-asset-sheet';
 import type { OperationPreset } from '../types';
@@ -28,8 +28,9 @@ function createFormOpener(
 function createPresetAtCurrentPrice(id: string): OperationPreset {
   const asset = engine.asset(id);
   // The known price of a coin that isn't held may be old. The form fetches the current one.
-  if (asset && isExchangePriced(asset) && !engine.idsNow().has(id) && getCurrentAssetPrice(id)) return { asset: id };
-  const price = getCurrentAssetPrice(id) ?? (engine.isStable(asset) ? 1 : null);
+  if (asset && isPricedByCryptoExchange(asset) && !engine.idsNow().has(id) && getLatestAssetPrice(id))
+    return { asset: id };
+  const price = getLatestAssetPrice(id) ?? (engine.isStable(asset) ? 1 : null);
   return price ? { asset: id, price, found: price } : { asset: id };
 }
 

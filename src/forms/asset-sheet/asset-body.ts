@@ -15,22 +15,27 @@ import { isManualEntryLocked, getManualEntryLockReason } from '../manual-entry';
 import { tradeCard } from '../trade-card/trade-card-sheet';
 import { deleteOp } from '../operation/delete-operation-sheet';
 import { opForm } from '../operation/operation-form';
-import { PriceWatcher } from '../operation/price-watcher';
+import { AssetPriceWatcher } from '../operation/asset-price-watcher';
 import { deleteAsset } from '../removal/delete-asset-sheet';
 import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
-import { createAssetChart, canShowChart } from './asset-chart';
+import { createAssetChart, hasPriceChart } from './asset-chart';
 import { enableTileDragging } from './drag-tiles';
-import { openAveragePriceSheet } from './entry-price';
+import { openAveragePurchasePriceSheet } from './average-purchase-price-sheet';
 import {
-  renderCategoryHolding,
+  renderHoldingInCategory,
   findExchangeInstrument,
-  hasMissingFigures,
-  findAssetRow,
+  isPriceOrRatePending,
+  findHeldAssetRow,
   createPriceRenderer,
-  getDisplayedPrice,
+  getLatestDollarPrice,
 } from './asset-price';
-import { renderHistoryHeader, getAssetRecords, renderHistoryRows, type HistoryOptions } from './asset-history';
-import { renderClosedPosition, renderPosition } from './position';
+import {
+  renderAssetHistoryHeader,
+  getAssetHistory,
+  renderAssetHistoryRows,
+  type HistoryOptions,
+} from './asset-history';
+import { renderClosedPosition, renderHoldingDetails } from './position';
 import { correctMissedSplit, renderSplitNotice } from './split-notice';
 import { assetActions, runAssetAction } from './asset-actions';
 import './asset-sheet.css';
@@ -49,20 +54,20 @@ function renderLayout(asset: Asset, { isLocked: locked, records }: HistoryOption
   return html`<div class="asset-body"><div class="form" data-part="head"></div>
     ${locked ? renderLockedNotice(asset) : html`<div class="asset-acts" data-part="tiles"></div>`}
     ${withChart && html`<div data-part="chart"></div>`}${staking && html`<div>${staking}</div>`}
-    <div>${renderHistoryHeader(records)}<div data-part="history"></div></div>${!locked && remove}</div>`;
+    <div>${renderAssetHistoryHeader(records)}<div data-part="history"></div></div>${!locked && remove}</div>`;
 }
 
 class AssetBodyView implements AssetBody {
   private readonly root: HTMLElement;
   private readonly historyOptions: HistoryOptions;
   private readonly chart: ReturnType<typeof createAssetChart> | null;
-  private readonly priceWatcher = new PriceWatcher();
+  private readonly priceWatcher = new AssetPriceWatcher();
   private readonly instrument: Instrument | null;
   private readonly unsubscribers: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
   /** Renders the top of the sheet with a given price. `refresh` replaces this function. */
   private renderHead: ReturnType<typeof createPriceRenderer> = () => html``;
-  private hasMissingFigures = false;
+  private isPriceOrRatePending = false;
   private isExtraOpen = false;
   private isDestroyed = false;
 
@@ -75,13 +80,13 @@ class AssetBodyView implements AssetBody {
     const { id } = asset;
     this.historyOptions = {
       assetId: id,
-      records: getAssetRecords(id),
+      records: getAssetHistory(id),
       type: 'all',
       showsAll: false,
       isLocked: isManualEntryLocked(),
     };
     this.instrument = findExchangeInstrument(asset);
-    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && canShowChart(asset)));
+    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && hasPriceChart(asset)));
     host.replaceChildren(this.root);
     this.refresh();
     this.drawTiles();
@@ -102,16 +107,16 @@ class AssetBodyView implements AssetBody {
   refresh(): void {
     if (this.isDestroyed) return;
     const { asset, cat: category } = this;
-    const row = findAssetRow(asset);
-    this.hasMissingFigures = hasMissingFigures(asset, row);
+    const row = findHeldAssetRow(asset);
+    this.isPriceOrRatePending = isPriceOrRatePending(asset, row);
     const renderPrice = createPriceRenderer(asset, row);
     const sections = [
       renderSplitNotice(asset),
       exSpread(asset),
       marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
-      category && renderCategoryHolding(asset, category, row),
+      category && renderHoldingInCategory(asset, category, row),
       !(row && row.q > UNIT_EPSILON) && renderClosedPosition(asset.id, this.historyOptions.records),
-      row && renderPosition(row),
+      row && renderHoldingDetails(row),
     ];
     this.renderHead = (price) => html`${renderPrice(price)}${sections}`;
     this.drawPrice();
@@ -135,7 +140,7 @@ class AssetBodyView implements AssetBody {
   }
 
   private drawPrice(): void {
-    this.renderPart('head', this.renderHead(getDisplayedPrice(this.asset, this.instrument)));
+    this.renderPart('head', this.renderHead(getLatestDollarPrice(this.asset, this.instrument)));
   }
 
   private drawTiles(): void {
@@ -143,12 +148,12 @@ class AssetBodyView implements AssetBody {
   }
 
   private drawHistory(change?: Partial<HistoryOptions>): void {
-    this.renderPart('history', renderHistoryRows(Object.assign(this.historyOptions, change)));
+    this.renderPart('history', renderAssetHistoryRows(Object.assign(this.historyOptions, change)));
   }
 
   private tick(): void {
     if (this.isDestroyed) return;
-    if (this.options.live || this.hasMissingFigures) this.refresh();
+    if (this.options.live || this.isPriceOrRatePending) this.refresh();
     else this.drawPrice();
     this.chart?.live();
   }
@@ -180,7 +185,7 @@ class AssetBodyView implements AssetBody {
     if (apicat !== undefined || delop || card || act) haptic();
     if (act || stakeend || op) close?.();
 
-    if (entry !== undefined) openAveragePriceSheet(asset, () => this.handleAveragePriceChange());
+    if (entry !== undefined) openAveragePurchasePriceSheet(asset, () => this.handleAveragePriceChange());
     else if (split) void correctMissedSplit(split).then(reopen);
     else if (delasset !== undefined) deleteAsset(asset.id, close);
     else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());

@@ -6,7 +6,7 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 
-export function canShowChart(asset: Asset): boolean {
+export function hasPriceChart(asset: Asset): boolean {
   return asset.kind === 'market' && !engine.isStable(asset);
 }
 

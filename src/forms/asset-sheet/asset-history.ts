@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { isClosedSale } from './position';
+import { isSaleWithResult } from './position';
 
 const FIRST_ROWS = 30;
 
@@ -27,7 +27,7 @@ function involvesAsset(record: JournalRecord, assetId: string): boolean {
   );
 }
 
-export function getAssetRecords(assetId: string): JournalRecord[] {
+export function getAssetHistory(assetId: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
   // Of several operations with the same time, the one that was added last comes first.
   return records
@@ -36,7 +36,7 @@ export function getAssetRecords(assetId: string): JournalRecord[] {
     .toSorted(compareNewestFirst);
 }
 
-export function renderHistoryHeader(records: readonly JournalRecord[]): Markup {
+export function renderAssetHistoryHeader(records: readonly JournalRecord[]): Markup {
   const title = T('История операций');
   const filter =
     records.length > 1 &&
@@ -49,13 +49,14 @@ function renderButton(action: Markup, iconName: string, label: string): Markup {
 }
 
 function renderRow(record: JournalRecord, { assetId: id, isLocked: locked }: HistoryOptions): Markup {
-  const card = isClosedSale(record, id) && renderButton(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
+  const card =
+    isSaleWithResult(record, id) && renderButton(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
   const remove =
     !locked && !isStakeRecord(record) && renderButton(html`data-delop="${record.id}"`, 'trash', T('Удалить операцию'));
   return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;
 }
 
-export function renderHistoryRows(options: HistoryOptions): Markup {
+export function renderAssetHistoryRows(options: HistoryOptions): Markup {
   const { records, type, showsAll: all } = options;
   const matching = type === 'all' ? records : records.filter((record) => vc.typeMatch(record, type));
   if (matching.length === 0) return html`<p class="hint">${T('Операций по активу нет')}</p>`;

@@ -1,6 +1,6 @@
 /** The top of an asset's sheet: its price, the change of the day and the source of the price. */
 import { app } from '../../app/app';
-import { isDisplayCurrency } from '../../app/kit/format-money';
+import { isAssetDisplayCurrency } from '../../app/kit/format-money';
 import { getDisplayedAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -15,9 +15,9 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
-import { isQuoteMissing, getCurrentAssetPrice, getLastKnownPriceOrZero } from '../draft/market-price';
+import { isQuoteMissing, getLatestAssetPrice, getLastKnownPriceOrZero } from '../draft/market-price';
 import {
-  renderFigureLine,
+  renderLabelAndValue,
   formatPriceOrDash,
   formatUnitsWithTicker,
   formatValueOrDash,
@@ -25,12 +25,12 @@ import {
 import { pct } from '../../foundation/text/numbers';
 
 /** Returns the asset's row with its value and gains; null for an asset that isn't held. */
-export function findAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
+export function findHeldAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
   return (app.live && getDisplayedAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
 }
 
 /** Whether a price, an exchange rate or the change of the day is still missing and may arrive in a moment. */
-export function hasMissingFigures(asset: Asset, row: AssetRow | null): boolean {
+export function isPriceOrRatePending(asset: Asset, row: AssetRow | null): boolean {
   return app.catchingUp || (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
 }
 
@@ -42,9 +42,9 @@ export function findExchangeInstrument(asset: Asset): Instrument | null {
 }
 
 /** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
-export function getDisplayedPrice(asset: Asset, instrument: Instrument | null): number | null {
+export function getLatestDollarPrice(asset: Asset, instrument: Instrument | null): number | null {
   const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePrice(instrument).current : null;
-  return asset.kind === 'market' ? (realTimePrice ?? getCurrentAssetPrice(asset.id)) : 1;
+  return asset.kind === 'market' ? (realTimePrice ?? getLatestAssetPrice(asset.id)) : 1;
 }
 
 function renderPriceLine(price: number | null): Markup {
@@ -74,7 +74,7 @@ export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price:
   const [mainSource, ...details] = describePriceSource(asset);
   // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
   // price.
-  const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
+  const { p = 0, pricePct = null } = (isAssetDisplayCurrency(asset) ? row : row && findHeldAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
@@ -83,10 +83,12 @@ export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price:
   };
 }
 
-export function renderCategoryHolding({ id }: Asset, category: string, row: AssetRow | null): Markup {
+export function renderHoldingInCategory({ id }: Asset, category: string, row: AssetRow | null): Markup {
   const units = engine.catQty(category, id);
   const more =
-    row && Math.abs(row.q - units) > 1e-9 && renderFigureLine(T('Всего в портфеле'), formatUnitsWithTicker(id, row.q));
-  return html`<dl class="slip">${renderFigureLine(T('В категории «{c}»', { c: T(category) }), formatUnitsWithTicker(id, units))}
-    ${renderFigureLine(T('Стоимость'), formatValueOrDash(units, getLastKnownPriceOrZero(id)))}${more}</dl>`;
+    row &&
+    Math.abs(row.q - units) > 1e-9 &&
+    renderLabelAndValue(T('Всего в портфеле'), formatUnitsWithTicker(id, row.q));
+  return html`<dl class="slip">${renderLabelAndValue(T('В категории «{c}»', { c: T(category) }), formatUnitsWithTicker(id, units))}
+    ${renderLabelAndValue(T('Стоимость'), formatValueOrDash(units, getLastKnownPriceOrZero(id)))}${more}</dl>`;
 }

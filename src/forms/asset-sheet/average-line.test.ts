@@ -8,7 +8,7 @@ import { assetBody } from './asset-body';
 import { createAssetChart } from './asset-chart';
 
 vi.mock('./asset-chart', () => ({
-  canShowChart: () => true,
+  hasPriceChart: () => true,
   createAssetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 

@@ -1,6 +1,6 @@
 /** The figures of a held asset, such as its value and gain, or the result of a closed position. */
 import { app } from '../../app/app';
-import { toWholeCents, isDisplayCurrency } from '../../app/kit/format-money';
+import { toWholeCents, isAssetDisplayCurrency } from '../../app/kit/format-money';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -48,7 +48,7 @@ function renderStakeFigures({ id, q }: AssetRow): MarkupPart {
   );
 }
 
-export function renderPosition(row: AssetRow): Markup {
+export function renderHoldingDetails(row: AssetRow): Markup {
   const cells = [
     renderFigure(T('Количество'), formatUnitsWithTicker(row.id, row.q)),
     renderFigure(T('Стоимость'), formatValueOrDash(row.q, row.p)),
@@ -60,7 +60,7 @@ export function renderPosition(row: AssetRow): Markup {
   return html`<dl class="asset-figures">${cells}</dl>`;
 }
 
-export function isClosedSale(record: JournalRecord, assetId: string): record is Operation {
+export function isSaleWithResult(record: JournalRecord, assetId: string): record is Operation {
   return record.type === 'sell' && record.asset === assetId && closedTrade(record);
 }
 
@@ -73,13 +73,13 @@ function renderSalesResult(sales: readonly Operation[]): MarkupPart {
 }
 
 export function renderClosedPosition(assetId: string, recordsNewestFirst: readonly JournalRecord[]): MarkupPart {
-  const sales = recordsNewestFirst.filter((record) => isClosedSale(record, assetId));
+  const sales = recordsNewestFirst.filter((record) => isSaleWithResult(record, assetId));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
-  const outcome = !isDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
+  const outcome = !isAssetDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
   const shareButton = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${shareButton}`;

@@ -9,7 +9,7 @@ import { icon } from '../../foundation/icons';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isManualEntryLocked } from '../manual-entry';
-import { addOperationWithSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
+import { addOperationWithMissedSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
 import { formatUnitsWithTicker } from '../removal/holdings-list';
 
 export function renderSplitNotice(asset: Asset): MarkupPart {
@@ -25,6 +25,6 @@ export async function correctMissedSplit(assetId: string): Promise<void> {
   const asset = engine.asset(assetId);
   const missed = asset && findFirstMissedSplit(asset);
   if (!missed || isManualEntryLocked()) return;
-  addOperationWithSplits(createSplitCorrection(missed));
+  addOperationWithMissedSplits(createSplitCorrection(missed));
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

@@ -7,7 +7,7 @@ import { aggregateSymbol, baseOf, isTokenizedShare } from '../../market/exchange
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { createPendingAsset } from './pending-asset';
-import { findExistingAsset } from './existing-asset';
+import { findAssetWithSameInstrument } from './existing-asset';
 import type { InstrumentMatch } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 
@@ -65,6 +65,6 @@ export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
   if (!picked) return null;
   const isInPortfolio = picked.builtin
     ? engine.activeAssets().some(({ ticker }) => ticker === picked.ticker)
-    : findExistingAsset(picked)?.archived === false;
+    : findAssetWithSameInstrument(picked)?.archived === false;
   return isInPortfolio ? null : match;
 }

@@ -21,8 +21,8 @@ it.each([
   const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
   const editor = new AssetEditor(element, asset, true, true, { close() {} });
   editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
-  editor.operationInput.setAmount('qty', 2);
-  if (typed) editor.operationInput.setAmount('price', typed);
+  editor.operationFormValues.setAmount('qty', 2);
+  if (typed) editor.operationFormValues.setAmount('price', typed);
   editor.draw();
   const button = document.createElement('button');
   const adding = editor.saveWithCurrentPrice({ closed: false, close() {} } as Sheet, button);
@@ -53,9 +53,9 @@ it('a first purchase of an earlier day asks before it takes what a later one has
   const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
   const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
   editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
-  editor.operationInput.chooseDay(addDays(then, 1));
-  editor.operationInput.setAmount('qty', 2);
-  editor.operationInput.setAmount('price', 150);
+  editor.operationFormValues.chooseDay(addDays(then, 1));
+  editor.operationFormValues.setAmount('qty', 2);
+  editor.operationFormValues.setAmount('price', 150);
   const save = () => editor.save({ closed: false, close() {} } as Sheet);
   save();
   expect(document.querySelector('.confirm-sheet')?.textContent).toMatch(/«Валютный фонд»: 200\sUSDT/);

@@ -4,38 +4,38 @@
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day, NewOperation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderAssetFields } from './asset-fields';
-import { looksBoughtEarlier } from '../draft/bought-earlier';
-import { validateFirstPurchase } from '../draft/validation';
+import { isProbablyEarlierPurchase } from '../draft/bought-earlier';
+import { validatePurchaseTimeAndFee } from '../draft/validation';
 import {
   type OperationDraft,
   type OperationContext,
   isToday,
   isTrade,
-  isUnreadableAmount,
+  isInvalidNumber,
 } from '../draft/operation-draft';
 import { showFormProblem } from '../fields/form-editor';
-import { OperationInput } from '../fields/operation-input';
+import { OperationFormValues } from '../fields/operation-form-values';
 import { FormFields } from '../fields/form-fields';
 import { fillInDefaults } from '../draft/draft-defaults';
 import type { OperationFormState } from '../fields/operation-form-state';
 import { OperationContextCache } from '../draft/operation-context';
-import { getDerivedField } from '../draft/linked-amounts';
-import { makeOperation } from '../draft/make-operation';
-import { getCurrencyPriceOnDay } from '../draft/market-price';
-import { fetchPastClose } from '../draft/past-price';
-import { findNearestPaymentSource, EXTERNAL_FUNDS, type PaymentSource, listPaymentSources } from '../draft/payment';
+import { getDerivedAmountField } from '../draft/trade-amounts';
+import { validateAndCreateOperation } from '../draft/create-operation';
+import { getFiatPriceOnDay } from '../draft/market-price';
+import { cachePastClosingPrice } from '../draft/past-price';
+import { findDefaultPaymentSource, EXTERNAL_FUNDS, type PaymentSource, listPaymentSources } from '../draft/payment';
 import { findShortage } from '../draft/shortage';
 import { confirmShortfalls } from '../draft/later-shortfalls';
-import { toUnsavedAsset, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pending-asset';
+import { fillInMissingAssetFields, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pending-asset';
 import { validateAsset, updateAsset, assignDefaultCategory, addAssetWithPurchase } from './save-asset';
-import { findExistingAsset } from './existing-asset';
+import { findAssetWithSameInstrument } from './existing-asset';
 import { type InstrumentMatch, InstrumentSearch, type InstrumentMarket } from './instrument-search';
-import { waitForPrice } from '../operation/price-watcher';
+import { waitForPriceWithTimeout } from '../operation/asset-price-watcher';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
@@ -53,8 +53,8 @@ export interface AssetFormCallbacks {
  */
 function hasPurchaseAmount(draft: OperationDraft): boolean {
   const { qty, price, sum, fee } = draft;
-  if (!isTrade(draft)) return Boolean(qty) || isUnreadableAmount(qty);
-  return Boolean(qty || sum) || [qty, price, sum, fee].some(isUnreadableAmount);
+  if (!isTrade(draft)) return Boolean(qty) || isInvalidNumber(qty);
+  return Boolean(qty || sum) || [qty, price, sum, fee].some(isInvalidNumber);
 }
 
 function getInstrumentMarket({ source, tv, cur, tvType }: PendingAsset): InstrumentMarket {
@@ -66,7 +66,7 @@ export class AssetEditor {
   asset: PendingAsset;
   readonly fields = new FormFields();
   readonly search: InstrumentSearch;
-  readonly operationInput: OperationInput;
+  readonly operationFormValues: OperationFormValues;
   hasPosition: boolean;
   paymentSources: readonly PaymentSource[] = [];
   /** Whether the user has confirmed that the purchase is of today, although its price differs from today's. */
@@ -88,13 +88,13 @@ export class AssetEditor {
     this.asset = asset;
     this.hasPosition = withPosition;
     const when = { d: dayNow(), time: engine.hhmm(Date.now()) };
-    this.operationInput = new OperationInput({ type: 'buy', ...when }, ['price']);
+    this.operationFormValues = new OperationFormValues({ type: 'buy', ...when }, ['price']);
     this.contextCache = new OperationContextCache(when);
     this.search = new InstrumentSearch(getInstrumentMarket(asset), isNew, () => this.draw());
   }
 
   draw(): void {
-    const { asset, search, fields, operationInput: formValues } = this;
+    const { asset, search, fields, operationFormValues: formValues } = this;
     if (formValues.needsPrice) formValues.typed.price = this.getPriceOnDay(formValues.typed.d);
     const positionState = this.hasPosition ? this.createPositionState() : undefined;
     this.paymentSources = positionState?.paymentSources ?? [];
@@ -120,8 +120,8 @@ export class AssetEditor {
       ticker: '',
       name: '',
     };
-    if (builtin) this.operationInput.chooseType('buy');
-    else if (this.operationInput.isAutomaticPrice) this.operationInput.setMarketPrice(null);
+    if (builtin) this.operationFormValues.chooseType('buy');
+    else if (this.operationFormValues.isAutomaticPrice) this.operationFormValues.setMarketPrice(null);
   }
 
   startWithInstrument(match: InstrumentMatch): void {
@@ -133,7 +133,7 @@ export class AssetEditor {
     const picked = createPendingAsset(match);
     const { ticker = '' } = picked;
     const builtin = picked.builtin && engine.activeAssets().find((asset) => asset.ticker === ticker);
-    const existing = this.isNew ? builtin || findExistingAsset(picked) : undefined;
+    const existing = this.isNew ? builtin || findAssetWithSameInstrument(picked) : undefined;
     if (existing && !existing.archived && (builtin || !this.hasPosition)) {
       this.callbacks.close();
       this.notifyExisting(existing);
@@ -147,14 +147,14 @@ export class AssetEditor {
     this.fields.invalidField = undefined;
     this.isPriceUnavailable = false;
     const type = picked.builtin ? 'deposit' : 'buy';
-    if (type !== this.operationInput.typed.type) this.operationInput.chooseType(type);
+    if (type !== this.operationFormValues.typed.type) this.operationFormValues.chooseType(type);
     const price = match.kind === 'pair' ? match.pair.p : null;
     // A price that the user typed for the previous instrument is replaced, if the price of this one is known.
     this.setMarketPrice(
       price,
-      price !== null || this.operationInput.isAutomaticPrice || this.operationInput.typed.price == null,
+      price !== null || this.operationFormValues.isAutomaticPrice || this.operationFormValues.typed.price == null,
     );
-    this.priceRequest = picked.builtin ? null : waitForPrice(this.fetchCurrentPrice(this.asset));
+    this.priceRequest = picked.builtin ? null : waitForPriceWithTimeout(this.fetchCurrentPrice(this.asset));
   }
 
   /**
@@ -162,7 +162,7 @@ export class AssetEditor {
    * pairs may be hours old.
    */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const { isAutomaticPrice: ownPrice, draft } = this.operationInput;
+    const { isAutomaticPrice: ownPrice, draft } = this.operationFormValues;
     const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && hasPurchaseAmount(draft);
     if (this.priceRequest && isOffered) await disableWhilePending(button, this.priceRequest);
     if (!sheet.closed) this.save(sheet);
@@ -170,9 +170,10 @@ export class AssetEditor {
 
   save(sheet: Sheet): void {
     const position = this.hasPosition ? this.createPositionState() : undefined;
-    const asset = assignDefaultCategory(toUnsavedAsset(this.asset));
+    const asset = assignDefaultCategory(fillInMissingAssetFields(this.asset));
     const problem =
-      (position && validateFirstPurchase(position.draft, position.context)) || validateAsset(asset, this.asset.builtin);
+      (position && validatePurchaseTimeAndFee(position.draft, position.context)) ||
+      validateAsset(asset, this.asset.builtin);
     if (problem) {
       showFormProblem(this, problem);
       return;
@@ -182,12 +183,14 @@ export class AssetEditor {
       this.closeSheet(sheet, T('Актив сохранён'));
       return;
     }
-    if (position && !this.isBoughtToday && looksBoughtEarlier(position.context, position.draft)) {
+    if (position && !this.isBoughtToday && isProbablyEarlierPurchase(position.context, position.draft)) {
       void this.confirmBoughtToday(sheet);
       return;
     }
     const purchase =
-      position && hasPurchaseAmount(position.draft) ? makeOperation(position.draft, position.context) : undefined;
+      position && hasPurchaseAmount(position.draft)
+        ? validateAndCreateOperation(position.draft, position.context)
+        : undefined;
     if (purchase?.problem) {
       showFormProblem(this, purchase.problem);
       return;
@@ -236,7 +239,7 @@ export class AssetEditor {
 
   /** The asset of the portfolio that has this instrument already. */
   private findExisting(): Asset | undefined {
-    return this.isNew && !this.asset.builtin ? findExistingAsset(this.asset) : undefined;
+    return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;
   }
 
   private notifyExisting(asset: Asset): void {
@@ -260,24 +263,27 @@ export class AssetEditor {
 
   /** The context of the first purchase, with the new asset as if it were in the diary already. */
   private createContext(asset: Asset): OperationContext {
-    const context = this.contextCache.getContext(this.operationInput.typed, [asset.cat]);
-    const marketPrice = isToday(context, this.operationInput.typed.d) ? this.marketPrice : null;
+    const context = this.contextCache.getContext(this.operationFormValues.typed, [asset.cat]);
+    const marketPrice = isToday(context, this.operationFormValues.typed.d) ? this.marketPrice : null;
     const price = (id: string): number | null => (id === asset.id ? marketPrice : context.price(id));
     return { ...context, price, mayOwe: true, doc: { ...context.doc, assets: [asset, ...context.doc.assets] } };
   }
 
   private createPositionState(): OperationFormState {
     const existing = this.findExisting();
-    const asset = { ...assignDefaultCategory(toUnsavedAsset(this.asset)), ...(existing && { id: existing.id }) };
+    const asset = {
+      ...assignDefaultCategory(fillInMissingAssetFields(this.asset)),
+      ...(existing && { id: existing.id }),
+    };
     const context = this.createContext(asset);
     const typed = {
-      ...this.operationInput.getDraftAtPrice(context.price(asset.id)),
+      ...this.operationFormValues.getDraftAtPrice(context.price(asset.id)),
       asset: asset.id,
       cat: (context.catsOn && asset.cat) || undefined,
     };
     const draft = fillInDefaults(
       context,
-      typed.fund ? typed : { ...typed, ...findNearestPaymentSource(context, typed) },
+      typed.fund ? typed : { ...typed, ...findDefaultPaymentSource(context, typed) },
     );
     // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
     // source.
@@ -285,7 +291,7 @@ export class AssetEditor {
     return {
       context,
       draft,
-      typedFields: this.operationInput.typedFields,
+      typedFields: this.operationFormValues.typedFields,
       paymentSources: listPaymentSources(context, draft),
       fields: this.fields,
     };
@@ -297,13 +303,13 @@ export class AssetEditor {
    */
   private getPriceOnDay(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
-    const asset = this.findExisting() ?? toUnsavedAsset(this.asset);
-    if (getHeldFiatCode(asset)) void this.fetchPastPrice(asset, day);
-    return getCurrencyPriceOnDay(day, asset);
+    const asset = this.findExisting() ?? fillInMissingAssetFields(this.asset);
+    if (getFiatAssetCurrency(asset)) void this.fetchPastPrice(asset, day);
+    return getFiatPriceOnDay(day, asset);
   }
 
   private async fetchPastPrice(asset: Asset, day: Day): Promise<void> {
-    if ((await fetchPastClose(asset, day)) && this.element.isConnected) this.draw();
+    if ((await cachePastClosingPrice(asset, day)) && this.element.isConnected) this.draw();
   }
 
   private async fetchCurrentPrice(asset: PendingAsset): Promise<void> {
@@ -314,7 +320,7 @@ export class AssetEditor {
     this.isPriceUnavailable = !price;
     if (price) {
       app.mapPrices();
-      this.setMarketPrice(price, this.operationInput.isAutomaticPrice);
+      this.setMarketPrice(price, this.operationFormValues.isAutomaticPrice);
     }
     this.draw();
   }
@@ -327,9 +333,9 @@ export class AssetEditor {
     const {
       typedFields: order,
       typed: { qty, sum, d },
-    } = this.operationInput;
+    } = this.operationFormValues;
     this.marketPrice = price;
-    if (!shouldFillField || (getDerivedField(order) === 'price' && qty && sum)) return;
-    this.operationInput.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
+    if (!shouldFillField || (getDerivedAmountField(order) === 'price' && qty && sum)) return;
+    this.operationFormValues.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
   }
 }

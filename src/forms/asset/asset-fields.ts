@@ -9,20 +9,20 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { currency } from '../../market/currency';
 import { getAmountCurrencies } from '../draft/amount-currencies';
 import { isPositiveAmount } from '../draft/operation-draft';
-import type { OperationInput } from '../fields/operation-input';
+import type { OperationFormValues } from '../fields/operation-form-values';
 import { renderColorField } from '../fields/color-field';
 import { type FormFields, renderOptionElements } from '../fields/form-fields';
-import { isPaidFromPortfolio } from '../draft/payment';
+import { isSettledInPortfolio } from '../draft/payment';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY_OPTION } from '../fields/select-options';
 import type { OperationFormState } from '../fields/operation-form-state';
 import { formatPriceForInput } from '../fields/number-format';
 import { type PendingAsset, createPendingAsset } from './pending-asset';
-import { findExistingAsset } from './existing-asset';
+import { findAssetWithSameInstrument } from './existing-asset';
 import type { InstrumentMatch, InstrumentSearch, InstrumentMarket } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 import { renderOperationSummary, summarizeOperation } from '../operation/operation-summary';
-import { renderEarlierPurchaseHint, renderTradeEquation, renderFeeAndPayment } from '../fields/trade-fields';
+import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPayment } from '../fields/trade-fields';
 import { seg, renderSwitchRow } from '../../foundation/ui/choices';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
@@ -34,7 +34,7 @@ export interface AssetFormState {
   search: InstrumentSearch;
   fields: FormFields;
   /** The first purchase. It is missing when the user has switched it off, and when an existing asset is edited. */
-  position?: { entry: OperationInput; view: OperationFormState; isUnanswered: boolean };
+  position?: { entry: OperationFormValues; view: OperationFormState; isUnanswered: boolean };
 }
 
 interface ResultRow {
@@ -53,7 +53,9 @@ function isInPortfolio(ticker: string): boolean {
 /** The second line of a search result, with a note if the portfolio has the asset already. */
 function describeMatch(text: string, match: InstrumentMatch): string {
   const picked = createPendingAsset(match);
-  const isThere = picked.builtin ? isInPortfolio(picked.builtin) : findExistingAsset(picked)?.archived === false;
+  const isThere = picked.builtin
+    ? isInPortfolio(picked.builtin)
+    : findAssetWithSameInstrument(picked)?.archived === false;
   return isThere ? `${text} · ${T('уже в портфеле')}` : text;
 }
 
@@ -208,8 +210,8 @@ function renderFirstPosition({ asset, search, position, fields }: AssetFormState
   }
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
   const lacksRate = isUnanswered && search.market === 'money' && !isPositiveAmount(draft.price);
-  return html`${renderTradeEquation({ ...view, draft: entry.draft }, { labels, price: formatPriceForInput(draft.price) || undefined })}
-    ${lacksRate && html`<p class="hint" role="status">${T(isPaidFromPortfolio(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
+  return html`${renderTradeAmountFields({ ...view, draft: entry.draft }, { labels, price: formatPriceForInput(draft.price) || undefined })}
+    ${lacksRate && html`<p class="hint" role="status">${T(isSettledInPortfolio(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
     ${renderFeeAndPayment(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${isPositiveAmount(draft.qty) && renderOperationSummary(summarizeOperation(context, draft))}`;
 }

@@ -15,7 +15,7 @@ function writeField(editor: AssetEditor, field: HTMLInputElement): void {
   const key = field.dataset['f'] ?? '';
   if (key === 'query') editor.search.setQuery(field.value);
   else if (ASSET_FIELDS.has(key)) Object.assign(editor.asset, { [key]: field.value });
-  else editor.operationInput.write(key, field);
+  else editor.operationFormValues.write(key, field);
 }
 
 async function createCategory(editor: AssetEditor): Promise<void> {
@@ -25,7 +25,7 @@ async function createCategory(editor: AssetEditor): Promise<void> {
 }
 
 function selectOption(editor: AssetEditor, key: string, value: string): void {
-  if (key === 'pay') editor.operationInput.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
+  if (key === 'pay') editor.operationFormValues.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
   else if (value === NEW_CATEGORY_OPTION) void createCategory(editor);
   else editor.asset.cat = value;
 }
@@ -45,7 +45,7 @@ function pickMatch(editor: AssetEditor, match: InstrumentMatch): void {
 
 function handleButton(editor: AssetEditor, button: HTMLElement): void {
   const { pick, market, color, unit, position, archived, do: action } = button.dataset;
-  const { asset, operationInput: formValues, search } = editor;
+  const { asset, operationFormValues: formValues, search } = editor;
   const match = pick && search.getResults()[Number(pick)];
   if (match) pickMatch(editor, match);
   else if (market) editor.chooseMarket(market as InstrumentMarket);
@@ -72,9 +72,9 @@ function handleSearchKeys(editor: AssetEditor, event: KeyboardEvent): void {
 
 export function bindAssetForm(editor: AssetEditor): void {
   bindFormEvents(editor, {
-    write: (field) => writeField(editor, field),
-    choose: (key, value) => selectOption(editor, key, value),
-    press: (button) => handleButton(editor, button),
+    onInput: (field) => writeField(editor, field),
+    onSelect: (key, value) => selectOption(editor, key, value),
+    onClick: (button) => handleButton(editor, button),
   });
   editor.element.addEventListener('keydown', (event) => handleSearchKeys(editor, event));
 }

@@ -5,7 +5,7 @@ import { sumpf } from '../../app/sumpf';
 import { deleteAsset } from '../removal/delete-asset-sheet';
 import { bindAssetForm } from './asset-form-events';
 import { AssetEditor } from './asset-editor';
-import { refuseManualEntry } from '../manual-entry';
+import { refuseManualEntryIfLocked } from '../manual-entry';
 import type { DiaryForms } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
@@ -15,7 +15,7 @@ import { deepCopy } from '../../foundation/helpers';
  * account's assets can still be renamed, but those of a combined portfolio can't.
  */
 function isEditRefused(isNew: boolean): boolean {
-  return (isNew || sumpf.isSum()) && refuseManualEntry();
+  return (isNew || sumpf.isSum()) && refuseManualEntryIfLocked();
 }
 
 /** Opens the sheet in which an asset is added, with or without its first purchase, or changed. */
@@ -52,7 +52,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrumen
     onCreated: created,
     close: () => sheet.close(),
   });
-  if (heldBefore) editor.operationInput.choosePaymentSource();
+  if (heldBefore) editor.operationFormValues.choosePaymentSource();
   bindAssetForm(editor);
   if (instrument) editor.startWithInstrument(instrument);
   editor.draw();

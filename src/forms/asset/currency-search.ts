@@ -43,7 +43,7 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
 /**
  * Returns currencies with a word that equals the whole query. It is used where the user searches for coins or shares.
  */
-export function findCurrenciesByName(query: string): CurrencyMatch[] {
+export function findCurrenciesByExactWord(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());
   return searchedText ? listCurrenciesForSearch().filter((money) => getSearchWords(money).includes(searchedText)) : [];
 }

@@ -12,7 +12,7 @@ function getInstrumentKey({ kind, source, sym, tv }: Partial<Asset>): string | n
  * Returns the asset that has this instrument already, preferably one that isn't archived. An instrument must not be
  * added twice: its units would be split over two rows with an average price each.
  */
-export function findExistingAsset(asset: Partial<Asset>): Asset | undefined {
+export function findAssetWithSameInstrument(asset: Partial<Asset>): Asset | undefined {
   const instrument = getInstrumentKey(asset);
   const matches = instrument ? (engine.get()?.assets ?? []).filter((one) => getInstrumentKey(one) === instrument) : [];
   return matches.find(({ archived }) => !archived) ?? matches[0];

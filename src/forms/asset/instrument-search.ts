@@ -8,7 +8,7 @@ import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { ex, type MarketPair } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
-import { type CurrencyMatch, searchCurrencies, findCurrenciesByName } from './currency-search';
+import { type CurrencyMatch, searchCurrencies, findCurrenciesByExactWord } from './currency-search';
 import { getErrorMessage } from '../../foundation/helpers';
 
 export type InstrumentMarket = 'crypto' | 'listed' | 'money';
@@ -103,7 +103,7 @@ export class InstrumentSearch {
     const searchedText = normalizeForSearch(this.query.trim());
     const hasSearchedTicker = (one: T): boolean => normalizeForSearch(tickerOf(one)) === searchedText;
     const currencies =
-      this.hasSearched && found.length === 0 ? searchCurrencies(this.query) : findCurrenciesByName(this.query);
+      this.hasSearched && found.length === 0 ? searchCurrencies(this.query) : findCurrenciesByExactWord(this.query);
     return [...found.filter(hasSearchedTicker), ...currencies, ...found.filter((one) => !hasSearchedTicker(one))];
   }
 

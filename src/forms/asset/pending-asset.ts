@@ -1,7 +1,7 @@
 /** Creates an asset from the instrument that the user has selected, and fetches its price. */
 import { app } from '../../app/app';
 import { ensureExchangeRate } from '../../app/rates/fx-rates';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
@@ -19,7 +19,7 @@ export type PendingAsset = Partial<Asset> & {
 };
 
 /** Fills in the missing fields, so that functions that need an asset can be used before it is saved. */
-export function toUnsavedAsset(pending: PendingAsset): Asset {
+export function fillInMissingAssetFields(pending: PendingAsset): Asset {
   const ticker = pending.ticker?.trim() ?? '';
   return {
     id: ticker,
@@ -39,7 +39,7 @@ export function toUnsavedAsset(pending: PendingAsset): Asset {
 function getPairKind({ base, sym, stock }: MarketPair): InstrumentKind {
   if (base.toUpperCase() === 'BTC') return 'btc';
   if (/^(XAUT|PAXG)/i.test(base) || sym.includes('GOLD')) return 'gold';
-  if (engine.isStable(toUnsavedAsset({ ticker: base }))) return 'stable';
+  if (engine.isStable(fillInMissingAssetFields({ ticker: base }))) return 'stable';
   return stock ? 'stock' : 'crypto';
 }
 
@@ -132,7 +132,7 @@ async function fetchListedPrice({
   tv: ticker = '',
   cur = '',
 }: PendingAsset): Promise<{ price: number | null; cur?: string }> {
-  const currencyCode = getHeldFiatCode({ source: 'tv', tv: ticker });
+  const currencyCode = getFiatAssetCurrency({ source: 'tv', tv: ticker });
   // The diary may not have used this currency yet.
   await ensureExchangeRate(currencyCode ?? tv.inWhole(1, cur).cur);
   if (currencyCode) return { price: tv.toUsd({ p: 1, cur: currencyCode }) };

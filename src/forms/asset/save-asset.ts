@@ -6,7 +6,7 @@ import { ex } from '../../market/ex';
 import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
 import type { ValidationProblem } from '../draft/validation';
 import { NO_CAT } from '../category/guess-category';
-import { findExistingAsset } from './existing-asset';
+import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
  * If the user doesn't use categories, a stablecoin gets the cash fund's category and any other asset the default one.
@@ -64,7 +64,7 @@ export function updateAsset(asset: Asset): void {
 }
 
 function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
-  const existing = builtinId ? engine.ensureBuiltin(builtinId) : findExistingAsset(asset);
+  const existing = builtinId ? engine.ensureBuiltin(builtinId) : findAssetWithSameInstrument(asset);
   if (!existing) return engine.addAsset({ ...toStoredAsset(asset), cat: findOrCreateCategory(asset.cat) });
   const { name, color, cat } = asset;
   // An asset that is held keeps its category. Only the purchase goes into the selected one.

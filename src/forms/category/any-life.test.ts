@@ -8,7 +8,7 @@ import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import type { OperationDraft } from '../draft/operation-draft';
 import { OperationContextCache } from '../draft/operation-context';
-import { makeOperation } from '../draft/make-operation';
+import { validateAndCreateOperation } from '../draft/create-operation';
 import { applyHoldingsChange } from '../holdings/holdings-change';
 import { prepareCategoryDeletion } from '../holdings/category-deletion';
 import { getCurrentChangeContext } from '../holdings/save-change';
@@ -31,7 +31,10 @@ function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?:
   const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
   const draft: OperationDraft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
-  const { op: made, problem } = makeOperation(draft, new OperationContextCache(when).getContext(draft, fresh));
+  const { op: made, problem } = validateAndCreateOperation(
+    draft,
+    new OperationContextCache(when).getContext(draft, fresh),
+  );
   expect(problem).toBeUndefined();
   if (made) storeOperation(made, fresh);
 }

@@ -1,5 +1,5 @@
 import { T } from '../../foundation/i18n';
-import { toStoredCategoryName } from './rename-categories';
+import { findStoredCategoryName } from './rename-categories';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 
 /**
@@ -8,5 +8,5 @@ import { askText } from '../../foundation/ui/sheets/dialogs';
  */
 export async function promptForCategoryName(): Promise<string | null> {
   const name = (await askText(T('Новая категория'), T('Название')))?.trim();
-  return name ? toStoredCategoryName(name) : null;
+  return name ? findStoredCategoryName(name) : null;
 }

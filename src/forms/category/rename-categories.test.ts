@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { computeDiaryOn, createDiary, createOperation } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
-import { resolveCategoryLabel, type CategoryRename, renameCategories } from './rename-categories';
+import { resolveTypedCategoryName, type CategoryRename, renameCategoriesOrGetDuplicate } from './rename-categories';
 
 function held() {
   const doc = createDiary({
@@ -25,7 +25,7 @@ test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, s
   ];
   for (const order of [renames, renames.toReversed()]) {
     const doc = held();
-    expect(renameCategories(doc, order)).toBeNull();
+    expect(renameCategoriesOrGetDuplicate(doc, order)).toBeNull();
     const { alloc } = computeDiaryOn(doc, '2026-03-02').ledger.finalState;
     expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
     expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
@@ -36,7 +36,7 @@ test('a name that stays taken is told, and nothing is renamed', () => {
   const doc = held();
   const before = JSON.stringify(doc);
   expect(
-    renameCategories(doc, [
+    renameCategoriesOrGetDuplicate(doc, [
       ['ETH', 'Alt'],
       ['BTC', 'Валютный фонд'],
     ]),
@@ -49,7 +49,7 @@ test('a label that another category shows in this language means that category',
   engine.set(held());
   i18n.add('en', { 'Валютный фонд': 'Currency fund' });
   i18n.set('en');
-  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => resolveCategoryLabel(label, 'BTC'))).toEqual([
+  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => resolveTypedCategoryName(label, 'BTC'))).toEqual([
     'Валютный фонд',
     'Gold',
     'ETH',

@@ -19,7 +19,7 @@ const TEMPORARY_PREFIX = '\u0001';
  * Returns the stored name of the category that is displayed under this name, because two categories must not look the
  * same.
  */
-export function toStoredCategoryName(displayedName: string): string {
+export function findStoredCategoryName(displayedName: string): string {
   const categories = engine.get()?.categories ?? [];
   return categories.find(({ name }) => name === displayedName || T(name) === displayedName)?.name ?? displayedName;
 }
@@ -28,16 +28,16 @@ export function toStoredCategoryName(displayedName: string): string {
  * Returns the stored name for what the user has typed. A translated built-in name that wasn't changed stays as it is
  * stored.
  */
-export function resolveCategoryLabel(typedName: string, previousName?: string | null): string {
+export function resolveTypedCategoryName(typedName: string, previousName?: string | null): string {
   const trimmedName = typedName.trim();
-  return previousName && trimmedName === T(previousName) ? previousName : toStoredCategoryName(trimmedName);
+  return previousName && trimmedName === T(previousName) ? previousName : findStoredCategoryName(trimmedName);
 }
 
 /**
  * Returns a name that two categories would share, and then changes nothing. Returns null when all are renamed.
  * The caller computes the diary again.
  */
-export function renameCategories(diary: Diary, renames: readonly CategoryRename[]): string | null {
+export function renameCategoriesOrGetDuplicate(diary: Diary, renames: readonly CategoryRename[]): string | null {
   const known = new Set(diary.categories.map(({ name }) => name));
   const changedNames = new Map(renames.filter(([from, to]) => from !== to && to.trim() && known.has(from)));
   const names = diary.categories.map(({ name }) => changedNames.get(name)?.trim() ?? name);

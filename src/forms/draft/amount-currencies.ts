@@ -1,8 +1,8 @@
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { type AmountKey, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
-import { getDepositCurrency } from './fiat-deposit';
-import { isPaidFromPortfolio } from './payment';
+import { getFiatDepositCurrency } from './fiat-deposit';
+import { isSettledInPortfolio } from './payment';
 import { getAssetTicker } from './asset-ticker';
 
 /** Returns the currency of each amount field. The user may type its sign with the amount. */
@@ -13,10 +13,10 @@ export function getAmountCurrencies(
   const getCurrency = (id: string | undefined): string | null => {
     const asset = findAsset(context, id);
     // A share's ticker may be the same as a currency's code.
-    return getHeldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTicker(id)));
+    return getFiatAssetCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTicker(id)));
   };
-  const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getDepositCurrency(draft)];
-  const paymentCurrency = isPaidFromPortfolio(draft) ? getCurrency(draft.fund) : '$';
+  const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getFiatDepositCurrency(draft)];
+  const paymentCurrency = isSettledInPortfolio(draft) ? getCurrency(draft.fund) : '$';
   return {
     qty: assetCurrency,
     toQty: getCurrency(draft.toAsset),

@@ -7,7 +7,10 @@ const MAX_PRICE_DEVIATION = 0.1;
  * Whether a purchase of today has a price that is far from the market's. The asset was then probably bought earlier,
  * and its whole gain would count as today's.
  */
-export function looksBoughtEarlier(context: OperationContext, { type, asset, qty, price, d }: OperationDraft): boolean {
+export function isProbablyEarlierPurchase(
+  context: OperationContext,
+  { type, asset, qty, price, d }: OperationDraft,
+): boolean {
   const marketPrice = type === 'buy' && !context.edited && isToday(context, d) ? context.price(asset ?? '') : null;
   return (
     isPositiveAmount(marketPrice) &&

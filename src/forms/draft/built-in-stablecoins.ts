@@ -6,19 +6,21 @@ import { engine } from '../../diary/engine';
  */
 const OPTION_PREFIX = '__b:';
 
-export function isBuiltinOption(option: string | null | undefined): option is string {
+export function isBuiltinStablecoinOption(option: string | null | undefined): option is string {
   return option?.startsWith(OPTION_PREFIX) ?? false;
 }
 
-export function listMissingBuiltinOptions(): string[] {
+export function listMissingStablecoinOptions(): string[] {
   return engine.missingBuiltins().map(({ id }) => OPTION_PREFIX + id);
 }
 
-export function getBuiltinTicker(option: string): string {
+export function getBuiltinStablecoinTicker(option: string): string {
   return option.slice(OPTION_PREFIX.length);
 }
 
 /** Returns the asset's id in the diary. If a built-in stablecoin was selected, its asset is added first. */
-export function ensureBuiltinAssetId(option: string): string {
-  return isBuiltinOption(option) ? (engine.ensureBuiltin(getBuiltinTicker(option))?.id ?? option) : option;
+export function getOrCreateAssetId(option: string): string {
+  return isBuiltinStablecoinOption(option)
+    ? (engine.ensureBuiltin(getBuiltinStablecoinTicker(option))?.id ?? option)
+    : option;
 }

@@ -1,16 +1,20 @@
 /** Fills in the choices that the user has left open, such as the asset, its category and the source of the money. */
 import { engine } from '../../diary/engine';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
-import { isIncomingType } from '../../diary/ledger/operations';
+import { isIncomingOperationType } from '../../diary/ledger/operations';
 import type { Asset, OperationType } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { isBuiltinOption } from './built-in-stablecoins';
-import { findDefaultCategory, findSellingCategory, findSuccessorCategory } from './operation-category';
+import { isBuiltinStablecoinOption } from './built-in-stablecoins';
+import {
+  findDefaultCategory,
+  findCategoryForOutgoingUnits,
+  resolveRenamedOrDeletedCategory,
+} from './operation-category';
 import { findAsset, type OperationDraft, type OperationContext, getUnitsInLedger, isTrade } from './operation-draft';
 import { isSameCurrencyDeposit } from './fiat-deposit';
 import {
   getDefaultPaymentAsset,
-  getManualCategoriesAtTime,
+  listManuallyValuedCategories,
   EXTERNAL_FUNDS,
   getPaymentCategory,
   listStablecoinIds,
@@ -28,13 +32,16 @@ export function getSelectableAssets(context: OperationContext, type: OperationTy
   return listActiveAssets(context).filter((asset) => isSuitableAsset(type, asset));
 }
 
-export function getSelectableBuiltins({ builtins }: OperationContext, type: OperationType): readonly string[] {
-  return isIncomingType(type) && !isTrade({ type }) ? builtins : [];
+export function getSelectableBuiltinStablecoins(
+  { builtins }: OperationContext,
+  type: OperationType,
+): readonly string[] {
+  return isIncomingOperationType(type) && !isTrade({ type }) ? builtins : [];
 }
 
 /** Whether the asset can be used for this type of operation. This includes the archived asset of a stored operation. */
 function canSelectAsset(context: OperationContext, type: OperationType, id: string | undefined): boolean {
-  if (isBuiltinOption(id)) return getSelectableBuiltins(context, type).includes(id);
+  if (isBuiltinStablecoinOption(id)) return getSelectableBuiltinStablecoins(context, type).includes(id);
   const asset = findAsset(context, id);
   return asset !== null && isSuitableAsset(type, asset);
 }
@@ -103,7 +110,7 @@ function resolveReceivedAsset(
   givenAsset: string | undefined,
   selectedAsset: string | undefined,
 ): string | undefined {
-  const known = isBuiltinOption(selectedAsset)
+  const known = isBuiltinStablecoinOption(selectedAsset)
     ? context.builtins.includes(selectedAsset)
     : context.edited || findAsset(context, selectedAsset);
   if (selectedAsset && known && selectedAsset !== givenAsset) return selectedAsset;
@@ -114,7 +121,7 @@ function resolveReceivedAsset(
 function fillInTrade(context: OperationContext, draft: OperationDraft): OperationDraft {
   const filled = { ...draft, asset: resolveAsset(context, draft) };
   if (context.catsOn) filled.cat ??= findDefaultCategory(context, filled);
-  if (filled.type === 'buy' && isBuiltinOption(filled.fund)) filled.fund = EXTERNAL_FUNDS;
+  if (filled.type === 'buy' && isBuiltinStablecoinOption(filled.fund)) filled.fund = EXTERNAL_FUNDS;
   // A stored trade without a payment asset was paid from outside the portfolio.
   filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentAsset(context, filled);
   if (context.catsOn) filled.payCat = getPaymentCategory(context, filled);
@@ -131,7 +138,7 @@ function realloc(context: OperationContext, draft: OperationDraft): OperationDra
 }
 
 function findCategoryToAdjust(context: OperationContext, { asset }: OperationDraft): string {
-  if (findAsset(context, asset)) return findSellingCategory(context, asset, 0);
+  if (findAsset(context, asset)) return findCategoryForOutgoingUnits(context, asset, 0);
   return context.doc.categories.find(({ name }) => name !== context.fund)?.name ?? context.fund;
 }
 
@@ -155,7 +162,7 @@ function adjust(context: OperationContext, draft: OperationDraft): OperationDraf
 function valuation(context: OperationContext, draft: OperationDraft): OperationDraft {
   // A stored valuation that doesn't say where the difference comes from took it from the cash fund.
   const income = draft.income ?? !context.edited;
-  return { ...draft, cat: draft.cat ?? getManualCategoriesAtTime(context, draft)[0], income };
+  return { ...draft, cat: draft.cat ?? listManuallyValuedCategories(context, draft)[0], income };
 }
 
 function fillInMovement(context: OperationContext, draft: OperationDraft): OperationDraft {
@@ -192,7 +199,8 @@ const FILL_IN_BY_TYPE: Record<OperationType, (context: OperationContext, draft: 
 
 function replaceDeletedCategories(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   const draft = { ...enteredDraft };
-  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = findSuccessorCategory(context, draft[field]);
+  for (const field of CATEGORY_FIELDS)
+    if (draft[field]) draft[field] = resolveRenamedOrDeletedCategory(context, draft[field]);
   return draft;
 }
 

@@ -1,28 +1,28 @@
 /** Deposits in a national currency: the amount paid, the exchange rate and the units received. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { isPositiveAmount, type OperationDraft } from './operation-draft';
 import { getSuggestedAssetPrice } from './market-price';
-import { ensurePastClose, fetchExchangeRateOnDay } from './past-price';
+import { ensurePastClosingPrice, fetchExchangeRateOnDay } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
 
 type Deposit = Pick<OperationDraft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
 
 /** Returns the national currency in which a deposit was paid; null for a deposit of coins and for other operations. */
-export function getDepositCurrency({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): string | null {
+export function getFiatDepositCurrency({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): string | null {
   return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
 }
 
 /** Whether the deposited asset is the currency that was paid. Its rate is 1. */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
-  const depositCurrency = getDepositCurrency(deposit);
-  return depositCurrency !== null && getHeldFiatCode(asset) === depositCurrency;
+  const depositCurrency = getFiatDepositCurrency(deposit);
+  return depositCurrency !== null && getFiatAssetCurrency(asset) === depositCurrency;
 }
 
 export function getDefaultDepositCurrency(): string {
@@ -45,7 +45,7 @@ export function calculateDepositUnits(deposit: Deposit): number | null {
 }
 
 /** Returns the rate, calculated from the amount and the received units; null when the user has typed a rate. */
-export function calculateDepositRate(deposit: Deposit): number | null {
+export function calculateDepositExchangeRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;
   return !isPositiveAmount(rubRate) && isPositiveAmount(rub) && isPositiveAmount(qty)
     ? subtractFee(deposit) / qty
@@ -53,7 +53,7 @@ export function calculateDepositRate(deposit: Deposit): number | null {
 }
 
 /** Rounds to six decimals, except for rates that are smaller than that. */
-export function roundRate(rate: number): number {
+export function roundExchangeRate(rate: number): number {
   return round(rate, 6) || rate;
 }
 
@@ -74,8 +74,8 @@ export async function fetchAssetPriceInCurrency(
   currencyCode: string,
   day: Day,
 ): Promise<number | null> {
-  if (getHeldFiatCode(engine.asset(assetId)) === currencyCode) return 1;
-  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), ensurePastClose(assetId, day)]);
+  if (getFiatAssetCurrency(engine.asset(assetId)) === currencyCode) return 1;
+  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), ensurePastClosingPrice(assetId, day)]);
   const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
   return perDollar && dollarPrice ? perDollar * dollarPrice : null;
 }

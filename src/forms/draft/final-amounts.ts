@@ -1,6 +1,6 @@
 /** Calculates the amounts that the user has left open. */
 import { engine } from '../../diary/engine';
-import { isOutgoingType } from '../../diary/ledger/operations';
+import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import {
   isPositiveAmount,
   type TypedAmount,
@@ -9,18 +9,23 @@ import {
   getUnitsBeforeOperation,
   hasOnlyMinorEdits,
 } from './operation-draft';
-import { getDepositCurrency, calculateDepositRate, roundRate, calculateDepositUnits } from './fiat-deposit';
+import {
+  getFiatDepositCurrency,
+  calculateDepositExchangeRate,
+  roundExchangeRate,
+  calculateDepositUnits,
+} from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
 /** Returns the exact balance if the user typed it as it is displayed, which may be rounded up. */
-export function snapToBalance(qty: number, balance: number): number {
+export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
   return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 
 /** Returns how many units a conversion gives at the prices of its time; null without a quantity or a price. */
-export function calculateConversion(
+export function calculateConvertedUnits(
   { offer }: OperationContext,
   { asset, toAsset, qty }: OperationDraft,
 ): number | null {
@@ -35,24 +40,24 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
 
 export function calculateFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
-  if (getDepositCurrency(draft)) {
-    const rate = calculateDepositRate(draft);
+  if (getFiatDepositCurrency(draft)) {
+    const rate = calculateDepositExchangeRate(draft);
     return {
       ...draft,
       qty: getTypedOrComputed(qty, () => calculateDepositUnits(draft)),
-      rubRate: getTypedOrComputed(draft.rubRate, () => rate && roundRate(rate)),
+      rubRate: getTypedOrComputed(draft.rubRate, () => rate && roundExchangeRate(rate)),
     };
   }
   const finalDraft = { ...draft };
-  if (isOutgoingType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(context, draft)) {
+  if (isOutgoingOperationType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(context, draft)) {
     const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
-    finalDraft.qty = snapToBalance(qty, getUnitsBeforeOperation(context, draft.asset, draft.cat) - fee);
+    finalDraft.qty = snapQuantityToBalance(qty, getUnitsBeforeOperation(context, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {
     // A stored conversion without a received quantity gave as many units as it took.
     const oneForOne = hasOnlyMinorEdits(context, draft) && context.edited?.stored.toQty == null;
     finalDraft.toQty = getTypedOrComputed(draft.toQty, () =>
-      oneForOne ? (qty ?? null) : calculateConversion(context, finalDraft),
+      oneForOne ? (qty ?? null) : calculateConvertedUnits(context, finalDraft),
     );
   }
   return finalDraft;

@@ -3,20 +3,20 @@ import { app } from '../../app/app';
 import { isRateStale } from '../../app/rates/pending-rates';
 import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { Amounts, Asset, Day } from '../../diary/types';
-import { isBuiltinOption } from './built-in-stablecoins';
-import { isPastPriceMissing, getCachedClose } from './past-price';
+import { isBuiltinStablecoinOption } from './built-in-stablecoins';
+import { shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** Returns the last known dollar price of an asset; null if there is none. */
-export function getCurrentAssetPrice(assetId: string | null | undefined): number | null {
-  if (isBuiltinOption(assetId)) return 1;
+export function getLatestAssetPrice(assetId: string | null | undefined): number | null {
+  if (isBuiltinStablecoinOption(assetId)) return 1;
   const asset = engine.asset(assetId);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
-  const currency = getHeldFiatCode(asset);
+  const currency = getFiatAssetCurrency(asset);
   const units = currency && engine.rate(currency);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
@@ -25,7 +25,7 @@ export function getCurrentAssetPrice(assetId: string | null | undefined): number
 
 /** Whether no market currently quotes the asset. Its last known price may then be old. */
 export function isQuoteMissing(assetId: string | null | undefined): boolean {
-  const asset = isBuiltinOption(assetId) ? null : engine.asset(assetId);
+  const asset = isBuiltinStablecoinOption(assetId) ? null : engine.asset(assetId);
   const price = asset && app.prices[asset.id];
   return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
 }
@@ -34,30 +34,32 @@ export function isQuoteMissing(assetId: string | null | undefined): boolean {
  * Whether the quote is missing, or older than the device's sleep. National currencies have exchange rates instead of
  * quotes, so an existing one never counts as old.
  */
-export function hasOldQuote(assetId: string | null | undefined): boolean {
-  const asset = isBuiltinOption(assetId) ? null : engine.asset(assetId);
+export function isQuoteMissingOrOld(assetId: string | null | undefined): boolean {
+  const asset = isBuiltinStablecoinOption(assetId) ? null : engine.asset(assetId);
   if (asset?.kind !== 'market') return false;
   return (
     isQuoteMissing(assetId) ||
-    (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
+    (!getFiatAssetCurrency(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
   );
 }
 
 /** Whether the known price may be old and a current one may arrive in a moment. */
-export function isPriceOutdated(assetId: string | null | undefined): boolean {
-  const currency = isBuiltinOption(assetId) ? null : getHeldFiatCode(engine.asset(assetId));
-  return currency ? isRateStale(currency) : hasOldQuote(assetId);
+export function isCurrentPricePending(assetId: string | null | undefined): boolean {
+  const currency = isBuiltinStablecoinOption(assetId) ? null : getFiatAssetCurrency(engine.asset(assetId));
+  return currency ? isRateStale(currency) : isQuoteMissingOrOld(assetId);
 }
 
 /**
  * Returns the dollar price on a day, or the latest known one if that day's is unknown. A stablecoin without a price
  * counts as one dollar.
  */
-export function getDayPrice(day: Day, assetId: string): number | null {
+export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;
   const closed =
-    day < dayNow() && !isBuiltinOption(assetId) ? getCachedClose(assetId, day) || engine.worthOn(assetId, day) : 0;
-  return closed || getCurrentAssetPrice(assetId) || stablecoinPrice;
+    day < dayNow() && !isBuiltinStablecoinOption(assetId)
+      ? getCachedClosingPrice(assetId, day) || engine.worthOn(assetId, day)
+      : 0;
+  return closed || getLatestAssetPrice(assetId) || stablecoinPrice;
 }
 
 /**
@@ -65,27 +67,27 @@ export function getDayPrice(day: Day, assetId: string): number | null {
  * a market keeps its last known price.
  */
 export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
-  if (!isPastPriceMissing(assetId, day)) return getDayPrice(day, assetId);
+  if (!shouldFetchPriceOnDay(assetId, day)) return getPriceOnDayOrLatest(day, assetId);
   return engine.isStable(engine.asset(assetId)) ? 1 : null;
 }
 
 /**
  * Returns what a national currency cost in dollars on an earlier day; null for other assets, and while it is unknown.
  */
-export function getCurrencyPriceOnDay(day: Day, asset: Asset | null): number | null {
-  if (!asset || !getHeldFiatCode(asset)) return null;
+export function getFiatPriceOnDay(day: Day, asset: Asset | null): number | null {
+  if (!asset || !getFiatAssetCurrency(asset)) return null;
   const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
-  return isKnown ? engine.worthOn(asset.id, day) : getCachedClose(asset, day);
+  return isKnown ? engine.worthOn(asset.id, day) : getCachedClosingPrice(asset, day);
 }
 
 /** Returns the price with which the portfolio values an asset, or 0 if it never had one. */
 export function getLastKnownPriceOrZero(assetId: string): number {
-  return getCurrentAssetPrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
+  return getLatestAssetPrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }
 
 export function listKnownPrices(
   assetIds: readonly string[],
-  getPrice: (assetId: string) => number | null = getCurrentAssetPrice,
+  getPrice: (assetId: string) => number | null = getLatestAssetPrice,
 ): Amounts {
   const known = Object.create(null) as Amounts;
   for (const assetId of assetIds) {

@@ -1,5 +1,5 @@
 import { catAlias } from '../../diary/document/categories';
-import { isOutgoingType } from '../../diary/ledger/operations';
+import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import {
@@ -18,7 +18,7 @@ function getCategoryOfAsset(context: OperationContext, assetId: string | null | 
 }
 
 /** Returns the categories that held the asset before the operation. */
-export function findHoldingCategories(
+export function findCategoriesHoldingAsset(
   { cats, before }: OperationContext,
   assetId: string | null | undefined,
 ): string[] {
@@ -30,7 +30,7 @@ export function findCategoryWithMostUnits(
   assetId: string | null | undefined,
 ): string | null {
   const units = (category: string): number => getUnitsInLedger(context.before, assetId, category);
-  return findHoldingCategories(context, assetId).reduce<string | null>(
+  return findCategoriesHoldingAsset(context, assetId).reduce<string | null>(
     (best, category) => (best === null || units(category) > units(best) ? category : best),
     null,
   );
@@ -44,7 +44,7 @@ function isLaterOperation(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' 
  * Returns the category to use in place of one that doesn't exist at the time of the operation. It may have been renamed
  * since the form was opened, or the operation may be dated after its deletion; then its successor is used.
  */
-export function findSuccessorCategory(context: OperationContext, category: string): string {
+export function resolveRenamedOrDeletedCategory(context: OperationContext, category: string): string {
   const { doc, fresh, edited } = context;
   const isThere = (name: string): boolean => hasCategory(context, name) || fresh.includes(name);
   if (isThere(category)) return category;
@@ -80,7 +80,11 @@ function hasEnoughUnits(
  * Returns the category from which units are taken: the asset's own one if it has enough, or else the one with most
  * units.
  */
-export function findSellingCategory(context: OperationContext, assetId: string | undefined, units: number): string {
+export function findCategoryForOutgoingUnits(
+  context: OperationContext,
+  assetId: string | undefined,
+  units: number,
+): string {
   const ownCategory = getCategoryOfAsset(context, assetId);
   if (hasEnoughUnits(context, assetId, ownCategory, units)) return ownCategory;
   const categoryWithMost = findCategoryWithMostUnits(context, assetId);
@@ -94,10 +98,10 @@ export function findSellingCategory(context: OperationContext, assetId: string |
 /** Returns the category of an operation for which the user has selected none. */
 export function findDefaultCategory(context: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;
-  if (!isOutgoingType(type)) return getCategoryOfAsset(context, asset);
+  if (!isOutgoingOperationType(type)) return getCategoryOfAsset(context, asset);
   const units = isPositiveAmount(draft.qty) ? draft.qty : 0;
   const moveTarget = findLastMoveTarget(context, draft);
   return moveTarget && hasEnoughUnits(context, asset, moveTarget, units)
     ? moveTarget
-    : findSellingCategory(context, asset, units);
+    : findCategoryForOutgoingUnits(context, asset, units);
 }

@@ -3,9 +3,9 @@ import { copyAllocation } from '../../diary/document/computed-diary';
 import { listCategoriesAt } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import type { LedgerState, EpochMilliseconds } from '../../diary/types';
-import { listMissingBuiltinOptions } from './built-in-stablecoins';
+import { listMissingStablecoinOptions } from './built-in-stablecoins';
 import type { OperationDraft, OperationContext } from './operation-draft';
-import { getSuggestedAssetPrice, getDayPrice } from './market-price';
+import { getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
 import { resolveOperationTime, isValidDay, type DayAndTime } from './operation-time';
 import { dayNow } from '../../foundation/time/days';
 
@@ -13,7 +13,7 @@ import { dayNow } from '../../foundation/time/days';
  * Removes the holdings of these categories. A new category may have the name of a deleted one, but it can't pay with
  * what the deleted one held.
  */
-function withoutCategories(state: LedgerState, names: readonly string[]): LedgerState {
+function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;
   const alloc = copyAllocation(state.alloc);
   for (const name of names) delete alloc[name];
@@ -49,9 +49,9 @@ export class OperationContextCache {
       cats: listCategoriesAt(doc, { d, t: at }).filter((name) => !newCategories.includes(name)),
       fresh: newCategories,
       catsOn: app.categoriesOn(),
-      builtins: listMissingBuiltinOptions(),
-      before: withoutCategories(this.getHoldingsBefore(d, at), newCategories),
-      price: (id) => getDayPrice(d, id),
+      builtins: listMissingStablecoinOptions(),
+      before: removeCategoriesFromLedger(this.getHoldingsBefore(d, at), newCategories),
+      price: (id) => getPriceOnDayOrLatest(d, id),
       offer: (id) => getSuggestedAssetPrice(d, id),
       edited: this.edited,
     };

@@ -56,7 +56,7 @@ export function isNonNegativeAmount(value: TypedAmount): value is number {
   return value === 0 || isPositiveAmount(value);
 }
 
-export function isUnreadableAmount(value: TypedAmount): boolean {
+export function isInvalidNumber(value: TypedAmount): boolean {
   return value != null && !Number.isFinite(value);
 }
 
@@ -98,7 +98,10 @@ export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boole
 }
 
 /** Whether the operation's day is part of an imported report, whose quantities it can't change. */
-export function isInImportedReport({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<OperationDraft, 'd'>): boolean {
+export function isCoveredByImportedReport(
+  { doc }: Pick<OperationContext, 'doc'>,
+  { d }: Pick<OperationDraft, 'd'>,
+): boolean {
   return doc.baseline !== null && d <= doc.baseline.d;
 }
 

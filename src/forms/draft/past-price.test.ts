@@ -5,9 +5,9 @@ import { dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { candleArchive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
-import { getCurrencyPriceOnDay, getDayPrice } from './market-price';
+import { getFiatPriceOnDay, getPriceOnDayOrLatest } from './market-price';
 import { fetchAssetPriceInCurrency } from './fiat-deposit';
-import { fetchPastClose, isPriceOfDayKnown, ensurePastClose } from './past-price';
+import { cachePastClosingPrice, isAssetPriceOnDayKnown, ensurePastClosingPrice } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
@@ -28,16 +28,24 @@ const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
 it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
   const t = dayStartMs('2024-03-05');
   const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
-  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDayKnown('ETH', '2024-03-05')]).toEqual([2500, false]);
-  expect(await Promise.all([fetchPastClose('ETH', '2024-03-05'), fetchPastClose('ETH', '2024-03-05')])).toEqual([
-    true,
+  expect([getPriceOnDayOrLatest('2024-03-05', 'ETH'), isAssetPriceOnDayKnown('ETH', '2024-03-05')]).toEqual([
+    2500,
     false,
   ]);
-  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDayKnown('ETH', '2024-03-05')]).toEqual([3500, true]);
+  expect(
+    await Promise.all([cachePastClosingPrice('ETH', '2024-03-05'), cachePastClosingPrice('ETH', '2024-03-05')]),
+  ).toEqual([true, false]);
+  expect([getPriceOnDayOrLatest('2024-03-05', 'ETH'), isAssetPriceOnDayKnown('ETH', '2024-03-05')]).toEqual([
+    3500,
+    true,
+  ]);
 
   // The diary knows these itself.
-  expect(await fetchPastClose('BTC', '2024-03-05')).toBe(false);
-  expect([getDayPrice('2024-03-05', 'BTC'), isPriceOfDayKnown('BTC', '2024-03-05')]).toEqual([60_000, true]);
+  expect(await cachePastClosingPrice('BTC', '2024-03-05')).toBe(false);
+  expect([getPriceOnDayOrLatest('2024-03-05', 'BTC'), isAssetPriceOnDayKnown('BTC', '2024-03-05')]).toEqual([
+    60_000,
+    true,
+  ]);
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
@@ -49,8 +57,8 @@ it('where midnight lies within an hour of the exchanges, it is the price of that
     const t = Math.floor(end / length) * length;
     return [candle(t - length, 3400), candle(t, 3500)].filter((one) => one.t < (to ?? 0));
   });
-  await fetchPastClose('ETH', '2024-07-05');
-  expect(getDayPrice('2024-07-05', 'ETH')).toBe(3400);
+  await cachePastClosingPrice('ETH', '2024-07-05');
+  expect(getPriceOnDayOrLatest('2024-07-05', 'ETH')).toBe(3400);
   vi.unstubAllEnvs();
 });
 
@@ -61,21 +69,21 @@ it('whoever asks for the price of a day waits for a slow market', async () => {
     await new Promise((done) => setTimeout(done, 5000));
     return [candle(t, 3400)];
   });
-  void fetchPastClose('ETH', day);
+  void cachePastClosingPrice('ETH', day);
   const rate = fetchAssetPriceInCurrency('ETH', 'RUB', day);
-  const answered = ensurePastClose('ETH', day).then(() => getDayPrice(day, 'ETH'));
+  const answered = ensurePastClosingPrice('ETH', day).then(() => getPriceOnDayOrLatest(day, 'ETH'));
   await vi.advanceTimersByTimeAsync(5000);
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
 
 it('a silent market is asked again after a while', async () => {
   const asked = vi.spyOn(ex, 'klinesRange').mockRejectedValue(new Error('silent'));
-  expect([await fetchPastClose('ETH', '2024-04-01'), await fetchPastClose('ETH', '2024-04-01')]).toEqual([
+  expect([await cachePastClosingPrice('ETH', '2024-04-01'), await cachePastClosingPrice('ETH', '2024-04-01')]).toEqual([
     false,
     false,
   ]);
   vi.advanceTimersByTime(60_000);
-  await fetchPastClose('ETH', '2024-04-01');
+  await cachePastClosingPrice('ETH', '2024-04-01');
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
@@ -86,12 +94,12 @@ it('who presses for a price once the line is back gets it, though a form has ask
       await new Promise((done) => setTimeout(done, 1000));
       throw new Error('silent');
     });
-    const found = fetchPastClose('ETH', day);
+    const found = cachePastClosingPrice('ETH', day);
     if (day === '2024-04-02') await vi.advanceTimersByTimeAsync(1000);
-    const pressedTwice = Promise.all([ensurePastClose('ETH', day), ensurePastClose('ETH', day)]);
+    const pressedTwice = Promise.all([ensurePastClosingPrice('ETH', day), ensurePastClosingPrice('ETH', day)]);
     await vi.advanceTimersByTimeAsync(1000);
     await pressedTwice;
-    expect([await found, getDayPrice(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
+    expect([await found, getPriceOnDayOrLatest(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
   }
 });
 
@@ -105,8 +113,8 @@ it('a share cost what it cost before its split, at the rate of that day; and so 
     sync: Date.now(),
     splits: [[Date.parse('2024-07-01'), 10]],
   });
-  expect(await fetchPastClose('SBER', day)).toBe(true);
-  expect([getDayPrice(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
+  expect(await cachePastClosingPrice('SBER', day)).toBe(true);
+  expect([getPriceOnDayOrLatest(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
 it('the first share in a currency costs what it did at the rate of its day, which no closed day has yet', async () => {
@@ -117,7 +125,7 @@ it('the first share in a currency costs what it did at the rate of its day, whic
   engine.set(doc);
   candleArchive.mergeRows('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
   Object.assign(candleArchive.getSeries('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
-  expect([await fetchPastClose('SHEL', day), getDayPrice(day, 'SHEL')]).toEqual([true, 30]);
+  expect([await cachePastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 30]);
 });
 
 it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
@@ -126,10 +134,10 @@ it('nobody has to say what money cost in dollars: it is the rate of its day, als
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });
   engine.set(doc);
   const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
-  for (const asked of [day, '2024-03-04']) await fetchPastClose(tenge, asked);
-  expect([day, '2024-03-04'].map((asked) => getCurrencyPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
+  for (const asked of [day, '2024-03-04']) await cachePastClosingPrice(tenge, asked);
+  expect([day, '2024-03-04'].map((asked) => getFiatPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
   doc.assets.push(tenge);
   engine.rebuild();
-  expect([getCurrencyPriceOnDay(day, tenge), getDayPrice(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
-  expect(getCurrencyPriceOnDay(day, createCoin('BTC'))).toBeNull();
+  expect([getFiatPriceOnDay(day, tenge), getPriceOnDayOrLatest(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
+  expect(getFiatPriceOnDay(day, createCoin('BTC'))).toBeNull();
 });

@@ -2,11 +2,11 @@
  * Fetches what an asset cost at the end of an earlier day, if the diary doesn't know it: because the asset wasn't held
  * then, or because a split has changed its units since.
  */
-import { fetchUnadjustedClose } from '../../app/days/share-closes';
+import { fetchUnadjustedClose } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
-import { isExchangePriced } from '../../diary/days/exchange-holdings';
-import { type KnownRate, getKnownRate } from '../../diary/days/merge-day-records';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { type KnownRate, getKnownExchangeRate } from '../../diary/days/merge-day-records';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -17,12 +17,12 @@ import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight
 import { isValidDay } from './operation-time';
 
 /** Fetched closing prices by market and day. The two maps below have the same keys. */
-const fetchedCloses = new Map<string, number>();
+const fetchedClosingPrices = new Map<string, number>();
 const runningRequests = new Map<string, Promise<boolean>>();
 /** The time of the last failed request, in milliseconds. */
 const failedAt = new Map<string, EpochMilliseconds>();
 
-async function fetchLastHourlyClose(market: string, day: Day): Promise<number | null> {
+async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
   const fetchPrice = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
   const hours = await fetchHoursSplitAtMidnight(fetchPrice, start, end).catch(() => []);
@@ -33,7 +33,7 @@ async function fetchLastHourlyClose(market: string, day: Day): Promise<number | 
 export async function fetchExchangeRateOnDay(currencyCode: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
   return (
-    (record && getKnownRate(record, currencyCode)) ??
+    (record && getKnownExchangeRate(record, currencyCode)) ??
     (await fetchPastExchangeRates(currencyCode, [day])).get(day) ??
     null
   );
@@ -44,7 +44,7 @@ async function fetchCurrencyPrice(currencyCode: string, day: Day): Promise<numbe
   return rate && 1 / rate.rate;
 }
 
-async function fetchSharePrice(stock: Asset, day: Day): Promise<number | null> {
+async function fetchStockClosingPrice(stock: Asset, day: Day): Promise<number | null> {
   const { p, cur = 'USD' } = (await fetchUnadjustedClose(stock, day)) ?? {};
   const dollars = cur === 'USD' ? 1 : p && (await fetchCurrencyPrice(cur, day));
   return p && dollars ? p * dollars : null;
@@ -57,7 +57,7 @@ interface PriceRequest {
 
 function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null {
   if (!asset || !isValidDay(day) || day >= dayNow()) return null;
-  const currency = getHeldFiatCode(asset);
+  const currency = getFiatAssetCurrency(asset);
   if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
     // Each source has rates of its own, so the source is part of the key.
@@ -65,9 +65,9 @@ function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null 
     return { key: [currency, src, bank, manual, day].join(' '), fetchPrice: () => fetchCurrencyPrice(currency, day) };
   }
   // TradingView adjusts past prices to later splits, but a past operation needs the price of its own day.
-  if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchSharePrice(asset, day) };
-  const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
-  return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClose(market, day) } : null;
+  if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchStockClosingPrice(asset, day) };
+  const market = isPricedByCryptoExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
+  return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClosingPrice(market, day) } : null;
 }
 
 /** An asset, or the id of an asset of the diary. */
@@ -76,27 +76,27 @@ type AssetOrId = Asset | string | undefined;
 const toAsset = (assetOrId: AssetOrId): Asset | null =>
   typeof assetOrId === 'object' ? assetOrId : engine.asset(assetOrId);
 
-export function getCachedClose(assetOrId: AssetOrId, day: Day): number | null {
-  return fetchedCloses.get(createPriceRequest(toAsset(assetOrId), day)?.key ?? '') ?? null;
+export function getCachedClosingPrice(assetOrId: AssetOrId, day: Day): number | null {
+  return fetchedClosingPrices.get(createPriceRequest(toAsset(assetOrId), day)?.key ?? '') ?? null;
 }
 
 /** Whether the price of exactly this day is known, and not only that of another day. */
-export function isPriceOfDayKnown(assetId: string | undefined, day: Day): boolean {
-  return Boolean(assetId && (engine.isPriced(assetId, day) || getCachedClose(assetId, day)));
+export function isAssetPriceOnDayKnown(assetId: string | undefined, day: Day): boolean {
+  return Boolean(assetId && (engine.isPriced(assetId, day) || getCachedClosingPrice(assetId, day)));
 }
 
 /**
  * Whether the price of that day can be fetched from a market but hasn't been yet. Any known price is then of another
  * day.
  */
-export function isPastPriceMissing(assetId: string | undefined, day: Day): boolean {
-  return createPriceRequest(engine.asset(assetId), day) !== null && !isPriceOfDayKnown(assetId, day);
+export function shouldFetchPriceOnDay(assetId: string | undefined, day: Day): boolean {
+  return createPriceRequest(engine.asset(assetId), day) !== null && !isAssetPriceOnDayKnown(assetId, day);
 }
 
 function sendPriceRequest({ key, fetchPrice }: PriceRequest): Promise<boolean> {
   const result = fetchPrice().then((close) => {
     runningRequests.delete(key);
-    if (close) fetchedCloses.set(key, close);
+    if (close) fetchedClosingPrices.set(key, close);
     else failedAt.set(key, Date.now());
     return Boolean(close);
   });
@@ -108,11 +108,11 @@ function sendPriceRequest({ key, fetchPrice }: PriceRequest): Promise<boolean> {
  * Fetches a past price for a form, which calls this at every update. After a failure there is a pause of a minute.
  * Returns whether a price was found.
  */
-export async function fetchPastClose(assetOrId: AssetOrId, day: Day): Promise<boolean> {
+export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Promise<boolean> {
   const request = createPriceRequest(toAsset(assetOrId), day);
   if (!request) return false;
   const { key } = request;
-  const canSend = !fetchedCloses.has(key) && !runningRequests.has(key) && isOlderThan(failedAt.get(key), MINUTE);
+  const canSend = !fetchedClosingPrices.has(key) && !runningRequests.has(key) && isOlderThan(failedAt.get(key), MINUTE);
   return canSend && sendPriceRequest(request);
 }
 
@@ -120,8 +120,8 @@ export async function fetchPastClose(assetOrId: AssetOrId, day: Day): Promise<bo
  * Fetches a past price that the user has asked for with a button. A running request is awaited, and after a failure
  * there is a new one at once, since the connection may be back.
  */
-export async function ensurePastClose(assetId: string | undefined, day: Day): Promise<void> {
+export async function ensurePastClosingPrice(assetId: string | undefined, day: Day): Promise<void> {
   const request = createPriceRequest(engine.asset(assetId), day);
-  if (!request || fetchedCloses.has(request.key) || (await runningRequests.get(request.key))) return;
+  if (!request || fetchedClosingPrices.has(request.key) || (await runningRequests.get(request.key))) return;
   await (runningRequests.get(request.key) ?? sendPriceRequest(request));
 }

@@ -4,7 +4,7 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { isBuiltinOption } from './built-in-stablecoins';
+import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { findCategoryWithMostUnits } from './operation-category';
 import {
   findAsset,
@@ -24,7 +24,7 @@ export function listStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): strin
 }
 
 /** Whether an asset of the portfolio pays, or receives the money. */
-export function isPaidFromPortfolio({ fund }: OperationDraft): boolean {
+export function isSettledInPortfolio({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
@@ -62,7 +62,7 @@ export function getDefaultPaymentAsset(context: OperationContext, draft: Operati
 }
 
 /** Returns the dollar price of the asset that pays; null if it is unknown. A stored price stays. */
-export function getPaymentCoinPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
+export function getPaymentAssetPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);
   const { edited } = context;
   if (!asset || asset.kind === 'cash') return 1;
@@ -77,12 +77,12 @@ function getCategoryRolesAtTime({ doc, at }: OperationContext, { d }: OperationD
 }
 
 /** Returns the category that was the cash fund at the time of the operation. It may have been deleted since. */
-export function getFundCategoryAtTime(context: OperationContext, draft: OperationDraft): string {
+export function getCashFundCategoryAtTime(context: OperationContext, draft: OperationDraft): string {
   return getCategoryRolesAtTime(context, draft).fund;
 }
 
 /** Returns the categories that existed at the time of the operation and are valued by hand, either then or now. */
-export function getManualCategoriesAtTime(context: OperationContext, draft: OperationDraft): string[] {
+export function listManuallyValuedCategories(context: OperationContext, draft: OperationDraft): string[] {
   const roles = getCategoryRolesAtTime(context, draft);
   return context.cats.filter((name) => roles.isManual(name) || isManualCat(context.doc, name));
 }
@@ -91,13 +91,13 @@ export function getManualCategoriesAtTime(context: OperationContext, draft: Oper
  * Returns what the cash fund's stablecoins can add when the purchase's own category has too little money, in units of
  * the asset that pays.
  */
-export function calculateFundContribution(
+export function calculateCashFundContribution(
   context: OperationContext,
   draft: OperationDraft,
   paymentAssetPrice: number,
 ): number {
   const payer = getPaymentCategory(context, draft);
-  const fund = getFundCategoryAtTime(context, draft);
+  const fund = getCashFundCategoryAtTime(context, draft);
   if (!context.catsOn || !payer || payer === fund) return 0;
   const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
     if (units <= 0) return 0;
@@ -151,7 +151,7 @@ export function listPaymentSources(context: OperationContext, draft: OperationDr
   return [...uniquePlaces.values()].map(({ cat, coin }) => ({
     cat,
     coin,
-    units: isBuiltinOption(coin) ? 0 : getUnitsBeforeOperation(context, coin, cat),
+    units: isBuiltinStablecoinOption(coin) ? 0 : getUnitsBeforeOperation(context, coin, cat),
   }));
 }
 
@@ -159,7 +159,7 @@ export function listPaymentSources(context: OperationContext, draft: OperationDr
  * Returns the first source that has money for a purchase: the purchase's own category, the cash fund, any other
  * category, or money from outside.
  */
-export function findNearestPaymentSource(
+export function findDefaultPaymentSource(
   context: OperationContext,
   draft: OperationDraft,
 ): Pick<OperationDraft, 'fund' | 'payCat'> {

@@ -1,6 +1,6 @@
 /** Checks whether the portfolio had enough units and money for an operation at its time. */
 import { engine } from '../../diary/engine';
-import { isOutgoingType } from '../../diary/ledger/operations';
+import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import { T } from '../../foundation/i18n';
 import {
   isPositiveAmount,
@@ -10,9 +10,9 @@ import {
   hasCategory,
   getUnitsBeforeOperation,
   getUnitsInLedger,
-  isInImportedReport,
+  isCoveredByImportedReport,
 } from './operation-draft';
-import { calculateFundContribution, getPaymentCoinPrice, getPaymentCategory } from './payment';
+import { calculateCashFundContribution, getPaymentAssetPrice, getPaymentCategory } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -43,10 +43,10 @@ function findUnitShortage(context: OperationContext, draft: OperationDraft): Sho
 
 function findMoneyShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
   const coin = findAsset(context, draft.fund);
-  const price = getPaymentCoinPrice(context, draft);
+  const price = getPaymentAssetPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
   const paymentCategory = getPaymentCategory(context, draft);
-  const fundContribution = calculateFundContribution(context, draft, price);
+  const fundContribution = calculateCashFundContribution(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
   const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;
   if (need <= have + 1e-6) return null;
@@ -75,8 +75,8 @@ function findValueShortage(context: OperationContext, { value, fromCat, asset }:
 }
 
 export function findShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
-  if (isInImportedReport(context, draft)) return null;
-  if (isOutgoingType(draft.type)) return findUnitShortage(context, draft);
+  if (isCoveredByImportedReport(context, draft)) return null;
+  if (isOutgoingOperationType(draft.type)) return findUnitShortage(context, draft);
   if (draft.type === 'buy') return findMoneyShortage(context, draft);
   return draft.type === 'realloc' ? findValueShortage(context, draft) : null;
 }

@@ -1,6 +1,6 @@
 /** Checks a draft and finds the first problem that prevents saving. */
 import type { OperationType } from '../../diary/types';
-import { isBuiltinOption } from './built-in-stablecoins';
+import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import {
   isPositiveAmount,
   type AmountKey,
@@ -9,11 +9,11 @@ import {
   type OperationContext,
   hasOnlyMinorEdits,
   isNonNegativeAmount,
-  isUnreadableAmount,
+  isInvalidNumber,
 } from './operation-draft';
 import { validateDay, validateTime } from './operation-time';
-import { getDepositCurrency } from './fiat-deposit';
-import { getPaymentCoinPrice, isPaidFromPortfolio } from './payment';
+import { getFiatDepositCurrency } from './fiat-deposit';
+import { getPaymentAssetPrice, isSettledInPortfolio } from './payment';
 import { type Shortage, findShortage } from './shortage';
 
 export interface ValidationProblem {
@@ -30,7 +30,7 @@ const NO_PRICE = 'Нет котировки для этого актива';
 
 /** The field may be empty, but its text has to be a number. */
 function createReadableCheck(field: AmountKey, text: string): DraftCheck {
-  return (draft) => isUnreadableAmount(draft[field]) && { text, field };
+  return (draft) => isInvalidNumber(draft[field]) && { text, field };
 }
 
 function createPositiveCheck(field: AmountKey, text: string): DraftCheck {
@@ -38,7 +38,7 @@ function createPositiveCheck(field: AmountKey, text: string): DraftCheck {
 }
 
 const checkAsset: DraftCheck = ({ asset }, context) =>
-  !isBuiltinOption(asset) && !findAsset(context, asset) && { text: 'Выберите актив', field: 'asset' };
+  !isBuiltinStablecoinOption(asset) && !findAsset(context, asset) && { text: 'Выберите актив', field: 'asset' };
 const checkQuantity = createPositiveCheck('qty', 'Укажите количество');
 const checkFee = createReadableCheck('fee', 'Укажите комиссию');
 const checkPrice = createReadableCheck('price', 'Укажите цену');
@@ -56,7 +56,7 @@ const TRADE_CHECKS: DraftCheck[] = [
   createPositiveCheck('price', 'Укажите цену'),
   checkFee,
   (draft, context) =>
-    isPaidFromPortfolio(draft) && !getPaymentCoinPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
+    isSettledInPortfolio(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [
@@ -72,13 +72,13 @@ const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [
 ];
 
 const checkDeposit: DraftCheck = (draft, context) =>
-  getDepositCurrency(draft) ? findFirstProblem(FIAT_DEPOSIT_CHECKS, draft, context) : null;
+  getFiatDepositCurrency(draft) ? findFirstProblem(FIAT_DEPOSIT_CHECKS, draft, context) : null;
 
 const transfer: DraftCheck[] = [
   checkAsset,
   checkQuantity,
   ({ asset, toAsset }, context) =>
-    (toAsset === asset || (!isBuiltinOption(toAsset) && !findAsset(context, toAsset))) && {
+    (toAsset === asset || (!isBuiltinStablecoinOption(toAsset) && !findAsset(context, toAsset))) && {
       text: 'Выберите другой актив для зачисления',
       field: 'toAsset',
     },
@@ -150,6 +150,6 @@ export function validateDraft(draft: OperationDraft, context: OperationContext):
 }
 
 /** Checks what doesn't depend on the asset: the date, the time and the fee. */
-export function validateFirstPurchase(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
+export function validatePurchaseTimeAndFee(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
   return findFirstProblem([checkDay, checkTime, checkFeeSize], draft, context);
 }

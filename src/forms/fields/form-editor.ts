@@ -18,9 +18,9 @@ export interface FormEditor {
 }
 
 interface FormEventHandlers {
-  write(field: HTMLInputElement): void;
-  choose(key: string, value: string): void;
-  press(button: HTMLElement): void;
+  onInput(field: HTMLInputElement): void;
+  onSelect(key: string, value: string): void;
+  onClick(button: HTMLElement): void;
 }
 
 /** Whether an amount was typed with the sign of another currency than that of its field. */
@@ -28,10 +28,7 @@ const isInOtherCurrency = (typed: string, currency?: string): boolean =>
   hasCurrencySign(typed) && findNumberBesideCurrency(typed, currency) === undefined;
 
 /** Passes each input, selection and click to the form's handlers, and then renders the form again. */
-export function bindFormEvents(
-  editor: FormEditor,
-  { write: onInput, choose: onSelect, press: onClick }: FormEventHandlers,
-): void {
+export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick }: FormEventHandlers): void {
   const { element, fields } = editor;
   const redraw = (): void => {
     fields.invalidField = undefined;
@@ -68,7 +65,7 @@ export function bindFormEvents(
 }
 
 /** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
-export function validateTypedCurrency(typedText: string, currency = ''): string | null {
+export function validateTypedAmount(typedText: string, currency = ''): string | null {
   const [a, b] = getAmbiguousAmountReadings(typedText, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
   return currency && isInOtherCurrency(typedText, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
@@ -77,7 +74,7 @@ export function validateTypedCurrency(typedText: string, currency = ''): string 
 /** Shows the problem that prevents saving, and moves to its field. */
 export function showFormProblem(editor: FormEditor, { text, field }: ValidationProblem): void {
   const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
-  toast((input && validateTypedCurrency(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
+  toast((input && validateTypedAmount(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
   editor.fields.invalidField = field;
   editor.draw();
   editor.fields.revealInvalidField(editor.element);

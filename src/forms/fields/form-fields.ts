@@ -21,16 +21,16 @@ const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: numbe
  * Returns the field's exact number, even if the field shows a rounded text. Null for an empty field, NaN for a text
  * that isn't a number.
  */
-export function readNumberFromInput(input: HTMLInputElement): number | null {
+export function readExactNumber(input: HTMLInputElement): number | null {
   const exactNumber = exactNumbers.get(input);
   if (exactNumber?.shown === input.value) return exactNumber.value;
   return parseTypedNumber(readNumberField(input));
 }
 
 /** Reads a field in which the user has just typed, so that its previous exact number is no longer valid. */
-export function readNumberAfterTyping(input: HTMLInputElement): number | null {
+export function readTypedNumber(input: HTMLInputElement): number | null {
   exactNumbers.delete(input);
-  return readNumberFromInput(input);
+  return readExactNumber(input);
 }
 
 /**
@@ -38,8 +38,7 @@ export function readNumberAfterTyping(input: HTMLInputElement): number | null {
  * amount in another currency, which the field can't read.
  */
 export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, format: NumberFormatter): void {
-  if (Object.is(readNumberFromInput(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value)))
-    return;
+  if (Object.is(readExactNumber(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value))) return;
   const text = format(value);
   if (input.value !== text) input.value = text;
   if (value != null && text && parseNum(text) !== value) exactNumbers.set(input, { shown: text, value });
@@ -62,11 +61,11 @@ export function renderOptionElements(
 }
 
 /** Renders a small button beside a field's label. `action` becomes its attribute `data-do`. */
-export function renderLabelButton(action: string, text: string): Markup {
+export function renderButtonBesideLabel(action: string, text: string): Markup {
   return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
 }
 
-export function renderAutoBadge(isAutomatic: boolean): MarkupPart {
+export function renderAutomaticValueBadge(isAutomatic: boolean): MarkupPart {
   return isAutomatic && html`<span class="auto-m">${T('авто')}</span>`;
 }
 
@@ -202,7 +201,7 @@ export class FormFields {
         { ...decoration, note: futureDayError || decoration.note },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
-        more: renderLabelButton('now', T('сейчас')),
+        more: renderButtonBesideLabel('now', T('сейчас')),
       }),
     ];
   }

@@ -11,7 +11,7 @@
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
-import { readNumberField, showParsedNumber } from '../../foundation/ui/number-field-hints';
+import { readNumberField, updateNumberFieldHint } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -111,7 +111,7 @@ export class NumberFields {
       const field = this.fields.get(input.id);
       if (!field || input.value === field.text) continue;
       input.value = field.text;
-      if (field.isTouched) showParsedNumber(input);
+      if (field.isTouched) updateNumberFieldHint(input);
     }
   }
 

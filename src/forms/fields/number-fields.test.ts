@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
-import { readNumberFromInput, readNumberAfterTyping, writeNumberToInput } from './form-fields';
+import { readExactNumber, readTypedNumber, writeNumberToInput } from './form-fields';
 import {
-  getDerivedField,
-  calculateDerivedField,
-  type LinkedField,
+  getDerivedAmountField,
+  calculateDerivedAmount,
+  type TradeAmountField,
   type LastTypedFields,
-  updateTypedFields,
-  type LinkedAmounts,
-} from '../draft/linked-amounts';
+  updateLastTypedFields,
+  type TradeAmounts,
+} from '../draft/trade-amounts';
 import { formatNumberForInput, formatPriceForInput } from './number-format';
 
 afterEach(() => i18n.set('ru'));
@@ -44,16 +44,16 @@ test("prices show as many decimals as they need, in the language's own mark", ()
 test('a field keeps the number behind its rounded text until somebody types', () => {
   const field = document.createElement('input');
   writeNumberToInput(field, 1 / 3, formatPriceForInput);
-  expect([field.value, readNumberFromInput(field)]).toEqual(['0,33333333', 1 / 3]);
+  expect([field.value, readExactNumber(field)]).toEqual(['0,33333333', 1 / 3]);
   field.value = '0,34';
-  expect(readNumberAfterTyping(field)).toBe(0.34);
+  expect(readTypedNumber(field)).toBe(0.34);
   field.value = '0,340';
   writeNumberToInput(field, 0.34, formatPriceForInput);
   expect(field.value).toBe('0,340');
   field.value = '1,2,3';
-  expect(readNumberAfterTyping(field)).toBeNaN();
+  expect(readTypedNumber(field)).toBeNaN();
   field.value = ' ';
-  expect(readNumberAfterTyping(field)).toBeNull();
+  expect(readTypedNumber(field)).toBeNull();
 });
 
 test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
@@ -61,26 +61,26 @@ test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%
   const field = document.createElement('input');
   const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
     field.value = text;
-    return readNumberAfterTyping(field);
+    return readTypedNumber(field);
   });
   expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
 });
 
 /** Types into one field after another, as the form does. */
-function type(...steps: [field: LinkedField, value: number | null][]): LinkedAmounts {
+function type(...steps: [field: TradeAmountField, value: number | null][]): TradeAmounts {
   let order: LastTypedFields = ['price'];
-  const trio: LinkedAmounts = { price: 10 };
+  const trio: TradeAmounts = { price: 10 };
   for (const [field, value] of steps) {
     trio[field] = value;
-    const { order: now, gone } = updateTypedFields(order, field, value);
+    const { order: now, gone } = updateLastTypedFields(order, field, value);
     order = now;
     if (gone) trio[gone] = null;
   }
-  return { ...calculateDerivedField(order, trio), [`${getDerivedField(order)} is auto`]: true };
+  return { ...calculateDerivedAmount(order, trio), [`${getDerivedAmountField(order)} is auto`]: true };
 }
 
 describe('quantity × price = sum', () => {
-  test.each<[steps: [LinkedField, number | null][], trio: object]>([
+  test.each<[steps: [TradeAmountField, number | null][], trio: object]>([
     [[['qty', 4]], { qty: 4, price: 10, sum: 40, 'sum is auto': true }],
     [
       [

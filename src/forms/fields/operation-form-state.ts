@@ -1,6 +1,6 @@
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
 import type { FormFields } from './form-fields';
-import type { LastTypedFields } from '../draft/linked-amounts';
+import type { LastTypedFields } from '../draft/trade-amounts';
 import type { PaymentSource } from '../draft/payment';
 
 /** The data from which an operation's fields are rendered. */

@@ -3,7 +3,7 @@ import type { Asset } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
-import { findHoldingCategories } from '../draft/operation-category';
+import { findCategoriesHoldingAsset } from '../draft/operation-category';
 import { findAsset, type OperationContext, getUnitsInLedger } from '../draft/operation-draft';
 import { type SelectOption, renderOptionElements } from './form-fields';
 import { getAssetTicker } from '../draft/asset-ticker';
@@ -16,7 +16,7 @@ export const NEW_CATEGORY_OPTION = '__newcat';
 export const ADD_PREFIX = '＋ ';
 
 /** Held assets come first. Otherwise the order of the diary is kept. */
-export function sortHeldFirst(context: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
+export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, cat) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
 }
@@ -52,7 +52,7 @@ export function renderCategoryOptions(
   value: string | undefined,
   { onlyHoldingAsset: holding, unitsOfAsset: units, withNew }: CategorySelectOptions = {},
 ): Markup {
-  const holdingCategories = holding ? findHoldingCategories(context, holding) : [];
+  const holdingCategories = holding ? findCategoriesHoldingAsset(context, holding) : [];
   const text = (name: string): string => {
     const amount = findAsset(context, units) ? getUnitsInLedger(context.before, units, name) : 0;
     return Math.abs(amount) > UNIT_EPSILON ? `${T(name)} · ${fmtQtyShort(amount)} ${getAssetTicker(units)}` : T(name);

@@ -3,11 +3,11 @@
  */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { looksBoughtEarlier } from '../draft/bought-earlier';
+import { isProbablyEarlierPurchase } from '../draft/bought-earlier';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
-import { renderAutoBadge, type SelectOption, renderOptionElements } from './form-fields';
+import { renderAutomaticValueBadge, type SelectOption, renderOptionElements } from './form-fields';
 import type { OperationFormState } from './operation-form-state';
-import { getDerivedField, type LinkedField } from '../draft/linked-amounts';
+import { getDerivedAmountField, type TradeAmountField } from '../draft/trade-amounts';
 import { NEW_CATEGORY_OPTION } from './select-options';
 import {
   createNumberFormatter,
@@ -15,36 +15,38 @@ import {
   type NumberFormatter,
   formatPriceForInput,
 } from './number-format';
-import { EXTERNAL_FUNDS, type PaymentSource, isPaidFromPortfolio, getPaymentCategory } from '../draft/payment';
+import { EXTERNAL_FUNDS, type PaymentSource, isSettledInPortfolio, getPaymentCategory } from '../draft/payment';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { num } from '../../foundation/text/numbers';
 
 /** A hint below the date, shown when the price differs much from today's. */
 export function renderEarlierPurchaseHint(context: OperationContext, draft: OperationDraft): MarkupPart {
-  return looksBoughtEarlier(context, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
+  return (
+    isProbablyEarlierPurchase(context, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`
+  );
 }
 
 interface EquationOptions {
-  labels: Record<LinkedField, string>;
+  labels: Record<TradeAmountField, string>;
   /** Buttons beside the labels. */
-  more?: Partial<Record<LinkedField, MarkupPart>>;
+  more?: Partial<Record<TradeAmountField, MarkupPart>>;
   /** The placeholder of an empty price field. */
   price?: string;
 }
 
 /** Renders quantity, price and sum as one equation. */
-export function renderTradeEquation(
+export function renderTradeAmountFields(
   { fields, draft, typedFields: order }: OperationFormState,
   { labels, more = {}, price }: EquationOptions,
 ): Markup {
-  const derived = getDerivedField(order);
-  const amount = (key: LinkedField, format: NumberFormatter, placeholder?: string): Markup => {
+  const derived = getDerivedAmountField(order);
+  const amount = (key: TradeAmountField, format: NumberFormatter, placeholder?: string): Markup => {
     const auto = key === derived;
     return fields.amount(key, labels[key], draft[key], {
       format,
       placeholder,
       auto,
-      more: [more[key], renderAutoBadge(auto)],
+      more: [more[key], renderAutomaticValueBadge(auto)],
     });
   };
   return html`<div class="eq">${amount('qty', formatNumberForInput)}<i>×</i>${amount('price', formatPriceForInput, price)}<i>=</i>${amount('sum', createNumberFormatter(2))}</div>`;
@@ -53,7 +55,7 @@ export function renderTradeEquation(
 /** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
 function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
-  const money = isPaidFromPortfolio(draft) ? getAssetTicker(draft.fund) : '$';
+  const money = isSettledInPortfolio(draft) ? getAssetTicker(draft.fund) : '$';
   const units = [
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
@@ -84,7 +86,7 @@ function renderPaymentField(
   });
   const paymentCategory = getPaymentCategory(context, draft);
   const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
-  const value = isPaidFromPortfolio(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
+  const value = isSettledInPortfolio(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
   return fields.select(
     'pay',
     T(isSale ? 'Куда зачислить' : 'Источник средств'),

@@ -1,7 +1,7 @@
 import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, calculateAllocation, type ChangeContext } from './holdings-change';
+import { type HoldingsChange, calculateHoldingsByCategory, type ChangeContext } from './holdings-change';
 import { getHoldingsOfAsset } from './moves';
 import { endUncoveredStakes, createWriteOffOperations } from './write-off';
 
@@ -29,7 +29,7 @@ export function prepareAssetDeletion(context: ChangeContext, assetId: string): H
   const stakes = endUncoveredStakes(context, assetId, 0);
   const ops = createWriteOffOperations(
     context,
-    getHoldingsOfAsset(calculateAllocation(context, stakes), assetId),
+    getHoldingsOfAsset(calculateHoldingsByCategory(context, stakes), assetId),
     T('Удалено вместе с активом'),
   );
   return {

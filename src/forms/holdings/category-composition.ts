@@ -9,13 +9,18 @@ import { hhmm } from '../../diary/document/moments';
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import type { Amounts, Category, Diary, NewOperation } from '../../diary/types';
 import type { Shortage } from '../draft/shortage';
-import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import {
+  type HoldingsChange,
+  calculateHoldingsByCategory,
+  getTimeForNewOperation,
+  type ChangeContext,
+} from './holdings-change';
 import { sum } from '../../foundation/lists';
 
 /** Smaller differences don't count, because a field shows eight decimals. */
 const UNIT_PRECISION = 1e-8;
 
-export function getDifferenceSource({
+export function getCompositionChangeFunding({
   diffSource: stored,
   name,
   manual,
@@ -42,7 +47,7 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
  * Prepares the operation, or returns which money is missing. Assets that the user didn't change keep their current
  * units, because a reward may have come while the editor was open.
  */
-export function prepareComposition(
+export function prepareCompositionChange(
   context: ChangeContext,
   category: Category,
   changedUnits: ReadonlyMap<string, number>,
@@ -50,10 +55,10 @@ export function prepareComposition(
   if (changedUnits.size === 0) return { ops: [] };
   const { doc, now } = context;
   const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
-  const alloc = calculateAllocation(context);
+  const alloc = calculateHoldingsByCategory(context);
   const fund = fundName(doc);
   const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
-  const source = getDifferenceSource(category);
+  const source = getCompositionChangeFunding(category);
 
   const addedValue = sum([...changedUnits], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
   const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;
@@ -70,7 +75,7 @@ export function prepareComposition(
   const prices = createAmounts();
   for (const id of Object.keys({ ...held, ...parts, ...fundHoldings })) prices[id] = price(id);
   const op: NewOperation = {
-    ...getChangeTime(context),
+    ...getTimeForNewOperation(context),
     time: hhmm(now),
     type: 'compose',
     cat: category.name,

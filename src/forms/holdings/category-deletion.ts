@@ -1,7 +1,12 @@
 import { category, fundName, manualCats, reassignCategoryHistory } from '../../diary/document/categories';
 import type { Diary, DeletedCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import {
+  type HoldingsChange,
+  calculateHoldingsByCategory,
+  getTimeForNewOperation,
+  type ChangeContext,
+} from './holdings-change';
 import { findHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
 import { createWriteOffOperations } from './write-off';
 
@@ -12,7 +17,7 @@ export type DeletionMode = 'move' | 'drop';
  * Whether the portfolio is filled from an exchange account or wallet. A deleted category is then replaced in the
  * portfolio's whole history, too.
  */
-function isLinkedPortfolio(doc: Diary): boolean {
+function isFilledFromAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
 
@@ -21,7 +26,7 @@ function createDeletedCategory(context: ChangeContext, categoryName: string, hei
   return {
     name: categoryName,
     heir,
-    ...getChangeTime(context),
+    ...getTimeForNewOperation(context),
     ...(fundName(doc) === categoryName && { fund: true }),
     assets: doc.assets.filter((asset) => asset.cat === categoryName).map(({ id }) => id),
     manual: manualCats(doc),
@@ -43,7 +48,7 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
   // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
   // before.
   delete doc.catAlias[deletedCategory.name];
-  if (isLinkedPortfolio(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
+  if (isFilledFromAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
   else (doc.formerCats ??= []).push(deletedCategory);
 }
 
@@ -68,7 +73,9 @@ export function prepareCategoryDeletion(
       records,
     };
   }
-  const parts = isLinkedPortfolio(context.doc) ? [] : getHoldingsInCategory(calculateAllocation(context), categoryName);
+  const parts = isFilledFromAccount(context.doc)
+    ? []
+    : getHoldingsInCategory(calculateHoldingsByCategory(context), categoryName);
   return {
     ops: createMoveOperations(context, parts, replacementCategory, T('Категория «{c}» удалена', { c })),
     records,

@@ -25,7 +25,7 @@ export interface HoldingsChange {
   records?(doc: Diary): void;
 }
 
-export function getChangeDay({ now }: ChangeContext): Day {
+export function getCurrentDay({ now }: ChangeContext): Day {
   return isoDate(new Date(now));
 }
 
@@ -33,9 +33,9 @@ export function getChangeDay({ now }: ChangeContext): Day {
  * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
  * report of today.
  */
-export function getChangeTime(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
+export function getTimeForNewOperation(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
   const { doc, now } = context;
-  const today = getChangeDay(context);
+  const today = getCurrentDay(context);
   const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
   const afterRewards = dayStartMs(today) + 1;
   const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), afterRewards);
@@ -49,9 +49,9 @@ function withStakes(doc: Diary, changedStakes: readonly Stake[]): Stake[] {
 /**
  * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
  */
-export function calculateAllocation(context: ChangeContext, endingStakes: readonly Stake[] = []): Allocation {
+export function calculateHoldingsByCategory(context: ChangeContext, endingStakes: readonly Stake[] = []): Allocation {
   const doc = { ...context.doc, stakes: withStakes(context.doc, endingStakes) };
-  return replayLedger(new DiaryIndex(doc), getChangeDay(context)).finalState.alloc;
+  return replayLedger(new DiaryIndex(doc), getCurrentDay(context)).finalState.alloc;
 }
 
 /** Writes a change into the diary. The caller computes the diary again. */

@@ -8,8 +8,13 @@ import { OP_TYPES } from '../../diary/ledger/operations';
 import { migrateDiary } from '../../diary/opening/migrate';
 import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
 import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
-import { applyHoldingsChange, type HoldingsChange, calculateAllocation, type ChangeContext } from './holdings-change';
-import { findChangedUnits, prepareComposition } from './category-composition';
+import {
+  applyHoldingsChange,
+  type HoldingsChange,
+  calculateHoldingsByCategory,
+  type ChangeContext,
+} from './holdings-change';
+import { findChangedUnits, prepareCompositionChange } from './category-composition';
 import { prepareAssetDeletion, hasAssetHistory } from './asset-deletion';
 import { prepareCategoryDeletion } from './category-deletion';
 import { prepareAssetWriteOff, prepareMove, getHoldingsInCategory, getHoldingsOfAsset } from './moves';
@@ -109,7 +114,7 @@ describe('in any history', () => {
             drop ? 'drop' : 'move',
           );
           expectSound(doc, change, drop ? 'may change' : 'stays');
-          expect(getHoldingsInCategory(calculateAllocation(standing(doc)), name)).toEqual([]);
+          expect(getHoldingsInCategory(calculateHoldingsByCategory(standing(doc)), name)).toEqual([]);
           expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
         }
       }),
@@ -131,11 +136,11 @@ describe('in any history', () => {
     assert(
       property(diaries, cat, option(cat), (given, from, to) => {
         const doc = made(given);
-        const [part] = getHoldingsInCategory(calculateAllocation(standing(doc)), from);
+        const [part] = getHoldingsInCategory(calculateHoldingsByCategory(standing(doc)), from);
         if (!part || from === to) return;
         const change = to ? prepareMove(standing(doc), part, to) : prepareAssetWriteOff(standing(doc), from, part.id);
         expectSound(doc, change, to ? 'stays' : 'may change');
-        expect(calculateAllocation(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
+        expect(calculateHoldingsByCategory(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
       }),
     );
   });
@@ -144,12 +149,16 @@ describe('in any history', () => {
     assert(
       property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
         const doc = made(given);
-        const owed = (): number => Math.min(0, calculateAllocation(standing(doc))[FUND]?.a['USDT'] ?? 0);
+        const owed = (): number => Math.min(0, calculateHoldingsByCategory(standing(doc))[FUND]?.a['USDT'] ?? 0);
         const before = owed();
-        const change = prepareComposition(standing(doc), category(doc, name) as Category, new Map([[one, units]]));
+        const change = prepareCompositionChange(
+          standing(doc),
+          category(doc, name) as Category,
+          new Map([[one, units]]),
+        );
         if ('short' in change) return;
         expectSound(doc, change, 'stays');
-        expect(calculateAllocation(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
+        expect(calculateHoldingsByCategory(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
         expect(owed()).toBeGreaterThanOrEqual(before - 1e-6);
       }),
     );
@@ -226,12 +235,16 @@ it('a coin that never had a price is written off for nothing, not for a dollar a
 it('a report that settles today does not swallow the change', () => {
   const doc = createDiary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
   applyHoldingsChange(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
-  expect(calculateAllocation(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
+  expect(calculateHoldingsByCategory(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
 });
 
 const held = (): Diary => withOps([createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
 const compose = (doc: Diary, units: number) =>
-  prepareComposition(standing(doc), category(doc, 'BTC') as Category, findChangedUnits({ BTC: 1 }, { BTC: units }));
+  prepareCompositionChange(
+    standing(doc),
+    category(doc, 'BTC') as Category,
+    findChangedUnits({ BTC: 1 }, { BTC: units }),
+  );
 
 describe('a composition', () => {
   it('is not written for units that only look different', () => {

@@ -2,7 +2,12 @@
 import { hhmm } from '../../diary/document/moments';
 import type { Allocation, NewOperation, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import {
+  type HoldingsChange,
+  calculateHoldingsByCategory,
+  getTimeForNewOperation,
+  type ChangeContext,
+} from './holdings-change';
 import { endUncoveredStakes, isHoldingAboveDust, type CategoryHolding, createWriteOffOperations } from './write-off';
 import { sum } from '../../foundation/lists';
 
@@ -58,12 +63,12 @@ export function createMoveOperations(
   targetCategory: string,
   note?: string,
 ): NewOperation[] {
-  const moment = getChangeTime(context);
+  const moment = getTimeForNewOperation(context);
   return holdings
     .flatMap((holding) =>
       holding.q > 0
         ? [createReallocation(holding, targetCategory)]
-        : createDebtMoves(calculateAllocation(context), holding, targetCategory),
+        : createDebtMoves(calculateHoldingsByCategory(context), holding, targetCategory),
     )
     .map((op) => ({ ...op, ...moment, ...(note && { note }) }));
 }
@@ -91,16 +96,17 @@ export function findHoldingsToWriteOff(
   onlyAsset?: string,
 ): { parts: CategoryHolding[]; stakes: Stake[] } {
   const isLeaving = ({ id }: CategoryHolding): boolean => onlyAsset === undefined || id === onlyAsset;
-  const alloc = calculateAllocation(context);
+  const alloc = calculateHoldingsByCategory(context);
   const stakes = getHoldingsInCategory(alloc, category)
     .filter((holding) => isLeaving(holding) && holding.q > 0)
     .flatMap(({ id, q }) =>
       endUncoveredStakes(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
     );
   return {
-    parts: getHoldingsInCategory(stakes.length > 0 ? calculateAllocation(context, stakes) : alloc, category).filter(
-      isLeaving,
-    ),
+    parts: getHoldingsInCategory(
+      stakes.length > 0 ? calculateHoldingsByCategory(context, stakes) : alloc,
+      category,
+    ).filter(isLeaving),
     stakes,
   };
 }

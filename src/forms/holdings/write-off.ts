@@ -1,10 +1,10 @@
 /** Removes units from the portfolio as a withdrawal, which doesn't affect the return. */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { adjustStakeForSplits } from '../../diary/staking/stake-splits';
+import { convertStakeToCurrentUnits } from '../../diary/staking/stake-splits';
 import { calculateStakePlan } from '../../diary/staking/plan';
 import type { NewOperation, Stake } from '../../diary/types';
-import { getChangeDay, getChangeTime, type ChangeContext } from './holdings-change';
+import { getCurrentDay, getTimeForNewOperation, type ChangeContext } from './holdings-change';
 
 /** The units of one asset in one category. They are negative for a debt. */
 export interface CategoryHolding {
@@ -26,7 +26,7 @@ export function createWriteOffOperations(
   holdings: readonly CategoryHolding[],
   note: string,
 ): NewOperation[] {
-  const moment = getChangeTime(context);
+  const moment = getTimeForNewOperation(context);
   return holdings.map(({ cat, id, q }) => {
     const price = context.price(id);
     const op = { ...moment, asset: id, cat, ...(price > 0 && { price }), note };
@@ -39,15 +39,15 @@ export function createWriteOffOperations(
  * rewards on units that don't exist.
  */
 export function endUncoveredStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
-  const today = getChangeDay(context);
+  const today = getCurrentDay(context);
   const { splits: units } = new DiaryIndex(context.doc);
   const runningStakes = context.doc.stakes
     .filter((stake) => stake.asset === assetId)
-    .map((stake) => ({ stake, plan: calculateStakePlan(adjustStakeForSplits(stake, units), today) }))
+    .map((stake) => ({ stake, plan: calculateStakePlan(convertStakeToCurrentUnits(stake, units), today) }))
     .filter(({ plan }) => plan.status !== 'ended');
   const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];
   // The time of the withdrawal. If the user deletes that operation, the stake is restored.
-  const { t: endedAt } = getChangeTime(context);
+  const { t: endedAt } = getTimeForNewOperation(context);
   return runningStakes.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

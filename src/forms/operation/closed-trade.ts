@@ -1,5 +1,5 @@
 import { engine } from '../../diary/engine';
-import { isIncomingType } from '../../diary/ledger/operations';
+import { isIncomingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
 /** The day and time as text. An operation without a time is sorted before all others of its day. */
@@ -9,7 +9,7 @@ function getSortableTime(operation: Operation): string {
 
 function hasAddedUnits(operation: Operation, assetId: string): boolean {
   if (operation.type === 'transfer') return operation.toAsset === assetId;
-  return operation.asset === assetId && isIncomingType(operation.type);
+  return operation.asset === assetId && isIncomingOperationType(operation.type);
 }
 
 /** Whether the operation is a sale with a known result, or of an asset that was bought before. */

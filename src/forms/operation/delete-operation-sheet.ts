@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
-import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { describeShortfalls } from '../draft/later-shortfalls';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -58,13 +58,13 @@ function renderConsequences(preview: RemovalPreview | null): Markup {
  * can be deleted there.
  */
 function isUserReallocation(op: Operation | undefined): boolean {
-  return op?.type === 'realloc' && !op.api && isLinkedToAccount();
+  return op?.type === 'realloc' && !op.api && isPortfolioFilledFromAccount();
 }
 
 /** Shows how the holdings and average prices will change, and deletes the operation when the user confirms. */
 export function deleteOp(operationId: string, onDeleted?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === operationId);
-  if (!isUserReallocation(op) && refuseManualEntry()) return;
+  if (!isUserReallocation(op) && refuseManualEntryIfLocked()) return;
   if (!op) return;
   const preview = engine.opAffectsHistory(op) ? engine.removal(op, app.categoriesOn()) : null;
   const time = engine.opTime(op);

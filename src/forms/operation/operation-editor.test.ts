@@ -28,11 +28,11 @@ it('who buys a coin again that was sold long ago pays what it costs now, unless 
   const priceAt = (quote?: number) => {
     app.prices = quote ? { ETH: { p: quote, ts: Date.now() } } : {};
     editor.draw();
-    return editor.operationInput.draft.price;
+    return editor.operationFormValues.draft.price;
   };
   expect([priceAt(), priceAt(4000), priceAt(4001)]).toEqual([3000, 4000, 4000]);
   priceAt();
-  editor.operationInput.setAmount('price', 3900);
+  editor.operationFormValues.setAmount('price', 3900);
   expect(priceAt(4002)).toBe(3900);
   editor.stopListening();
 });
@@ -66,10 +66,10 @@ it('the first euros after weeks cost what they do now, and not what was heard th
     asset: 'EUR',
   });
   editor.draw();
-  const old = editor.operationInput.draft.price;
+  const old = editor.operationFormValues.draft.price;
   quote(1.2);
   editor.draw();
-  expect([old, editor.operationInput.draft.price]).toEqual([expect.closeTo(1.1), expect.closeTo(1.2)]);
+  expect([old, editor.operationFormValues.draft.price]).toEqual([expect.closeTo(1.1), expect.closeTo(1.2)]);
   editor.stopListening();
 });
 
@@ -97,13 +97,13 @@ it.each([
     asset,
     fund: 'ext',
   });
-  form.operationInput.setAmount('qty', 5);
-  if (typed) form.operationInput.setAmount('price', typed);
+  form.operationFormValues.setAmount('qty', 5);
+  if (typed) form.operationFormValues.setAmount('price', typed);
   const entered = stored(form);
   expect(entered).toMatchObject({ price: typed ?? (asset === 'EUR' ? 1.2 : 4000) });
   quote(1.21);
   const again = new OperationEditor(document.createElement('div'), createDraftFromOperation(entered), entered, true);
-  again.operationInput.chooseDay(yesterday);
+  again.operationFormValues.chooseDay(yesterday);
   expect(stored(again).price).toEqual(expected);
 });
 
@@ -157,7 +157,7 @@ it.each<[what: string, draft: Partial<OperationDraft>, waits: boolean, stored: P
 ])('"Add" waits for the market to tell %s', async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
   const { editor, ask, add, button, answer } = trade(draft);
   for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
-    if (value) editor.operationInput.setAmount(key as 'qty', value);
+    if (value) editor.operationFormValues.setAmount(key as 'qty', value);
   editor.draw();
   const adding = add();
   expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
@@ -174,7 +174,7 @@ it.each([
   ['while the app follows it nobody waits', MINUTE, 100],
 ])('what a coin costs that is held: %s', async (_, ago, price) => {
   const { editor, add, answer } = trade({ type: 'deposit' }, { held: 'SOL', ago });
-  editor.operationInput.setAmount('qty', 2);
+  editor.operationFormValues.setAmount('qty', 2);
   const adding = add();
   await pause(5);
   answer();
@@ -187,7 +187,7 @@ it('a market that doesn’t answer is waited for once and not long, and what was
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { editor, add, button } = trade({});
-  editor.operationInput.setAmount('qty', 2);
+  editor.operationFormValues.setAmount('qty', 2);
   await vi.advanceTimersByTimeAsync(4000);
   void add();
   expect(button.disabled).toBe(true);

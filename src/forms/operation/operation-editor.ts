@@ -1,6 +1,6 @@
 /** The state and behaviour of the operation form. */
 import { engine } from '../../diary/engine';
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { isLossOperation } from '../../diary/ledger/operations';
 import type { Day, NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -11,37 +11,37 @@ import { pause } from '../../foundation/time/waiting';
 import type { ValidationProblem } from '../draft/validation';
 import { type OperationDraft, type OperationContext, isToday, isTrade } from '../draft/operation-draft';
 import { showFormProblem } from '../fields/form-editor';
-import { OperationInput } from '../fields/operation-input';
+import { OperationFormValues } from '../fields/operation-form-values';
 import { FormFields } from '../fields/form-fields';
 import { fillInDefaults } from '../draft/draft-defaults';
 import { OperationContextCache } from '../draft/operation-context';
-import { makeOperation, createOperationRecord, type OperationOutcome } from '../draft/make-operation';
-import { isPriceOutdated, getCurrentAssetPrice, getCurrencyPriceOnDay } from '../draft/market-price';
-import { fetchPastClose, ensurePastClose } from '../draft/past-price';
+import { validateAndCreateOperation, createOperationRecord, type OperationOutcome } from '../draft/create-operation';
+import { isCurrentPricePending, getLatestAssetPrice, getFiatPriceOnDay } from '../draft/market-price';
+import { cachePastClosingPrice, ensurePastClosingPrice } from '../draft/past-price';
 import { calculateFinalAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
-import { renderOperationFields, renderOperationTabs } from './operation-fields';
-import { getFundCategoryAtTime, type PaymentSource, listPaymentSources } from '../draft/payment';
+import { renderOperationFields, renderOperationTypeTabs } from './operation-fields';
+import { getCashFundCategoryAtTime, type PaymentSource, listPaymentSources } from '../draft/payment';
 import { describeShortage } from '../draft/shortage';
 import { confirmShortfalls } from '../draft/later-shortfalls';
-import { storeOperation, notifyOperationStored } from './store-operation';
+import { storeOperation, showToastOrTradeCard } from './store-operation';
 import { renderOperationSummary, summarizeOperation } from './operation-summary';
-import { waitForPrice, PriceWatcher } from './price-watcher';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { waitForPriceWithTimeout, AssetPriceWatcher } from './asset-price-watcher';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
 
 export class OperationEditor {
-  readonly operationInput: OperationInput;
+  readonly operationFormValues: OperationFormValues;
   readonly fields = new FormFields();
   /** New categories that the user has named in this form. They are created when the operation is saved. */
   readonly newCategories: string[] = [];
   /** The sources of payment in the order of the list. */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
-  private readonly priceWatcher = new PriceWatcher();
+  private readonly priceWatcher = new AssetPriceWatcher();
   private readonly unsubscribers: (() => void)[];
   /** A copy of the stored operation as it was when the form opened, because another tab may change it. */
   private readonly openedOperation?: Operation;
@@ -55,12 +55,12 @@ export class OperationEditor {
     private readonly storedOperation?: Operation,
     private readonly shouldKeepExchange = false,
   ) {
-    this.operationInput = new OperationInput(draft, storedOperation ? ['qty', 'price'] : ['price']);
+    this.operationFormValues = new OperationFormValues(draft, storedOperation ? ['qty', 'price'] : ['price']);
     const edited = storedOperation && { stored: storedOperation, opened: draft };
     this.contextCache = new OperationContextCache({ d: draft.d, time: draft.time, t: storedOperation?.t }, edited);
     if (edited) {
       this.openedOperation = deepCopy(edited.stored);
-      this.operationInput.beginEdit(this.hasAutomaticPrice(edited.stored));
+      this.operationFormValues.beginEdit(this.hasAutomaticPrice(edited.stored));
       // Copied, because the draft itself is changed while the user types.
       edited.opened = { ...this.getDisplayedDraft() };
     }
@@ -68,17 +68,17 @@ export class OperationEditor {
   }
 
   getContext(): OperationContext {
-    return this.contextCache.getContext(this.operationInput.typed, this.newCategories);
+    return this.contextCache.getContext(this.operationFormValues.typed, this.newCategories);
   }
 
   /** Returns the entered operation with its default choices filled in. */
   getDisplayedDraft(context = this.getContext()): OperationDraft {
-    return fillInDefaults(context, this.operationInput.draft);
+    return fillInDefaults(context, this.operationFormValues.draft);
   }
 
   draw(): void {
     const context = this.getContext();
-    const { operationInput: formValues, fields } = this;
+    const { operationFormValues: formValues, fields } = this;
     const { asset, toAsset, fund, d } = this.getDisplayedDraft(context);
     this.priceWatcher.watchAssets([asset, toAsset, fund]);
     // The price of a coin that isn't held arrives a moment later.
@@ -96,7 +96,7 @@ export class OperationEditor {
     };
     renew(
       this.element,
-      html`<div class="form">${renderOperationTabs(formState)}${renderOperationFields(formState)}${renderOperationSummary(summarizeOperation(context, draft))}</div>`,
+      html`<div class="form">${renderOperationTypeTabs(formState)}${renderOperationFields(formState)}${renderOperationSummary(summarizeOperation(context, draft))}</div>`,
     );
     fields.writeValues(this.element);
   }
@@ -104,18 +104,19 @@ export class OperationEditor {
   /** Returns whether the current price has just arrived and replaces an older one that the form had filled in. */
   private updatePriceStatus(asset: string | undefined, isCurrentDay: boolean): boolean {
     const wasPriceUnknown = this.isCurrentPriceUnknown;
-    this.isCurrentPriceUnknown = isCurrentDay && (isPriceOutdated(asset) || this.priceWatcher.isWaitingForPrice(asset));
+    this.isCurrentPriceUnknown =
+      isCurrentDay && (isCurrentPricePending(asset) || this.priceWatcher.isWaitingForPrice(asset));
     return (
       wasPriceUnknown &&
       !this.isCurrentPriceUnknown &&
-      this.operationInput.isAutomaticPrice &&
-      !this.operationInput.hasStoredPrice
+      this.operationFormValues.isAutomaticPrice &&
+      !this.operationFormValues.hasStoredPrice
     );
   }
 
   private findPriceOnDay(context: OperationContext): number | null {
     const { asset, d } = this.getDisplayedDraft(context);
-    return isToday(context, d) ? getCurrentAssetPrice(asset) : getCurrencyPriceOnDay(d, engine.asset(asset));
+    return isToday(context, d) ? getLatestAssetPrice(asset) : getFiatPriceOnDay(d, engine.asset(asset));
   }
 
   /**
@@ -125,13 +126,13 @@ export class OperationEditor {
    */
   private hasAutomaticPrice(op: Operation): boolean {
     const { asset, price, found } = op;
-    const isCurrency = getHeldFiatCode(engine.asset(asset)) !== null;
+    const isCurrency = getFiatAssetCurrency(engine.asset(asset)) !== null;
     const isFound = price != null && price === found;
     return isCurrency ? isFound || price === this.findPriceOnDay(this.getContext()) : isFound && !isTrade(op);
   }
 
   private async fetchPastPrice(id: string | undefined, day: Day): Promise<void> {
-    if ((await fetchPastClose(id, day)) && this.element.isConnected) this.draw();
+    if ((await cachePastClosingPrice(id, day)) && this.element.isConnected) this.draw();
   }
 
   /** The list of types may be wider than a phone's screen. */
@@ -144,7 +145,7 @@ export class OperationEditor {
    * the previous asset, isn't valid any more.
    */
   updatePriceForAsset(): void {
-    const { operationInput: formValues } = this;
+    const { operationFormValues: formValues } = this;
     const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = formValues;
     const context = this.getContext();
     const price = isToday(context, typed.d) || hasStoredPrice ? this.findPriceOnDay(context) : null;
@@ -161,7 +162,7 @@ export class OperationEditor {
     const context = this.getContext();
     const draft = this.getDisplayedDraft(context);
     const ex = this.shouldKeepExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
-    const outcome = makeOperation({ ...draft, ex }, context);
+    const outcome = validateAndCreateOperation({ ...draft, ex }, context);
     if (!outcome.op || !context.edited || !this.openedOperation) return outcome;
     const before = this.contextCache.getContext(context.edited.opened);
     const unchangedRecord = createOperationRecord(before, calculateFinalAmounts(before, context.edited.opened));
@@ -187,14 +188,14 @@ export class OperationEditor {
     if (isToday(context, d)) return this.priceWatcher.waitForPrices(ids);
     // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
     if (type !== 'transfer' || ids.length === 0) return null;
-    return waitForPrice(Promise.all(ids.map((id) => ensurePastClose(id, d))));
+    return waitForPriceWithTimeout(Promise.all(ids.map((id) => ensurePastClosingPrice(id, d))));
   }
 
   /**
    * The assets whose market price the operation would use, because the user has typed neither a price nor the result.
    */
   private listAssetsWithOfferedPrice(draft: OperationDraft): (string | undefined)[] {
-    const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.operationInput;
+    const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.operationFormValues;
     const { type, asset, toAsset, fund, price, toQty } = draft;
     if (hasStoredPrice) return [];
     if (isTrade(draft)) return [isAutomatic ? asset : undefined, fund];
@@ -229,7 +230,7 @@ export class OperationEditor {
   private storeNow(op: NewOperation, sheet: Sheet): void {
     const saved = storeOperation(op, this.newCategories, this.openedOperation);
     sheet.close();
-    void notifyOperationStored(saved, !this.storedOperation);
+    void showToastOrTradeCard(saved, !this.storedOperation);
   }
 
   stopListening(): void {
@@ -242,9 +243,9 @@ export class OperationEditor {
     const { short } = problem;
     if (!short) showFormProblem(this, problem);
     else
-      void showAlert(
+      void showMessageDialog(
         T('Операция недоступна'),
-        `${describeShortage(short, getFundCategoryAtTime(context, this.getDisplayedDraft(context)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
+        `${describeShortage(short, getCashFundCategoryAtTime(context, this.getDisplayedDraft(context)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
       );
   }
 }

@@ -1,12 +1,12 @@
 /** The fields of the operation form for each type of operation. */
 import { engine } from '../../diary/engine';
-import { isIncomingType, type ManualOperationType, isLossOperation } from '../../diary/ledger/operations';
+import { isIncomingOperationType, type ManualOperationType, isLossOperation } from '../../diary/ledger/operations';
 import type { OperationType } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { isBuiltinOption } from '../draft/built-in-stablecoins';
+import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
 import { getAmountCurrencies } from '../draft/amount-currencies';
 import {
   type TypedAmount,
@@ -18,32 +18,32 @@ import {
 } from '../draft/operation-draft';
 import {
   type AmountFieldOptions,
-  renderAutoBadge,
+  renderAutomaticValueBadge,
   type FormFields,
-  renderLabelButton,
+  renderButtonBesideLabel,
   renderOptionElements,
 } from '../fields/form-fields';
-import { getSelectableAssets, getSelectableBuiltins } from '../draft/draft-defaults';
+import { getSelectableAssets, getSelectableBuiltinStablecoins } from '../draft/draft-defaults';
 import type { OperationFormState } from '../fields/operation-form-state';
 import {
   renderAssetOptions,
   type CategorySelectOptions,
   renderCategoryOptions,
-  sortHeldFirst,
+  sortHeldAssetsFirst,
 } from '../fields/select-options';
 import {
   getDefaultDepositCurrency,
   formatDepositCurrency,
-  getDepositCurrency,
-  calculateDepositRate,
+  getFiatDepositCurrency,
+  calculateDepositExchangeRate,
   calculateDepositUnits,
 } from '../draft/fiat-deposit';
 import { createNumberFormatter, formatNumberForInput, formatPriceForInput } from '../fields/number-format';
-import { calculateConversion } from '../draft/final-amounts';
-import { getManualCategoriesAtTime } from '../draft/payment';
+import { calculateConvertedUnits } from '../draft/final-amounts';
+import { listManuallyValuedCategories } from '../draft/payment';
 import { getCategoryValueBeforeOperation } from '../draft/shortage';
 import { getAssetTicker } from '../draft/asset-ticker';
-import { renderEarlierPurchaseHint, renderTradeEquation, renderFeeAndPayment } from '../fields/trade-fields';
+import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPayment } from '../fields/trade-fields';
 import { chips, seg, renderSwitchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../foundation/text/money';
@@ -61,7 +61,7 @@ const OPERATION_TABS = Object.keys({
   adjust: true,
 } satisfies Record<ManualOperationType, true>) as ManualOperationType[];
 
-export function renderOperationTabs({ context, draft }: OperationFormState): Markup {
+export function renderOperationTypeTabs({ context, draft }: OperationFormState): Markup {
   if (context.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
   const shown = OPERATION_TABS.filter((type) => context.catsOn || type !== 'realloc');
   return chips(
@@ -78,7 +78,8 @@ const renderHint = (text: string): Markup => html`<p class="hint">${text}</p>`;
 /** The icon of the asset that is selected in a list. */
 function renderAssetBadge({ context }: OperationFormState, id: string | undefined): MarkupPart {
   const asset =
-    findAsset(context, id) ?? (isBuiltinOption(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
+    findAsset(context, id) ??
+    (isBuiltinStablecoinOption(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
   return asset && coin(asset, 'sm');
 }
 
@@ -86,9 +87,9 @@ function renderAssetField(formState: OperationFormState, label: string, withNew 
   const { fields, context, draft } = formState;
   const cat = context.catsOn ? draft.cat : undefined;
   const offered = getSelectableAssets(context, draft.type);
-  const sorted = isTrade(draft) ? offered : sortHeldFirst(context, offered, cat);
+  const sorted = isTrade(draft) ? offered : sortHeldAssetsFirst(context, offered, cat);
   const list = renderAssetOptions(
-    { assets: sorted, builtins: getSelectableBuiltins(context, draft.type), withNew },
+    { assets: sorted, builtins: getSelectableBuiltinStablecoins(context, draft.type), withNew },
     draft.asset,
   );
   return fields.select('asset', label, list, draft.asset, renderAssetBadge(formState, draft.asset));
@@ -118,7 +119,7 @@ function renderTradeFields(formState: OperationFormState): Markup {
   const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
   return html`
     ${renderSideBySide(renderAssetField(formState, T('Актив'), true), renderCategoryField(formState, isSale ? getHoldingCategoryOptions(formState) : { withNew: true }))}
-    ${renderTradeEquation(formState, { labels, more: { qty: isSale && renderLabelButton('all', T('Всё')), price: renderLabelButton('market', T('Рынок')) } })}
+    ${renderTradeAmountFields(formState, { labels, more: { qty: isSale && renderButtonBesideLabel('all', T('Всё')), price: renderButtonBesideLabel('market', T('Рынок')) } })}
     ${renderFeeAndPayment(formState, getAssetTicker(draft.asset))}`;
 }
 
@@ -139,8 +140,8 @@ function renderCoinAmountFields(
   const text = MOVEMENT_TEXTS[type];
   const market = formatPriceForInput(context.price(draft.asset ?? '')) || '—';
   return html`<div class="two">
-      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLossOperation({ type }) && renderLabelButton('all', T('Всё')) })}
-      ${fields.amount('price', T('Цена, $'), draft.price, { format: formatPriceForInput, placeholder: market, hint: T('для учёта'), more: renderLabelButton('market', T('Рынок')) })}</div>
+      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLossOperation({ type }) && renderButtonBesideLabel('all', T('Всё')) })}
+      ${fields.amount('price', T('Цена, $'), draft.price, { format: formatPriceForInput, placeholder: market, hint: T('для учёта'), more: renderButtonBesideLabel('market', T('Рынок')) })}</div>
     ${renderHint(T(text.hint))}`;
 }
 
@@ -158,18 +159,18 @@ function renderComputedAmount(
     ...options,
     placeholder: result,
     auto: isEmpty,
-    more: [options.more, renderAutoBadge(isEmpty)],
+    more: [options.more, renderAutomaticValueBadge(isEmpty)],
   });
 }
 
 function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: string): Markup {
   const names = { s: curSym(cur), t: getAssetTicker(draft.asset) };
-  const rate = calculateDepositRate(draft);
+  const rate = calculateDepositExchangeRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: createNumberFormatter(4),
     placeholder: formatNumberForInput(rate, 4) || '0',
     auto: rate !== null,
-    more: [renderLabelButton('rate', T('Рынок')), renderAutoBadge(rate !== null)],
+    more: [renderButtonBesideLabel('rate', T('Рынок')), renderAutomaticValueBadge(rate !== null)],
   });
   return html`<div class="two">
       ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: createNumberFormatter(2), hint: T('всего списано') })}
@@ -180,21 +181,21 @@ function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: str
 }
 
 function renderDepositCurrencyChoice({ draft }: OperationFormState): Markup {
-  const national = getDepositCurrency(draft) ?? getDefaultDepositCurrency();
+  const national = getFiatDepositCurrency(draft) ?? getDefaultDepositCurrency();
   const paidIn = seg(
     [
       ['', T('Монетами')],
       [national, formatDepositCurrency(national)],
     ],
-    getDepositCurrency(draft) ?? '',
+    getFiatDepositCurrency(draft) ?? '',
     'cur',
   );
   return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
 }
 
 function renderMovementFields(formState: OperationFormState, type: keyof typeof MOVEMENT_TEXTS): Markup {
-  const cur = getDepositCurrency(formState.draft);
-  const isIncoming = isIncomingType(type);
+  const cur = getFiatDepositCurrency(formState.draft);
+  const isIncoming = isIncomingOperationType(type);
   return html`${type === 'deposit' && renderDepositCurrencyChoice(formState)}
     ${renderSideBySide(renderAssetField(formState, T(cur ? 'Что купили' : 'Актив'), isIncoming), renderCategoryField(formState, isIncoming ? { withNew: true } : getHoldingCategoryOptions(formState)))}
     ${cur ? renderFiatDepositFields(formState, cur) : renderCoinAmountFields(formState, type)}`;
@@ -212,8 +213,8 @@ function transfer(formState: OperationFormState): Markup {
   const received = renderAssetOptions({ assets: others, builtins: context.builtins, withNew: true }, draft.toAsset);
   return html`${renderSideBySide(renderAssetField(formState, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, renderAssetBadge(formState, draft.toAsset)))}
     ${renderCategoryField(formState, getHoldingCategoryOptions(formState))}
-    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: renderLabelButton('all', T('Всё')) })}
-      ${renderComputedAmount(fields, 'toQty', T('Зачислить'), draft.toQty, formatNumberForInput(calculateConversion(context, draft), 6) || T('авто'))}</div>
+    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: renderButtonBesideLabel('all', T('Всё')) })}
+      ${renderComputedAmount(fields, 'toQty', T('Зачислить'), draft.toQty, formatNumberForInput(calculateConvertedUnits(context, draft), 6) || T('авто'))}</div>
     ${renderHint(T(isToday(context, draft.d) ? CONVERSION_HINTS.today : CONVERSION_HINTS.earlier))}`;
 }
 
@@ -270,7 +271,7 @@ function valuation({ fields, context, draft }: OperationFormState): Markup {
       'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
     ),
   );
-  return html`${fields.select('cat', T('Категория'), renderCategoryNames(getManualCategoriesAtTime(context, draft), draft.cat), draft.cat)}
+  return html`${fields.select('cat', T('Категория'), renderCategoryNames(listManuallyValuedCategories(context, draft), draft.cat), draft.cat)}
     ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: createNumberFormatter(2), note: renderCurrentValue(formatMoney(getCategoryValueBeforeOperation(context, draft.cat))) })}
     ${asIncome}`;
 }

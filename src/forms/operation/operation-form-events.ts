@@ -7,7 +7,7 @@ import { type OperationDraft, getUnitsBeforeOperation, getUnitsInLedger } from '
 import { bindFormEvents } from '../fields/form-editor';
 import { NEW_ASSET_OPTION, NEW_CATEGORY_OPTION } from '../fields/select-options';
 import { fetchAssetPriceInCurrency } from '../draft/fiat-deposit';
-import { ensurePastClose } from '../draft/past-price';
+import { ensurePastClosingPrice } from '../draft/past-price';
 import { promptForCategoryName } from '../category/prompt-for-category-name';
 import type { OperationEditor } from './operation-editor';
 import { EXTERNAL_FUNDS, listStablecoinIds } from '../draft/payment';
@@ -47,16 +47,16 @@ async function fetchForForm(
 
 async function fillInMarketPrice(editor: OperationEditor): Promise<void> {
   const price = await fetchForForm(editor, async ({ asset, d }) => {
-    await ensurePastClose(asset, d);
+    await ensurePastClosingPrice(asset, d);
     return editor.getContext().offer(asset ?? '');
   });
-  if (price) editor.operationInput.setMarketPrice(price);
+  if (price) editor.operationFormValues.setMarketPrice(price);
   editor.draw();
 }
 
 async function fillInMarketRate(editor: OperationEditor): Promise<void> {
   const rate = await fetchForForm(editor, ({ asset, cur = 'RUB', d }) => fetchAssetPriceInCurrency(asset, cur, d));
-  if (rate) editor.operationInput.typed.rubRate = round(rate, 4) || rate;
+  if (rate) editor.operationFormValues.typed.rubRate = round(rate, 4) || rate;
   editor.draw();
 }
 
@@ -69,19 +69,19 @@ const BUTTON_ACTIONS = new Map<string, (editor: OperationEditor) => void>(
       const units =
         getUnitsBeforeOperation(editor.getContext(), draft.asset, draft.cat) -
         (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
-      if (units > 0) editor.operationInput.setAmount('qty', units);
+      if (units > 0) editor.operationFormValues.setAmount('qty', units);
     },
-    now: ({ operationInput: formValues }: OperationEditor) => formValues.chooseNow(),
+    now: ({ operationFormValues: formValues }: OperationEditor) => formValues.chooseNow(),
   }),
 );
 
 function handleButton(editor: OperationEditor, button: HTMLElement): void {
   const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
-  const { typed } = editor.operationInput;
-  if (tab) editor.operationInput.chooseType(tab as OperationType);
+  const { typed } = editor.operationFormValues;
+  if (tab) editor.operationFormValues.chooseType(tab as OperationType);
   else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
   else if (source) typed.source = source as OperationDraft['source'];
-  else if (unit) editor.operationInput.chooseFeeUnit(unit === 'asset');
+  else if (unit) editor.operationFormValues.chooseFeeUnit(unit === 'asset');
   else if (flow !== undefined) typed.asFlow = !typed.asFlow;
   else if (income !== undefined) typed.income = !editor.getDisplayedDraft().income;
   else BUTTON_ACTIONS.get(action ?? '')?.(editor);
@@ -91,10 +91,10 @@ async function createCategory(editor: OperationEditor, key: 'cat' | 'payCat'): P
   const name = await promptForCategoryName();
   if (name) {
     if (!engine.category(name) && !editor.newCategories.includes(name)) editor.newCategories.push(name);
-    editor.operationInput.typed[key] = name;
-    if (key === 'payCat' && (editor.operationInput.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
+    editor.operationFormValues.typed[key] = name;
+    if (key === 'payCat' && (editor.operationFormValues.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
       const context = editor.getContext();
-      editor.operationInput.typed.fund = listStablecoinIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
+      editor.operationFormValues.typed.fund = listStablecoinIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
     }
   }
   editor.draw();
@@ -104,11 +104,11 @@ function createAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
   QZ.forms?.assetForm?.(
     null,
     (asset) => {
-      editor.operationInput.typed[key] = asset.id;
+      editor.operationFormValues.typed[key] = asset.id;
       if (key === 'asset') editor.updatePriceForAsset();
       editor.draw();
     },
-    { cat: editor.operationInput.typed.cat, noPosition: true },
+    { cat: editor.operationFormValues.typed.cat, noPosition: true },
   );
 }
 
@@ -117,7 +117,7 @@ function createAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
  * have it.
  */
 function chooseCategory(editor: OperationEditor, cat: string): void {
-  const { typed } = editor.operationInput;
+  const { typed } = editor.operationFormValues;
   const { before, edited } = editor.getContext();
   typed.cat = cat;
   if (typed.type === 'adjust' && !edited && !getUnitsInLedger(before, typed.asset, cat)) delete typed.asset;
@@ -126,16 +126,16 @@ function chooseCategory(editor: OperationEditor, cat: string): void {
 function selectOption(editor: OperationEditor, key: string, value: string): void {
   if (value === NEW_ASSET_OPTION) createAsset(editor, key as 'asset' | 'toAsset');
   else if (value === NEW_CATEGORY_OPTION) void createCategory(editor, key === 'pay' ? 'payCat' : 'cat');
-  else if (key === 'pay') editor.operationInput.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
+  else if (key === 'pay') editor.operationFormValues.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
   else if (key === 'cat') chooseCategory(editor, value);
-  else Object.assign(editor.operationInput.typed, { [key]: value });
+  else Object.assign(editor.operationFormValues.typed, { [key]: value });
   if (key === 'asset' && value !== NEW_ASSET_OPTION) editor.updatePriceForAsset();
 }
 
 export function bindOperationForm(editor: OperationEditor): void {
   bindFormEvents(editor, {
-    write: (field) => editor.operationInput.write(field.dataset['f'] ?? '', field),
-    choose: (key, value) => selectOption(editor, key, value),
-    press: (button) => handleButton(editor, button),
+    onInput: (field) => editor.operationFormValues.write(field.dataset['f'] ?? '', field),
+    onSelect: (key, value) => selectOption(editor, key, value),
+    onClick: (button) => handleButton(editor, button),
   });
 }

@@ -4,7 +4,7 @@ import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isManualEntryLocked, refuseManualEntry } from '../manual-entry';
+import { isManualEntryLocked, refuseManualEntryIfLocked } from '../manual-entry';
 import { tradeCard } from '../trade-card/trade-card-sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete-operation-sheet';
@@ -26,7 +26,7 @@ export function opForm(type?: OperationType | null, operationId?: string | null,
     QZ.apiui?.opSheet(operationId);
     return;
   }
-  if (refuseManualEntry() || (operationId && !stored)) return;
+  if (refuseManualEntryIfLocked() || (operationId && !stored)) return;
 
   const isClosing = stored && closedTrade(stored);
   const deleteButtons: SheetButton[] = stored

@@ -16,11 +16,11 @@ import {
 import { expect, test } from 'vitest';
 import { createOperation } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import { isOutgoingType } from '../../diary/ledger/operations';
+import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
 import { createTestDraft, FUND, createOperationContext, createTestDiary } from '../fixture';
 import { fillInDefaults } from '../draft/draft-defaults';
-import { makeOperation } from '../draft/make-operation';
+import { validateAndCreateOperation } from '../draft/create-operation';
 import { summarizeOperation } from './operation-summary';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
@@ -86,13 +86,13 @@ function promises(
   );
   const context = createOperationContext(entered, { doc: engine.set(createTestDiary(deposits)), catsOn });
   const { lines, warnings } = summarizeOperation(context, fillInDefaults(context, entered));
-  const made = makeOperation(entered, context);
+  const made = validateAndCreateOperation(entered, context);
   if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
 
   const before = engine.flowOn(entered.d);
   engine.addOp(made.op);
   const flow = engine.flowOn(entered.d) - before;
-  const outside = isOutgoingType(entered.type) ? -flow : flow;
+  const outside = isOutgoingOperationType(entered.type) ? -flow : flow;
   const { type, asset = '', value } = entered;
   const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
   return [

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
-import { isBuiltinOption } from '../draft/built-in-stablecoins';
+import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
 import { findDefaultCategory } from '../draft/operation-category';
 import { isPurchaseConsumedByFee } from '../draft/validation';
 import {
@@ -16,22 +16,27 @@ import {
   type OperationContext,
   getUnitsBeforeOperation,
   getUnitsInLedger,
-  isInImportedReport,
+  isCoveredByImportedReport,
   isToday,
   hasOnlyMinorEdits,
 } from '../draft/operation-draft';
-import { hasOldQuote } from '../draft/market-price';
-import { getFiatDepositPrice, createOperationRecord } from '../draft/make-operation';
+import { isQuoteMissingOrOld } from '../draft/market-price';
+import { getDepositedCoinPrice, createOperationRecord } from '../draft/create-operation';
 import {
-  getDepositCurrency,
+  getFiatDepositCurrency,
   getCurrentExchangeRate,
   isSameCurrencyDeposit,
-  calculateDepositRate,
+  calculateDepositExchangeRate,
 } from '../draft/fiat-deposit';
-import { getPaymentCoinPrice, getFundCategoryAtTime, isPaidFromPortfolio, getPaymentCategory } from '../draft/payment';
-import { calculateConversion, calculateFinalAmounts } from '../draft/final-amounts';
+import {
+  getPaymentAssetPrice,
+  getCashFundCategoryAtTime,
+  isSettledInPortfolio,
+  getPaymentCategory,
+} from '../draft/payment';
+import { calculateConvertedUnits, calculateFinalAmounts } from '../draft/final-amounts';
 import { getCategoryValueBeforeOperation, findShortage, describeShortage } from '../draft/shortage';
-import { isPriceOfDayKnown } from '../draft/past-price';
+import { isAssetPriceOnDayKnown } from '../draft/past-price';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
@@ -78,13 +83,13 @@ function createBalanceLines(
   draft: OperationDraft,
   total: number | null,
 ): (SummaryLine | false)[] {
-  const price = getPaymentCoinPrice(context, draft);
-  if (!isPaidFromPortfolio(draft) || !price || total === null) return [];
+  const price = getPaymentAssetPrice(context, draft);
+  if (!isSettledInPortfolio(draft) || !price || total === null) return [];
   const { catsOn } = context;
-  const fund = getFundCategoryAtTime(context, draft);
+  const fund = getCashFundCategoryAtTime(context, draft);
   const cat = getPaymentCategory(context, draft) ?? '';
   const t = getAssetTicker(draft.fund);
-  const before = isBuiltinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
+  const before = isBuiltinStablecoinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
   const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
   // If a sale costs more than it brings, the debt stays in the category that receives the money. Only a purchase can
@@ -111,7 +116,7 @@ const createTradeLines: SummaryLineBuilder = (context, draft) => {
   const total = isPriceKnown ? engine.tradeMoney(draft) : null;
   const t = getAssetTicker(asset);
   const market = context.price(asset ?? '');
-  const isCurrent = isToday(context, draft.d) ? !hasOldQuote(asset) : isPriceOfDayKnown(asset, draft.d);
+  const isCurrent = isToday(context, draft.d) ? !isQuoteMissingOrOld(asset) : isAssetPriceOnDayKnown(asset, draft.d);
   const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
   const units = (value: number): string => `${fmtQty(value)} ${t}`;
   return [
@@ -148,7 +153,7 @@ const valuation: SummaryLineBuilder = (context, draft) => {
     {
       label: income
         ? T('Войдёт в доходность дня')
-        : T('Будет взято из «{f}»', { f: T(getFundCategoryAtTime(context, draft)) }),
+        : T('Будет взято из «{f}»', { f: T(getCashFundCategoryAtTime(context, draft)) }),
       value: income && '✓',
     },
   ];
@@ -194,7 +199,7 @@ const transfer: SummaryLineBuilder = (context, draft) => {
   const given = context.offer(asset ?? '');
   const received = context.offer(toAsset ?? '');
   const [a, b, c] = [getAssetTicker(asset), getAssetTicker(toAsset), T(cat ?? findDefaultCategory(context, draft))];
-  const marketAmount = calculateConversion(context, draft);
+  const marketAmount = calculateConvertedUnits(context, draft);
   const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
   return [
     given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
@@ -243,9 +248,9 @@ function createExchangeRateLines(dollars: number | null, paid: number, cur: stri
 
 const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
-  const price = getFiatDepositPrice(context, draft) ?? context.price(asset ?? '');
+  const price = getDepositedCoinPrice(context, draft) ?? context.price(asset ?? '');
   if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
-  const rate = calculateDepositRate(enteredDraft);
+  const rate = calculateDepositExchangeRate(enteredDraft);
   const usd = price === null ? null : qty * price;
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
   return [
@@ -303,7 +308,7 @@ const LINES_BY_TYPE: Record<OperationDraft['type'], SummaryLineBuilder> = {
   sell: createTradeLines,
   transfer,
   deposit: (context, draft, enteredDraft) =>
-    (getDepositCurrency(draft) ? createFiatDepositLines : createMovementLines)(context, draft, enteredDraft),
+    (getFiatDepositCurrency(draft) ? createFiatDepositLines : createMovementLines)(context, draft, enteredDraft),
   withdraw: createMovementLines,
   income: createMovementLines,
   loss,
@@ -318,11 +323,11 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
   const { type, qty, rub, rubFee } = draft;
   const messages: string[] = [];
   if (isPositiveAmount(qty) && isPurchaseConsumedByFee(draft)) messages.push(T('Комиссия больше количества'));
-  if (getDepositCurrency(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
+  if (getFiatDepositCurrency(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
     messages.push(T('Комиссия не может быть больше суммы'));
   const short = hasOnlyMinorEdits(context, draft) ? null : findShortage(context, draft);
-  if (short) messages.push(describeShortage(short, getFundCategoryAtTime(context, draft)));
-  if (isInImportedReport(context, draft) && type !== 'note') {
+  if (short) messages.push(describeShortage(short, getCashFundCategoryAtTime(context, draft)));
+  if (isCoveredByImportedReport(context, draft) && type !== 'note') {
     const d = fmtDate(context.doc.baseline?.d ?? '', 'num');
     messages.push(
       T(

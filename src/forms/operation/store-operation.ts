@@ -3,8 +3,8 @@ import { ASSET_FIELDS, CATEGORY_FIELDS } from '../../diary/document/operation-fi
 import { engine } from '../../diary/engine';
 import type { NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { ensureBuiltinAssetId } from '../draft/built-in-stablecoins';
-import { addOperationWithSplits } from '../missed-splits';
+import { getOrCreateAssetId } from '../draft/built-in-stablecoins';
+import { addOperationWithMissedSplits } from '../missed-splits';
 import { tradeCard } from '../trade-card/trade-card-sheet';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
@@ -18,13 +18,13 @@ export function storeOperation(
   newCategories: readonly string[],
   openedOperation?: Operation,
 ): Operation {
-  for (const field of ASSET_FIELDS) if (operation[field]) operation[field] = ensureBuiltinAssetId(operation[field]);
+  for (const field of ASSET_FIELDS) if (operation[field]) operation[field] = getOrCreateAssetId(operation[field]);
   for (const name of CATEGORY_FIELDS.map((field) => operation[field])) {
     if (name && newCategories.includes(name)) engine.categoryCalled(name);
   }
   // If another tab has deleted the operation in the meantime, it is added again.
   const storedOperation = engine.get()?.ops.find(({ id }) => id === operation.id);
-  if (!storedOperation) return addOperationWithSplits(operation);
+  if (!storedOperation) return addOperationWithMissedSplits(operation);
   const edited = openedOperation
     ? mergeConcurrentChanges(operation, openedOperation, storedOperation)
     : (operation as Operation);
@@ -35,7 +35,7 @@ export function storeOperation(
 /**
  * Tells the user that the operation is stored: a new sale opens its trade card, and any other operation shows a toast.
  */
-export async function notifyOperationStored(operation: Operation, isNew: boolean): Promise<void> {
+export async function showToastOrTradeCard(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;
   toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');

@@ -1,18 +1,18 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import {
   type AmountKey,
   AMOUNT_KEYS,
   type OperationDraft,
-  isInImportedReport,
+  isCoveredByImportedReport,
   isTrade,
 } from '../draft/operation-draft';
-import { getDayPrice } from '../draft/market-price';
-import { getDepositCurrency, calculateDepositUnits } from '../draft/fiat-deposit';
-import { isPaidFromPortfolio } from '../draft/payment';
+import { getPriceOnDayOrLatest } from '../draft/market-price';
+import { getFiatDepositCurrency, calculateDepositUnits } from '../draft/fiat-deposit';
+import { isSettledInPortfolio } from '../draft/payment';
 import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
@@ -32,11 +32,11 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   for (const key of AMOUNT_KEYS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
-  const units = getDepositCurrency(op) && calculateDepositUnits({ ...op, ...amounts });
+  const units = getFiatDepositCurrency(op) && calculateDepositUnits({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
   const movedAssetPrice =
-    op.type === 'realloc' && op.asset && amounts.value === undefined ? getDayPrice(op.d, op.asset) : null;
+    op.type === 'realloc' && op.asset && amounts.value === undefined ? getPriceOnDayOrLatest(op.d, op.asset) : null;
   return movedAssetPrice ? { ...amounts, value: round(qty * movedAssetPrice, 2) } : amounts;
 }
 
@@ -50,13 +50,13 @@ export function createDraftFromOperation(op: Operation, preset: OperationPreset 
   };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
-  const isPaidWithCoin = isTrade(op) && isPaidFromPortfolio(draft);
-  const isOutgoing = isOutgoingType(op.type);
+  const isPaidWithCoin = isTrade(op) && isSettledInPortfolio(draft);
+  const isOutgoing = isOutgoingOperationType(op.type);
   if (
-    (isOutgoing || isIncomingType(op.type)) &&
+    (isOutgoing || isIncomingOperationType(op.type)) &&
     !draft.cat &&
     engine.asset(op.asset) &&
-    !isInImportedReport({ doc }, op)
+    !isCoveredByImportedReport({ doc }, op)
   ) {
     draft.cat = findMainCategory(op, op.asset, isOutgoing);
     if (isPaidWithCoin) draft.payCat ??= findMainCategory(op, op.fund, op.type === 'buy');

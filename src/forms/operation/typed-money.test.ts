@@ -29,7 +29,7 @@ it('an amount with the sign of its own money is that amount, and never one of ot
     field.dispatchEvent(new Event(event, { bubbles: true }));
   };
   const entered = () => [
-    editor.operationInput.typed.qty,
+    editor.operationFormValues.typed.qty,
     element.querySelector<HTMLInputElement>('[data-f=qty]')?.value,
   ];
 

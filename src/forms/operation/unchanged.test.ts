@@ -58,8 +58,8 @@ it.each(Object.keys(OP_TYPES) as OperationType[])('a new comment and another day
   const ops = [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
   engine.set(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 9 })] }));
   const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
-  editor.operationInput.typed.note = 'new';
-  editor.operationInput.chooseDay('2024-03-11');
+  editor.operationFormValues.typed.note = 'new';
+  editor.operationFormValues.chooseDay('2024-03-11');
   expect(editor.buildOperation().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
   editor.stopListening();
 });
@@ -81,7 +81,7 @@ it.each<[type: OperationType, price: number, then: number, more?: Partial<Operat
     engine.set(doc);
     const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
     editor.draw();
-    editor.operationInput.chooseDay('2024-03-05');
+    editor.operationFormValues.chooseDay('2024-03-05');
     editor.draw();
     editor.stopListening();
     expect(editor.buildOperation().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
@@ -105,15 +105,15 @@ it.each<[type: OperationType, d: Day, asset: string, price: number, another: str
   app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
   const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
   const choose = (id: string) => {
-    editor.operationInput.typed.asset = id;
+    editor.operationFormValues.typed.asset = id;
     editor.updatePriceForAsset();
     editor.draw();
     return editor.buildOperation().op?.price;
   };
   expect([choose(another), choose(asset)]).toEqual([its, price]);
-  editor.operationInput.chooseDay('2024-03-05');
+  editor.operationFormValues.chooseDay('2024-03-05');
   editor.draw();
-  editor.operationInput.chooseDay(d);
+  editor.operationFormValues.chooseDay(d);
   editor.draw();
   editor.stopListening();
   expect(editor.buildOperation().op?.price).toBe(price);

@@ -7,12 +7,16 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { T } from '../../foundation/i18n';
 import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { refuseManualEntry } from '../manual-entry';
-import { resolveCategoryLabel, type CategoryRename, renameCategories } from '../category/rename-categories';
+import { refuseManualEntryIfLocked } from '../manual-entry';
+import {
+  resolveTypedCategoryName,
+  type CategoryRename,
+  renameCategoriesOrGetDuplicate,
+} from '../category/rename-categories';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
 import { deleteCategory } from '../removal/delete-category-sheet';
-import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './plan-controls';
+import { renderRowDeleteButton, isEmptyOrNonNegative, bindRowDeleteButtons, renderPercentTotal } from './plan-controls';
 import { toast } from '../../foundation/ui/toasts';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -26,7 +30,7 @@ interface CategoryRow {
   plan: NumberField;
 }
 
-const getCategoryName = ({ label, storedName: was }: CategoryRow): string => resolveCategoryLabel(label, was);
+const getCategoryName = ({ label, storedName: was }: CategoryRow): string => resolveTypedCategoryName(label, was);
 
 function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: number): Markup {
   const stored = engine.category(was);
@@ -34,7 +38,7 @@ function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: 
   return html`<li data-row="${plan.id}">
     <label class="plan-color" style="--c:${sanitizeColor(color)}"><input type="color" name="color" value="${sanitizeColor(color)}" aria-label="${T('Цвет')}"></label>
     <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
-    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
+    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderRowDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
 /** Saves all rows. Returns a name that two categories would share, and then saves nothing. */
@@ -47,7 +51,7 @@ function saveRows(rows: readonly CategoryRow[]): string | null {
   const duplicateName = [...names, ...unlisted].find((name, index, all) => all.indexOf(name) !== index);
   const taken =
     duplicateName ??
-    renameCategories(
+    renameCategoriesOrGetDuplicate(
       doc,
       rows.flatMap((row): CategoryRename[] => (row.storedName ? [[row.storedName, getCategoryName(row)]] : [])),
     );
@@ -63,7 +67,7 @@ function saveRows(rows: readonly CategoryRow[]): string | null {
 }
 
 export function categoriesEditor(): void {
-  if (refuseManualEntry('cats')) return;
+  if (refuseManualEntryIfLocked('cats')) return;
   const sheet = openSheet({
     title: T('Категории и план'),
     buttons: [
@@ -109,7 +113,7 @@ export function categoriesEditor(): void {
     void app.afterDataChange(T('Категории сохранены'));
   }
 
-  bindDeleteButtons(sheet.body, (index) => {
+  bindRowDeleteButtons(sheet.body, (index) => {
     const row = rows[index];
     const removeRow = (): void => {
       rows = rows.filter((one) => one !== row && (one.storedName === null || engine.category(one.storedName)));

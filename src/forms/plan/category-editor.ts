@@ -10,26 +10,26 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
 import { assetForm } from '../asset/asset-form';
-import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { renameCategoryOrToast } from '../category/rename-category-or-toast';
-import { resolveCategoryLabel } from '../category/rename-categories';
+import { resolveTypedCategoryName } from '../category/rename-categories';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { describeShortage } from '../draft/shortage';
 import { FormFields } from '../fields/form-fields';
 import { NEW_ASSET_OPTION } from '../fields/select-options';
 import { NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
-import { prepareComposition, getDifferenceSource } from '../holdings/category-composition';
+import { prepareCompositionChange, getCompositionChangeFunding } from '../holdings/category-composition';
 import { getHoldingsInCategory } from '../holdings/moves';
 import type { CategoryHolding } from '../holdings/write-off';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
-import { PriceWatcher } from '../operation/price-watcher';
+import { AssetPriceWatcher } from '../operation/asset-price-watcher';
 import { deleteCategory } from '../removal/delete-category-sheet';
 import { type CategoryDraft, renderCategoryFields } from './category-fields';
 import { type CompositionRow, readCompositionRows } from './composition-rows';
-import { bindDeleteButtons } from './plan-controls';
-import { getCategoryPlan, saveCategoryPlan, toRoundedPercent } from './category-plan';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { bindRowDeleteButtons } from './plan-controls';
+import { getPlannedAssetWeights, savePlannedAssetWeights, convertWeightToPercent } from './category-plan';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -39,7 +39,7 @@ class CategoryEditor {
   private readonly draft: CategoryDraft;
   private readonly numberFields: NumberFields;
   private readonly fields = new FormFields();
-  private readonly priceWatcher = new PriceWatcher();
+  private readonly priceWatcher = new AssetPriceWatcher();
   private readonly categoryName: string;
 
   constructor({ name, color }: Category) {
@@ -68,7 +68,7 @@ class CategoryEditor {
     body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
     body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.selectAsset(target));
     body.addEventListener('click', ({ target }) => this.handleClick(target as Element));
-    bindDeleteButtons(body, (index) => {
+    bindRowDeleteButtons(body, (index) => {
       this.draft.rows.splice(index, 1);
       this.draw();
     });
@@ -79,7 +79,7 @@ class CategoryEditor {
     return {
       asset,
       units: this.numberFields.add(units > 0 ? units : null),
-      share: this.numberFields.add(share > 0 ? toRoundedPercent(share) : null, createNumberFormatter(2)),
+      share: this.numberFields.add(share > 0 ? convertWeightToPercent(share) : null, createNumberFormatter(2)),
     };
   }
 
@@ -93,7 +93,7 @@ class CategoryEditor {
     const held = this.listHoldings().toSorted(
       (a, b) => b.q * getLastKnownPriceOrZero(b.id) - a.q * getLastKnownPriceOrZero(a.id),
     );
-    const plan = getCategoryPlan(requireOpenDiary(), this.categoryName, held);
+    const plan = getPlannedAssetWeights(requireOpenDiary(), this.categoryName, held);
     const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
     return [
       ...held.map(({ id, q }) => this.createRow(id, q, plan[id])),
@@ -154,18 +154,18 @@ class CategoryEditor {
     const { label, color, initialUnits: opened, rows } = this.draft;
     const category = engine.category(this.categoryName);
     if (!category) return this.closeOutdated();
-    const name = resolveCategoryLabel(label, this.categoryName);
+    const name = resolveTypedCategoryName(label, this.categoryName);
     if (!name) return toast(T('Укажите название'), 'err');
     const result = readCompositionRows(rows, opened, getLastKnownPriceOrZero);
     if ('field' in result) return this.numberFields.refuse(result.field, result.text);
-    const change = prepareComposition(getCurrentChangeContext(), category, result.changed);
+    const change = prepareCompositionChange(getCurrentChangeContext(), category, result.changed);
     if ('short' in change)
-      return void showAlert(T('Операция недоступна'), describeShortage(change.short, engine.fundName()));
+      return void showMessageDialog(T('Операция недоступна'), describeShortage(change.short, engine.fundName()));
 
-    const source = getDifferenceSource(category);
+    const source = getCompositionChangeFunding(category);
     if (renameCategoryOrToast(this.categoryName, name) === null) return;
     Object.assign(category, { color, diffSource: source });
-    saveCategoryPlan(requireOpenDiary(), name, result.shares);
+    savePlannedAssetWeights(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
       this.sheet,
@@ -176,7 +176,7 @@ class CategoryEditor {
 }
 
 export function categoryEditor(categoryName: string): void {
-  if (isLinkedToAccount()) return void QZ.apiui?.catSheet(categoryName);
+  if (isPortfolioFilledFromAccount()) return void QZ.apiui?.catSheet(categoryName);
   const category = engine.category(categoryName);
-  if (!refuseManualEntry() && category) void new CategoryEditor(category);
+  if (!refuseManualEntryIfLocked() && category) void new CategoryEditor(category);
 }

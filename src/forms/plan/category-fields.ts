@@ -10,9 +10,9 @@ import { getAssetTicker } from '../draft/asset-ticker';
 import { renderColorField } from '../fields/color-field';
 import { type FormFields, renderOptionElements } from '../fields/form-fields';
 import { NEW_ASSET_OPTION, ADD_PREFIX } from '../fields/select-options';
-import { renderFigureLine } from '../removal/holdings-list';
+import { renderLabelAndValue } from '../removal/holdings-list';
 import type { CompositionRow } from './composition-rows';
-import { renderDeleteButton } from './plan-controls';
+import { renderRowDeleteButton } from './plan-controls';
 import { signClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { sum } from '../../foundation/lists';
@@ -33,7 +33,7 @@ function renderRow({ asset, units, share }: CompositionRow, index: number, field
   const price = getLastKnownPriceOrZero(asset);
   return html`<li>${fields.select(units.id, T('Актив'), renderOptionElements(choices, asset, getAssetTicker(asset)), asset)}
     ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${formatUsd(price, true)}` : '' })}
-    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(index)}</li>`;
+    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderRowDeleteButton(index)}</li>`;
 }
 
 /** Shows the category's value before and after the changes. The new value is unknown while a quantity can't be read. */
@@ -44,8 +44,8 @@ function renderValueSummary({ initialUnits: opened, rows }: CategoryDraft): Mark
     ? sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * getLastKnownPriceOrZero(asset))
     : null;
   const difference = after === null ? null : after - before;
-  return html`<dl class="slip">${renderFigureLine(T('Было'), formatMoney(before))}${renderFigureLine(T('Станет'), formatMoney(after))}
-    ${renderFigureLine(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
+  return html`<dl class="slip">${renderLabelAndValue(T('Было'), formatMoney(before))}${renderLabelAndValue(T('Станет'), formatMoney(after))}
+    ${renderLabelAndValue(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
 }
 
 export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): Markup {

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { createCoin, createDiary } from '../../diary/fixture';
 import {
   splitPercentEqually,
-  getCategoryPlan,
-  saveCategoryPlan,
-  calculateAssetPlanRows,
+  getPlannedAssetWeights,
+  savePlannedAssetWeights,
+  comparePlannedAndActualValues,
   distributeRemainingPercent,
 } from './category-plan';
 
@@ -15,19 +15,23 @@ test("the assets' buys and cuts add up to the category's own", () => {
     { id: 'USDT', v: 100 },
     { id: 'ETH', v: 500 },
   ];
-  const { list } = calculateAssetPlanRows({ plan: 0.5, planValue: 1000, value: 600 }, { ETH: 0.4, SOL: 0.6 }, items);
+  const { list } = comparePlannedAndActualValues(
+    { plan: 0.5, planValue: 1000, value: 600 },
+    { ETH: 0.4, SOL: 0.6 },
+    items,
+  );
   expect(list.map(({ id, target, v }) => [id, target - v])).toEqual([
     ['SOL', 600],
     ['ETH', -100],
     ['USDT', -100],
   ]);
-  expect(calculateAssetPlanRows({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
+  expect(comparePlannedAndActualValues({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
 });
 
 test('deleted assets leave the plan, archived ones unless they are held', () => {
   const doc = createDiary({ subPlans: { ETH: { ETH: 0.4, GONE: 0.2, OLD: 0.2, KEPT: 0.2 } } });
   doc.assets.push(createCoin('OLD', { archived: true }), createCoin('KEPT', { archived: true }));
-  expect(getCategoryPlan(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
+  expect(getPlannedAssetWeights(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
 });
 
 test('equal shares add up to 100', () => {
@@ -47,6 +51,6 @@ test.each<[given: Record<string, number>, stored: Record<string, number> | undef
   [{}, undefined],
 ])('of the shares %j the rest goes by worth to those without one', (given, stored) => {
   const doc = createDiary({ subPlans: { ETH: { X: 1 } } });
-  saveCategoryPlan(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
+  savePlannedAssetWeights(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
   expect(doc.subPlans['ETH']).toEqual(stored);
 });

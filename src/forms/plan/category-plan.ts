@@ -1,7 +1,7 @@
 /** The plan inside a category: the planned weight of each asset. */
 import { asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
-import { type AllocationRow, type CompositionItem, isValidPlan } from '../../diary/figures/structure';
+import { type AllocationRow, type CompositionItem, shouldUsePlannedWeights } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { round } from '../../foundation/helpers';
@@ -19,13 +19,17 @@ export interface AssetPlanRow {
  * Returns the planned weights of a category's assets. Deleted assets are left out, and so are archived ones that the
  * category doesn't hold.
  */
-export function getCategoryPlan(doc: Diary, categoryName: string, heldAssets: readonly { id: string }[]): Amounts {
+export function getPlannedAssetWeights(
+  doc: Diary,
+  categoryName: string,
+  heldAssets: readonly { id: string }[],
+): Amounts {
   const plan = createAmounts();
   for (const [id, share] of Object.entries(doc.subPlans[categoryName] ?? {})) {
     const known = asset(doc, id);
     if (known && (!known.archived || heldAssets.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
-  return isValidPlan(doc, Object.values(plan)) ? plan : createAmounts();
+  return shouldUsePlannedWeights(doc, Object.values(plan)) ? plan : createAmounts();
 }
 
 const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
@@ -35,7 +39,7 @@ const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
  * Compares the planned and actual value of each asset. The planned values are parts of the category's planned value, so
  * that the differences of its assets add up to that of the category.
  */
-export function calculateAssetPlanRows(
+export function comparePlannedAndActualValues(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
   plan: Readonly<Amounts>,
   items: readonly Pick<CompositionItem, 'id' | 'v'>[],
@@ -54,11 +58,11 @@ export function calculateAssetPlanRows(
 }
 
 /** Converts a weight such as 0.25 to per cent, with three decimals as it is stored. */
-export function toRoundedPercent(weight: number): number {
+export function convertWeightToPercent(weight: number): number {
   return Math.round(weight * 100_000) / 1000;
 }
 
-export function saveCategoryPlan(
+export function savePlannedAssetWeights(
   doc: Diary,
   categoryName: string,
   percents: Iterable<readonly [id: string, percent: number]>,

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { NumberField } from '../fields/number-field';
-import { renderFigureLine } from '../removal/holdings-list';
+import { renderLabelAndValue } from '../removal/holdings-list';
 import './plan.css';
 import { num } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
@@ -16,14 +16,14 @@ export function isEmptyOrNonNegative({ value }: NumberField): boolean {
 
 export function renderPercentTotal(label: string, percents: readonly NumberField[]): Markup {
   const total = sum(percents, ({ value }) => value || 0);
-  return renderFigureLine(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
+  return renderLabelAndValue(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
-export function renderDeleteButton(rowIndex: number): Markup {
+export function renderRowDeleteButton(rowIndex: number): Markup {
   return html`<button type="button" class="icon-btn" data-delete="${rowIndex}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
 }
 
-export function bindDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
+export function bindRowDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
   root.addEventListener('click', (event) => {
     const index = findClosestTarget(event, '[data-delete]')?.dataset['delete'];
     if (index !== undefined) removeRow(Number(index));

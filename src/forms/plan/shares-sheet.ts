@@ -7,18 +7,18 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { refuseManualEntry } from '../manual-entry';
+import { refuseManualEntryIfLocked } from '../manual-entry';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
-import { renderFigureLine } from '../removal/holdings-list';
-import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './plan-controls';
+import { renderLabelAndValue } from '../removal/holdings-list';
+import { renderRowDeleteButton, isEmptyOrNonNegative, bindRowDeleteButtons, renderPercentTotal } from './plan-controls';
 import {
   splitPercentEqually,
-  getCategoryPlan,
-  saveCategoryPlan,
-  calculateAssetPlanRows,
-  toRoundedPercent,
+  getPlannedAssetWeights,
+  savePlannedAssetWeights,
+  comparePlannedAndActualValues,
+  convertWeightToPercent,
 } from './category-plan';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -39,7 +39,7 @@ function renderRow({ id, value: worth, share }: AssetShareRow, index: number, ba
   });
   return html`<li>${renderColorSwatch(sanitizeColor(engine.asset(id)?.color))}
     <div><b class="ell">${getAssetTicker(id)}</b><p class="hint">${note}</p></div>
-    ${share.renderInput({ label: getAssetTicker(id), unit: '%' })}${renderDeleteButton(index)}</li>`;
+    ${share.renderInput({ label: getAssetTicker(id), unit: '%' })}${renderRowDeleteButton(index)}</li>`;
 }
 
 function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
@@ -50,18 +50,18 @@ function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
 }
 
 export function subPlanEditor(categoryName: string): void {
-  if (refuseManualEntry('cats') || !app.live) return;
+  if (refuseManualEntryIfLocked('cats') || !app.live) return;
   const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);
   if (!category) return;
   const items = engine.composition(app.live)[categoryName] ?? [];
-  const { base, list } = calculateAssetPlanRows(
+  const { base, list } = comparePlannedAndActualValues(
     category,
-    getCategoryPlan(requireOpenDiary(), categoryName, items),
+    getPlannedAssetWeights(requireOpenDiary(), categoryName, items),
     items,
   );
   const figures = [
-    renderFigureLine(category.plan > 0 ? T('План категории') : T('Стоимость категории'), formatAmount(base)),
-    renderFigureLine(T('Сейчас в категории'), formatAmount(category.value)),
+    renderLabelAndValue(category.plan > 0 ? T('План категории') : T('Стоимость категории'), formatAmount(base)),
+    renderLabelAndValue(T('Сейчас в категории'), formatAmount(category.value)),
   ];
   const sheet = openSheet({
     title: T('Доли в «{c}»', { c: T(categoryName) }),
@@ -78,7 +78,7 @@ export function subPlanEditor(categoryName: string): void {
   const createRow = (id: string, plan: number): AssetShareRow => ({
     id,
     value: getValue(id),
-    share: numbers.add(toRoundedPercent(plan), createNumberFormatter(2)),
+    share: numbers.add(convertWeightToPercent(plan), createNumberFormatter(2)),
   });
   const rows = list.map(({ id, plan }) => createRow(id, plan));
 
@@ -104,7 +104,7 @@ export function subPlanEditor(categoryName: string): void {
   function save(): void {
     const invalidRow = rows.find(({ share }) => !isEmptyOrNonNegative(share));
     if (invalidRow) return numbers.refuse(invalidRow.share, T('Укажите значение'));
-    saveCategoryPlan(
+    savePlannedAssetWeights(
       requireOpenDiary(),
       categoryName,
       rows.map(({ id, share }) => [id, share.value ?? 0]),
@@ -113,7 +113,7 @@ export function subPlanEditor(categoryName: string): void {
     void app.afterDataChange(T('Доли сохранены'));
   }
 
-  bindDeleteButtons(sheet.body, (index) => {
+  bindRowDeleteButtons(sheet.body, (index) => {
     rows.splice(index, 1);
     draw();
   });

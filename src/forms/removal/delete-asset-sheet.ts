@@ -5,8 +5,8 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { refuseManualEntry } from '../manual-entry';
-import { getBuiltinTicker, listMissingBuiltinOptions } from '../draft/built-in-stablecoins';
+import { refuseManualEntryIfLocked } from '../manual-entry';
+import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../draft/built-in-stablecoins';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { prepareAssetDeletion, hasAssetHistory } from '../holdings/asset-deletion';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
@@ -17,7 +17,8 @@ import { sum } from '../../foundation/lists';
 import { fmtQty } from '../../foundation/text/numbers';
 
 function createConvertButton(asset: Asset, qty: number): SheetButton {
-  const toAsset = listMissingBuiltinOptions().find((value) => getBuiltinTicker(value) === 'USDT') ?? 'USDT';
+  const toAsset =
+    listMissingStablecoinOptions().find((value) => getBuiltinStablecoinTicker(value) === 'USDT') ?? 'USDT';
   return {
     text: T('Конвертировать'),
     cls: 'primary',
@@ -47,7 +48,7 @@ function renderRecordNote({ id, ticker: t }: Asset): Markup {
 
 export function deleteAsset(assetId: string, onDeleted?: () => void): void {
   const asset = engine.asset(assetId);
-  if (refuseManualEntry() || !asset) return;
+  if (refuseManualEntryIfLocked() || !asset) return;
   const t = asset.ticker;
   const heldUnits = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[assetId] ?? 0));
 

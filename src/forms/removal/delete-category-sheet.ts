@@ -5,14 +5,18 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { prepareCategoryDeletion, type DeletionMode } from '../holdings/category-deletion';
 import { getHoldingsInCategory } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import type { CategoryHolding } from '../holdings/write-off';
 import { renderHoldingsList } from './holdings-list';
-import { readTargetCategory, renderTargetField, getDefaultTargetCategory } from './target-category';
+import {
+  readDestinationCategory,
+  renderDestinationCategoryField,
+  getDefaultDestinationCategory,
+} from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
@@ -32,12 +36,12 @@ function renderBody(name: string, held: readonly CategoryHolding[], defaultTarge
   const isFund = name === engine.fundName();
   const label = held.length > 0 ? T('Перевести в категорию') : isFund && T('Фондом для покупок станет');
   const role = isFund && T('«{c}» — фонд для покупок: эта роль перейдёт выбранной категории.', { c: T(name) });
-  return html`<div class="form">${renderHoldingsWarning(held)}${label && renderTargetField(label, name, defaultTarget)}${role && html`<p class="hint">${role}</p>`}</div>`;
+  return html`<div class="form">${renderHoldingsWarning(held)}${label && renderDestinationCategoryField(label, name, defaultTarget)}${role && html`<p class="hint">${role}</p>`}</div>`;
 }
 
 export function deleteCategory(category: string, onDeleted?: () => void): void {
-  if (refuseManualEntry('cats') || !engine.category(category)) return;
-  const defaultTarget = getDefaultTargetCategory(category);
+  if (refuseManualEntryIfLocked('cats') || !engine.category(category)) return;
+  const defaultTarget = getDefaultDestinationCategory(category);
   if (defaultTarget === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
   const held = getHoldingsInCategory(engine.allocNow(), category).filter(({ q }) => q > 0);
 
@@ -55,7 +59,7 @@ export function deleteCategory(category: string, onDeleted?: () => void): void {
         prepareCategoryDeletion(
           getCurrentChangeContext(),
           category,
-          readTargetCategory(sheet.body, defaultTarget),
+          readDestinationCategory(sheet.body, defaultTarget),
           mode,
         ),
         sheet,
@@ -66,7 +70,7 @@ export function deleteCategory(category: string, onDeleted?: () => void): void {
   });
   const drop = button(T('Удалить со средствами'), 'danger', 'drop', T('Категория удалена вместе со средствами'));
   const move = button(T('Перевести и удалить'), 'primary', 'move', T('Активы переведены, категория удалена'));
-  const withAssets = isLinkedToAccount() ? [move] : [drop, move];
+  const withAssets = isPortfolioFilledFromAccount() ? [move] : [drop, move];
   openSheet({
     title: T('Удалить категорию «{c}»?', { c: T(category) }),
     cls: 'confirm-sheet',

@@ -10,7 +10,7 @@ import { formatUsd } from '../../foundation/text/money';
 
 const MAX_LINES = 8;
 
-export function renderFigureLine(label: string, value: string, cls = ''): Markup {
+export function renderLabelAndValue(label: string, value: string, cls = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
 }
 
@@ -35,7 +35,7 @@ export function renderHoldingsList(items: readonly { id: string; q: number }[]):
   const lines = items
     .slice(0, MAX_LINES)
     .map(({ id, q }) =>
-      renderFigureLine(`${getAssetTicker(id)} · ${fmtQty(q)}`, formatValueOrDash(q, getLastKnownPriceOrZero(id))),
+      renderLabelAndValue(`${getAssetTicker(id)} · ${fmtQty(q)}`, formatValueOrDash(q, getLastKnownPriceOrZero(id))),
     );
   const hiddenCount = items.length - MAX_LINES;
   return html`<dl class="slip">${lines}${hiddenCount > 0 && html`<div class="say hint">${T('и ещё {n}', { n: hiddenCount })}</div>`}</dl>`;

@@ -3,26 +3,26 @@ import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { refuseManualEntry } from '../manual-entry';
+import { refuseManualEntryIfLocked } from '../manual-entry';
 import { isPositiveAmount } from '../draft/operation-draft';
-import { snapToBalance } from '../draft/final-amounts';
+import { snapQuantityToBalance } from '../draft/final-amounts';
 import { NumberFields } from '../fields/number-field';
 import { prepareMove } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import {
-  readTargetCategory,
-  findOwnCategoryOfAsset,
-  renderTargetField,
-  getDefaultTargetCategory,
-} from './target-category';
+  readDestinationCategory,
+  findAssignedCategoryOfAsset,
+  renderDestinationCategoryField,
+  getDefaultDestinationCategory,
+} from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtQty } from '../../foundation/text/numbers';
 
 export function moveAsset(category: string, assetId: string): void {
   const asset = engine.asset(assetId);
-  if (refuseManualEntry('cats') || !asset) return;
-  const target = findOwnCategoryOfAsset(assetId, category) ?? getDefaultTargetCategory(category);
+  if (refuseManualEntryIfLocked('cats') || !asset) return;
+  const target = findAssignedCategoryOfAsset(assetId, category) ?? getDefaultDestinationCategory(category);
   if (target === undefined) toast(T('Выберите две разные категории'), 'err');
   else openSheetWithTarget(category, assetId, asset.ticker, target);
 }
@@ -43,15 +43,15 @@ function openSheetWithTarget(category: string, assetId: string, t: string, defau
     const note = T(
       'Перенос между категориями не меняет стоимость портфеля и доходность. Отменить — удалить операцию в «Операциях».',
     );
-    numbers.draw(html`<div class="form">${renderTargetField(T('В категорию'), category, defaultTarget)}
+    numbers.draw(html`<div class="form">${renderDestinationCategoryField(T('В категорию'), category, defaultTarget)}
       ${units.field({ label: T('Количество'), hint: T('есть {q}', { q }), unit: t })}<p class="hint">${note}</p></div>`);
   }
 
   function save(): void {
     if (!isPositiveAmount(units.value)) return numbers.refuse(units, T('Укажите количество'));
-    const moved = snapToBalance(units.value, held);
+    const moved = snapQuantityToBalance(units.value, held);
     if (moved > held + UNIT_EPSILON) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
-    const target = readTargetCategory(sheet.body, defaultTarget);
+    const target = readDestinationCategory(sheet.body, defaultTarget);
     const change = prepareMove(getCurrentChangeContext(), { cat: category, id: assetId, q: moved }, target);
     saveHoldingsChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
   }

@@ -3,15 +3,15 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { prepareAssetWriteOff, prepareMove } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { isHoldingAboveDust, type CategoryHolding } from '../holdings/write-off';
-import { renderFigureLine, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
+import { renderLabelAndValue, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
 import { moveAsset } from './move-asset-sheet';
-import { findOwnCategoryOfAsset } from './target-category';
+import { findAssignedCategoryOfAsset } from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 function createWriteOffButton({ cat, id }: CategoryHolding): SheetButton {
@@ -38,9 +38,9 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
 
 export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
-  if (refuseManualEntry('cats') || !engine.asset(assetId) || !isHoldingAboveDust(holding)) return;
-  const ownCategory = findOwnCategoryOfAsset(assetId, category);
-  const canWriteOff = !isLinkedToAccount();
+  if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !isHoldingAboveDust(holding)) return;
+  const ownCategory = findAssignedCategoryOfAsset(assetId, category);
+  const canWriteOff = !isPortfolioFilledFromAccount();
   if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);
 
   const explanations = [
@@ -51,8 +51,8 @@ export function removeFromCat(category: string, assetId: string): void {
       ),
   ];
   const lines = [
-    renderFigureLine(T('Количество'), formatUnitsWithTicker(assetId, holding.q)),
-    renderFigureLine(T('Стоимость'), formatValueOrDash(holding.q, getLastKnownPriceOrZero(assetId), 'USD')),
+    renderLabelAndValue(T('Количество'), formatUnitsWithTicker(assetId, holding.q)),
+    renderLabelAndValue(T('Стоимость'), formatValueOrDash(holding.q, getLastKnownPriceOrZero(assetId), 'USD')),
   ];
   openSheet({
     title: T('Убрать {t} из «{c}»', { t: getAssetTicker(assetId), c: T(category) }),

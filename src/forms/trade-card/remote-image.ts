@@ -12,7 +12,7 @@ const MISSING_STATUSES = new Set([403, 404, 410]);
 /** Null for an image that doesn't exist. After a network error there is no entry, so that it is requested again. */
 const imageCache = new Map<string, string | null>();
 
-export function toSvgDataUrl(svgText: string): string {
+export function convertSvgToDataUrl(svgText: string): string {
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svgText)}`;
 }
 
@@ -26,7 +26,7 @@ async function fetchSvg(url: string): Promise<string | null> {
   if (status !== 200) return handleErrorStatus(status);
   // The sign-in page of a public network also has the status 200.
   if (!text || !/<svg[\s>]/i.test(text)) throw new Error('not a picture');
-  return toSvgDataUrl(text);
+  return convertSvgToDataUrl(text);
 }
 
 async function fetchBitmap(url: string): Promise<string | null> {

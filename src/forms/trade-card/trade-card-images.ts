@@ -5,7 +5,7 @@ import { logos } from '../../foundation/logos';
 import { decodeImageOffThread, type DrawableImage } from '../../foundation/pictures/decode-image';
 import { QZ } from '../../foundation/qz';
 import type { TradeCardData } from './trade-card-data';
-import { fetchImageAsDataUrl, toSvgDataUrl } from './remote-image';
+import { fetchImageAsDataUrl, convertSvgToDataUrl } from './remote-image';
 
 export interface TradeCardImages {
   /** The app's logo in the colours of the theme. */
@@ -51,7 +51,7 @@ function getLogoCacheKey(): string {
 function getLogoUrl(): string {
   const { id } = skin();
   if (id === 'wallst') return 'img/wallst/crest-mark.svg';
-  return toSvgDataUrl(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
+  return convertSvgToDataUrl(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
 }
 
 function getSceneUrl(data: TradeCardData): string | null {

@@ -11,7 +11,7 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { type TradeCardVisibility, type TradeCardData, tradeCardData } from './trade-card-data';
 import { copyTradeCard, saveTradeCard, shareTradeCard } from './share-image';
 import { TradeCardView } from './trade-card-view';
-import { createTradeCardFileName, getTradeCardText } from './trade-card-texts';
+import { createTradeCardFileName, getTradeCardCaption } from './trade-card-texts';
 import './trade-card.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
@@ -61,7 +61,7 @@ function createButtons(card: TradeCardView): SheetButton[] {
       : {
           text: T('Поделиться'),
           icon: 'send',
-          onClick: createButtonHandler(() => shareTradeCard(name, card.getPng(), getTradeCardText(card.data))),
+          onClick: createButtonHandler(() => shareTradeCard(name, card.getPng(), getTradeCardCaption(card.data))),
         };
   return [
     { text: T('Сохранить'), icon: 'download', onClick: createButtonHandler(() => saveTradeCard(name, card.getPng())) },

@@ -92,7 +92,7 @@ export function createTradeCardTexts(
   };
 }
 
-export function getTradeCardText(data: TradeCardData): string {
+export function getTradeCardCaption(data: TradeCardData): string {
   return createTradeCardTexts(data).text;
 }
 

@@ -5,7 +5,7 @@
  */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
-import { withJitter } from '../time/waiting';
+import { getRandomDelay } from '../time/waiting';
 
 interface QueuedRequest {
   /** The lowest number goes first. */
@@ -71,7 +71,7 @@ export class RateLimitQueue {
     this.startCooldown(
       Math.max(
         this.cooldownUntil,
-        Date.now() + Math.min(MAX_COOLDOWN_MS, cooldownMs + withJitter(this.intervalMs / 2)),
+        Date.now() + Math.min(MAX_COOLDOWN_MS, cooldownMs + getRandomDelay(this.intervalMs / 2)),
       ),
     );
   }
@@ -100,7 +100,7 @@ export class RateLimitQueue {
     for (const { resolve: go } of late) go(false);
     this.queue = this.queue.filter((one) => !late.includes(one));
     this.queue.shift()?.resolve(true);
-    this.cooldownUntil = Date.now() + withJitter(this.intervalMs);
+    this.cooldownUntil = Date.now() + getRandomDelay(this.intervalMs);
     this.scheduleNext();
   }
 }

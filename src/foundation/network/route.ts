@@ -113,13 +113,13 @@ function recordResponseTime(routeName: NetworkRoute, durationMs: number, host: s
 }
 
 /** Whether no request should be sent to a data source because its back-off hasn't passed. */
-export function isUnreachable(url: string): boolean {
+export function isSourceUnreachable(url: string): boolean {
   return isCoolingDown(route.silent.get(getUrlHost(url))?.until, MAX_BACKOFF_MS);
 }
 
 /** Starts or lengthens a data source's back-off. Simultaneous failures count once. */
-export function markUnreachable(url: string): void {
-  if (!onTheList(url) || isUnreachable(url)) return;
+export function markSourceUnreachable(url: string): void {
+  if (!onTheList(url) || isSourceUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
   route.silent.set(getUrlHost(url), {
     until: Date.now() + getBackoffDelay(FIRST_BACKOFF_MS, times - 1, MAX_BACKOFF_MS),

@@ -76,6 +76,6 @@ export function stockOf(token: string | null | undefined): string | null {
  * The ticker of the company behind a tokenized share; null for any other ticker. Unlike `stockOf`, this function also
  * accepts "ABCon" for companies that aren't in `COMPANY_LOGO_IDS`.
  */
-export function getTokenizedStockTicker(ticker: string | null | undefined): string | null {
+export function getUnderlyingStockTicker(ticker: string | null | undefined): string | null {
   return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : stockOf(ticker);
 }

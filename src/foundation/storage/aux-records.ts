@@ -16,16 +16,16 @@ export function listPortfolioFileNames(): string[] {
   return tabStorage.browserFiles.names().filter(isPortfolioFile);
 }
 
-export function loadAuxText(recordName: string): string | null {
+export function loadRecordText(recordName: string): string | null {
   if (isPortfolioFile(recordName)) return tabStorage.portfolios.readText(recordName);
   return isEncryptedRecord(recordName) ? readEncryptedRecord(recordName) : readStoredText(recordName);
 }
 
 /** Reads twice, because a host may return a truncated text or temporarily fail to decrypt a record. */
 function loadFromHost(recordName: string): unknown {
-  const text = loadAuxText(recordName);
+  const text = loadRecordText(recordName);
   return (
-    parseJson(text) ?? (text !== null || isEncryptedRecord(recordName) ? parseJson(loadAuxText(recordName)) : null)
+    parseJson(text) ?? (text !== null || isEncryptedRecord(recordName) ? parseJson(loadRecordText(recordName)) : null)
   );
 }
 
@@ -38,7 +38,7 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
 }
 
 /** Stores a text that is JSON already. */
-export function saveAuxText(recordName: string, text: string): boolean {
+export function saveRecordText(recordName: string, text: string): boolean {
   if (isPortfolioFile(recordName)) return tabStorage.portfolios.write(recordName, text);
   return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, text) : writeStoredText(recordName, text);
 }
@@ -48,7 +48,7 @@ export function saveAuxText(recordName: string, text: string): boolean {
  * the disk.
  */
 export function saveAux(recordName: string, value: unknown): boolean {
-  return saveAuxText(recordName, JSON.stringify(value) ?? 'null');
+  return saveRecordText(recordName, JSON.stringify(value) ?? 'null');
 }
 
 export function clearAux(recordName: string): void {
@@ -61,7 +61,7 @@ export function clearAux(recordName: string): void {
  * Deletes a file that is no longer needed. The deletion is written to the disk even when the disk is full and refuses
  * other changes.
  */
-export function clearAuxToFreeSpace(recordName: string): void {
+export function deleteRecordToFreeSpace(recordName: string): void {
   clearAux(recordName);
   if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(recordName);
 }

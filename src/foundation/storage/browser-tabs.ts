@@ -1,15 +1,15 @@
 /** Communication between the browser tabs that have the app open. */
 import { reload } from '../reload';
-import { joinChannel } from './channel';
+import { openBroadcastChannel } from './channel';
 import { isDiaryFile, getRecordNameOfKey, readLocalStorage, writeLocalStorage } from './keys';
-import { passLeadershipToVisibleTab, offerLeadershipIfHidden } from './tab-visibility';
+import { keepLeadershipInVisibleTab, offerTabLeadershipIfHidden } from './tab-visibility';
 import type { TabsPort } from './tab/ports';
 
 const HANDOVER_KEY = 'qz-lead';
 
 export const browserTabs: TabsPort = {
   locks: () => globalThis.navigator?.locks,
-  channel: joinChannel,
+  channel: openBroadcastChannel,
   handover: {
     say: (text) => void writeLocalStorage(HANDOVER_KEY, text),
     hear: (act) =>
@@ -20,7 +20,7 @@ export const browserTabs: TabsPort = {
     addEventListener('focus', act);
   },
   onPageHide: (act) => addEventListener('pagehide', act),
-  visibility: { offerIfHidden: offerLeadershipIfHidden, follow: passLeadershipToVisibleTab },
+  visibility: { offerIfHidden: offerTabLeadershipIfHidden, follow: keepLeadershipInVisibleTab },
 };
 
 /** Calls `onRecordChanged` when another tab has written a record to local storage. */

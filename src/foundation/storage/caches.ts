@@ -4,9 +4,9 @@
  * asynchronous, so all its records are read into memory at the start: after that, reads are synchronous and writes
  * happen in the background. Without a database the records last as long as the page.
  */
-import { joinChannel } from './channel';
+import { openBroadcastChannel } from './channel';
 import { promisifyRequest, openDatabase, waitForDatabase, readAllRecords, getObjectStore } from './database';
-import { onDatabasesLost } from './indexed-db';
+import { registerDatabaseReopener } from './indexed-db';
 import { QZ } from '../qz';
 import { ignoreFailure } from '../time/waiting';
 
@@ -38,7 +38,7 @@ const texts = new Map<string, string>();
 const unwrittenNames = new Set<string>();
 let database: IDBDatabase | null = null;
 /** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */
-let tellOthers: (change: CacheChange) => void = () => {};
+let sendToOtherTabs: (change: CacheChange) => void = () => {};
 
 const openCacheDatabase = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
 
@@ -93,13 +93,13 @@ async function applyOtherTabsChange(change: CacheChange): Promise<void> {
   QZ.emit('aux:changed', recordName);
 }
 
-export async function loadCacheRecords(): Promise<void> {
+export async function preloadCacheRecords(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
-  tellOthers = joinChannel<CacheChange>(
+  sendToOtherTabs = openBroadcastChannel<CacheChange>(
     'jovimar-caches',
     (change) => void applyOtherTabsChange(change).catch((error: unknown) => console.warn('cache', error)),
   );
-  onDatabasesLost(() => database && ignoreFailure(reopenDatabase()));
+  registerDatabaseReopener(() => database && ignoreFailure(reopenDatabase()));
   await waitForDatabase(readDatabase(), OPEN_TIMEOUT_MS);
 }
 
@@ -108,7 +108,7 @@ export function readCacheRecord(recordName: string): string | null {
 }
 
 function notifyOtherTabs(recordName: string, text: string | null): void {
-  tellOthers(text !== null && text.length > MAX_MESSAGE_LENGTH ? [recordName] : [recordName, text]);
+  sendToOtherTabs(text !== null && text.length > MAX_MESSAGE_LENGTH ? [recordName] : [recordName, text]);
 }
 
 export function writeCacheRecord(recordName: string, text: string): void {

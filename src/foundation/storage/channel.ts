@@ -2,7 +2,7 @@
  * Opens a channel to the other browser tabs of this app. Returns the function that sends them a message. Firefox
  * refuses the channel to a page that may not store data; such a page neither sends nor receives messages.
  */
-export function joinChannel<Message>(
+export function openBroadcastChannel<Message>(
   channelName: string,
   onMessage: (message: Message) => void,
 ): (message: Message) => void {

@@ -36,7 +36,7 @@ export interface DiaryPort {
 
 let port: DiaryPort | null = null;
 
-export function connectDiary(diaryPort: DiaryPort): void {
+export function setDiaryPort(diaryPort: DiaryPort): void {
   port = diaryPort;
 }
 

@@ -1,6 +1,11 @@
 /** The storage of the diary's files in a browser: an IndexedDB database, or local storage where there is none. */
 import { isSafari } from '../is-safari';
-import { recoverLocalCopy, getLocalCopyWriteNumber, isJsonObject, saveLocalCopy } from './local-copy';
+import {
+  recoverDiaryFromLocalCopy,
+  getLocalDiaryCopyWriteNumber,
+  isJsonObjectText,
+  saveLocalDiaryCopy,
+} from './local-copy';
 import {
   promisifyRequest,
   type RecordChange,
@@ -19,7 +24,7 @@ import {
   isChangeNote,
   isFrequentlyWritten,
   getLocalStorageKey,
-  markDiaryKeyAsCopy,
+  allowDeletingLocalDiaryCopy,
   getRecordNameOfKey,
   readLocalStorage,
   writeLocalStorage,
@@ -121,7 +126,7 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
   const [local, copy] = [readLocalFiles(), selectDiaryFiles((records.get(EARLIER_KEYS.texts) ?? []) as KeyedTexts)];
   if (Number(readLocalStorage(EARLIER_KEYS.changeKey)) < Number(records.get(EARLIER_KEYS.change))) return copy;
   const copied = copy.get(DIARY_FILE);
-  if (isJsonObject(copied) && !isJsonObject(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
+  if (isJsonObjectText(copied) && !isJsonObjectText(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
   return local;
 }
 
@@ -156,7 +161,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
   function finishMove(): void {
     if (!areFilesMoved) deleteEarlierKeys();
     areFilesMoved = true;
-    markDiaryKeyAsCopy();
+    allowDeletingLocalDiaryCopy();
   }
 
   async function read(): Promise<DiskContents> {
@@ -169,13 +174,13 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
         files: new Map([...files, ...old]),
         number: writeNumber,
         unwritten: [...old.keys()],
-        emptied: getLocalCopyWriteNumber() > 0,
+        emptied: getLocalDiaryCopyWriteNumber() > 0,
       };
     }
     finishMove();
     deleteLocalNotes([...files.keys()]);
     const localCopies = selectDiaryFiles(readLocalNotes());
-    const copy = recoverLocalCopy(files.get(DIARY_FILE), writeNumber);
+    const copy = recoverDiaryFromLocalCopy(files.get(DIARY_FILE), writeNumber);
     if (copy !== null) localCopies.set(DIARY_FILE, copy);
     return { files: new Map([...files, ...localCopies]), number: writeNumber, unwritten: [...localCopies.keys()] };
   }
@@ -217,10 +222,11 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
       [...changes, ...old, [WRITE_NUMBER_KEY, String(writeNumber)]],
       condition,
     );
-    if (diary && mayCopyBeforeCommit) saveLocalCopy(diary[1], writeNumber);
+    if (diary && mayCopyBeforeCommit) saveLocalDiaryCopy(diary[1], writeNumber);
     await committed;
     finishMove();
-    if (diary && !mayCopyBeforeCommit && writeNumber > getLocalCopyWriteNumber()) saveLocalCopy(diary[1], writeNumber);
+    if (diary && !mayCopyBeforeCommit && writeNumber > getLocalDiaryCopyWriteNumber())
+      saveLocalDiaryCopy(diary[1], writeNumber);
   }
 
   async function write(
@@ -238,7 +244,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
     read,
     readFile: readOne,
     write,
-    saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveLocalCopy(text, writeNumber)),
+    saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveLocalDiaryCopy(text, writeNumber)),
     savePendingNotes: saveNotesLocally,
     reopen,
   };
@@ -248,11 +254,11 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
  * Opens the storage of the diary's files. Throws when they are in a database that can't be opened: a new, empty diary
  * would hide them. `onNewerVersion` is called when a newer version of the app waits for this page to close.
  */
-export async function openDisk(onNewerAppVersion: () => unknown): Promise<Disk> {
+export async function openDiaryStorage(onNewerAppVersion: () => unknown): Promise<Disk> {
   try {
     return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerAppVersion), onNewerAppVersion);
   } catch (error) {
-    if (getLocalCopyWriteNumber() > 0) throw error;
+    if (getLocalDiaryCopyWriteNumber() > 0) throw error;
     return localStorageDisk;
   }
 }

@@ -64,13 +64,13 @@ class Sleeper {
 }
 
 async function storages() {
-  const [{ openDisk }, big, caches] = await Promise.all([
+  const [{ openDiaryStorage }, big, caches] = await Promise.all([
     import('./disk'),
     import('./big-records'),
     import('./caches'),
   ]);
-  await caches.loadCacheRecords();
-  return { disk: await openDisk(() => {}), big, caches };
+  await caches.preloadCacheRecords();
+  return { disk: await openDiaryStorage(() => {}), big, caches };
 }
 
 beforeEach(() => {

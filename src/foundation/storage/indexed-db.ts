@@ -28,7 +28,7 @@ function createFrame(): void {
 }
 
 /** Registers a function that reopens a database. The function is called when all open databases have been lost. */
-export function onDatabasesLost(reopen: () => void): void {
+export function registerDatabaseReopener(reopen: () => void): void {
   reopeners.push(reopen);
 }
 

@@ -18,7 +18,7 @@ const AUX_KEY_PREFIX = 'qz-aux-';
 let isDiaryKeyCopy = false;
 
 /** Called once the database contains the diary. The copy in local storage may then be deleted when space is short. */
-export function markDiaryKeyAsCopy(): void {
+export function allowDeletingLocalDiaryCopy(): void {
   isDiaryKeyCopy = true;
 }
 

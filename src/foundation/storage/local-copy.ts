@@ -10,18 +10,18 @@ const WRITE_NUMBER_KEY = 'qz-written';
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
 /** Returns 0 if the diary has never been written to this browser's database. */
-export function getLocalCopyWriteNumber(): number {
+export function getLocalDiaryCopyWriteNumber(): number {
   return Number(readLocalStorage(WRITE_NUMBER_KEY)) || 0;
 }
 
-export function saveLocalCopy(diaryText: string | null, writeNumber: number): void {
+export function saveLocalDiaryCopy(diaryText: string | null, writeNumber: number): void {
   if (diaryText === null || diaryText.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, diaryText))
     deleteFromLocalStorage(DIARY_KEY);
   // The number always has the same length, so that it fits even when the storage is full.
   writeLocalStorage(WRITE_NUMBER_KEY, writeNumber.toFixed(6).padStart(16, '0'));
 }
 
-export function isJsonObject(text: unknown): text is string {
+export function isJsonObjectText(text: unknown): text is string {
   try {
     return typeof text === 'string' && text.startsWith('{') && Boolean(JSON.parse(text));
   } catch {
@@ -30,11 +30,14 @@ export function isJsonObject(text: unknown): text is string {
 }
 
 /** Returns the copy if it is newer than the database's text or if that text is damaged; otherwise null. */
-export function recoverLocalCopy(databaseText: string | undefined, databaseWriteNumber: number): string | null {
-  const copy = getLocalCopyWriteNumber() < databaseWriteNumber ? null : readLocalStorage(DIARY_KEY);
+export function recoverDiaryFromLocalCopy(
+  databaseText: string | undefined,
+  databaseWriteNumber: number,
+): string | null {
+  const copy = getLocalDiaryCopyWriteNumber() < databaseWriteNumber ? null : readLocalStorage(DIARY_KEY);
   return copy !== databaseText &&
-    isJsonObject(copy) &&
-    (getLocalCopyWriteNumber() > databaseWriteNumber || !isJsonObject(databaseText))
+    isJsonObjectText(copy) &&
+    (getLocalDiaryCopyWriteNumber() > databaseWriteNumber || !isJsonObjectText(databaseText))
     ? copy
     : null;
 }

@@ -2,7 +2,7 @@
 import { utf8Encode } from '../bytes';
 import { getErrorMessage } from '../helpers';
 import { T } from '../i18n';
-import { showAlert } from '../ui/sheets/dialogs';
+import { showMessageDialog } from '../ui/sheets/dialogs';
 import { toast } from '../ui/toasts';
 import { saveFile } from './file-dialogs';
 
@@ -28,7 +28,7 @@ export function reportDamagedFile(copyName: string, fileText: string, isPartlyRe
         { name: copyName },
       );
   const title = isPartlyReadable ? T('Портфель открылся не полностью') : T('Портфель не читается');
-  void showAlert(title, text, 'OK', [
+  void showMessageDialog(title, text, 'OK', [
     { text: T('Сохранить файл'), onClick: () => void saveFileForUser(copyName, fileText) },
   ]);
 }

@@ -5,12 +5,12 @@ import { QZ } from '../qz';
 import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
-import { getLocalCopyWriteNumber } from './local-copy';
+import { getLocalDiaryCopyWriteNumber } from './local-copy';
 import { reportDamagedFile } from './report-damaged-file';
-import { openDisk, localStorageDisk } from './disk';
+import { openDiaryStorage, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
 import { diary } from './diary-port';
-import { TabStorage } from './tab/tab';
+import { DiaryStorage } from './tab/diary-storage';
 
 /**
  * A newer version of the app was started in another tab. This page reloads into the new version as soon as its changes
@@ -20,14 +20,14 @@ async function reloadIntoNewVersion(): Promise<void> {
   if (tabStorage.saves.tryFlush() && (await tabStorage.browserFiles.waitUntilWritten())) reload.now();
 }
 
-export const tabStorage: TabStorage = new TabStorage({
+export const tabStorage: DiaryStorage = new DiaryStorage({
   diary,
   host: () => (native.available ? hostFiles : null),
   tabs: browserTabs,
   disk: {
     initialDisk: localStorageDisk,
-    open: () => openDisk(() => void reloadIntoNewVersion()),
-    getLastWriteNumber: getLocalCopyWriteNumber,
+    open: () => openDiaryStorage(() => void reloadIntoNewVersion()),
+    getLastWriteNumber: getLocalDiaryCopyWriteNumber,
   },
   userMessages: {
     canSeeMessages: () => !globalThis.document?.getElementById('splash'),

@@ -9,7 +9,7 @@ export function pause(ms = 0): Promise<void> {
  * A random duration between 0 and twice the average. It spreads the reconnections of many pages after the server has
  * restarted.
  */
-export function withJitter(averageMs: number): number {
+export function getRandomDelay(averageMs: number): number {
   return 2 * averageMs * Math.random();
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { afterPointerUp } from './after-pointer-up';
+import { renderAfterPointerUp } from './after-pointer-up';
 
 const draw = vi.fn<() => void>();
 const happens = (type: string, pointerType = 'touch'): boolean =>
@@ -16,8 +16,8 @@ afterEach(() => {
 test('what nobody pressed for is drawn once, after the click that the press ends in', () => {
   document.body.addEventListener('click', () => expect(draw).not.toHaveBeenCalled(), { once: true });
   happens('pointerdown');
-  afterPointerUp(draw);
-  afterPointerUp(draw);
+  renderAfterPointerUp(draw);
+  renderAfterPointerUp(draw);
   happens('pointerup');
   vi.advanceTimersByTime(20);
   happens('click');
@@ -26,14 +26,14 @@ test('what nobody pressed for is drawn once, after the click that the press ends
 });
 
 test.each(['touch', 'mouse'])('what a press with the %s asks for is drawn at once', (pointer) => {
-  document.body.addEventListener('click', () => afterPointerUp(draw), { once: true });
+  document.body.addEventListener('click', () => renderAfterPointerUp(draw), { once: true });
   for (const type of ['pointerdown', 'pointerup', 'click']) happens(type, pointer);
   expect(draw).toHaveBeenCalledTimes(1);
 });
 
 test('a release that is never heard holds nothing up for long', () => {
   happens('pointerdown', 'mouse');
-  afterPointerUp(draw);
+  renderAfterPointerUp(draw);
   vi.advanceTimersByTime(1500);
   expect(draw).toHaveBeenCalledTimes(1);
 });

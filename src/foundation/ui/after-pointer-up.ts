@@ -30,7 +30,7 @@ function scheduleRelease(ms: number): void {
 /**
  * Calls `render` at once, or after the release while a pointer is pressed. The same function is then called only once.
  */
-export function afterPointerUp(render: () => void): void {
+export function renderAfterPointerUp(render: () => void): void {
   if (isPressed) waitingRenders.add(render);
   else render();
 }

@@ -3,7 +3,7 @@
  * dialog that has just opened, or hit the next row of a list after the first click has deleted one. The Enter key is
  * treated in the same way.
  */
-import { isIdentityAttribute } from './markup-pieces';
+import { isIdOrDataAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
 import { getLastSheetChangeTime, getTopSheet } from './sheets/stack';
 
@@ -43,7 +43,7 @@ interface UserInput {
 let lastInput: UserInput | null = null;
 let isMouse = false;
 
-const listIdentityAttributes = (element: Element): string[] => element.getAttributeNames().filter(isIdentityAttribute);
+const listIdentityAttributes = (element: Element): string[] => element.getAttributeNames().filter(isIdOrDataAttribute);
 
 function createSelector(element: Element): string {
   const named = listIdentityAttributes(element).map((name) => {
@@ -188,7 +188,7 @@ function onInput({ timeStamp }: Event): void {
 }
 
 /** Listens in the capturing phase of the window, before any other handler. */
-export function guardDoubleClicks(): void {
+export function preventDoubleClickThrough(): void {
   addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });
   addEventListener('keydown', onKey, { capture: true });

@@ -23,7 +23,7 @@ function parseAttributes(tag: string): Map<string, string> {
 }
 
 /** An element's id and data attributes identify the element: if one of them differs, it is another element. */
-export function isIdentityAttribute(attributeName: string): boolean {
+export function isIdOrDataAttribute(attributeName: string): boolean {
   return attributeName === 'id' || attributeName.startsWith('data-');
 }
 
@@ -38,7 +38,7 @@ export function diffTagAttributes(oldTag: string, newTag: string): [name: string
   for (const [name, value] of next) {
     if (old.get(name) === value) continue;
     const text = unescapeHtml(value);
-    if (text === null || isIdentityAttribute(name)) return null;
+    if (text === null || isIdOrDataAttribute(name)) return null;
     changes.push([name, text]);
   }
   return changes;

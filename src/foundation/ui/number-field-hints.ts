@@ -2,7 +2,7 @@
 import {
   getAmbiguousAmountReadings,
   getAmbiguousReadings,
-  describeParsedNumber,
+  describeAmbiguousNumber,
   stripCurrencySign,
 } from '../text/parse-number';
 
@@ -41,17 +41,17 @@ export function readNumberField(field: HTMLInputElement): string {
  * Shows the hint for a field. If the number is ambiguous and the field accepts no such number (`data-sure`), or if a
  * currency is given, the hint shows both meanings as a question.
  */
-export function showParsedNumber(field: HTMLInputElement): void {
+export function updateNumberFieldHint(field: HTMLInputElement): void {
   const number = readNumberField(field);
   const readings =
     getAmbiguousAmountReadings(field.value, field.dataset['money']) ??
     ('sure' in field.dataset && getAmbiguousReadings(number));
-  showHint(field, readings ? `${readings.join(' / ')}?` : describeParsedNumber(number));
+  showHint(field, readings ? `${readings.join(' / ')}?` : describeAmbiguousNumber(number));
   if (!isWatching) removeOutdatedHints();
 }
 
 function onInput({ target }: Event): void {
-  if (target instanceof HTMLInputElement && target.matches(NUMBER_FIELDS)) showParsedNumber(target);
+  if (target instanceof HTMLInputElement && target.matches(NUMBER_FIELDS)) updateNumberFieldHint(target);
 }
 
 export function installNumberFieldHints(): void {

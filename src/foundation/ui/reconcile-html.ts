@@ -1,5 +1,5 @@
 import { type Markup, setInnerHtml } from '../text/markup';
-import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdentityAttribute } from './markup-pieces';
+import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdOrDataAttribute } from './markup-pieces';
 
 interface RenderedMarkup {
   text: string;
@@ -34,7 +34,7 @@ function diffAttributes(before: Element, after: Element): AttributeChanges | nul
   if (before.attributes.length > after.attributes.length - changes.length) {
     for (const name of before.getAttributeNames()) if (!after.hasAttribute(name)) changes.push([name, null]);
   }
-  return changes.some(([name]) => isIdentityAttribute(name)) ? null : changes;
+  return changes.some(([name]) => isIdOrDataAttribute(name)) ? null : changes;
 }
 
 function applyAttributes(changes: AttributeChanges, element: Element): void {
@@ -101,7 +101,7 @@ function findInsertionPoint(shapes: readonly Node[], from: number, live: Node): 
 
 /** The index in the list of the element with the same identity; -1 if there is none. */
 function findCurrentIndex(list: readonly Node[], from: number, next: Node): number {
-  if (!(next instanceof Element) || !next.getAttributeNames().some(isIdentityAttribute)) return -1;
+  if (!(next instanceof Element) || !next.getAttributeNames().some(isIdOrDataAttribute)) return -1;
   return list.findIndex((one, i) => i >= from && one instanceof Element && diffAttributes(one, next) !== null);
 }
 

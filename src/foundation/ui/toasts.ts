@@ -79,7 +79,7 @@ export function showStatusToast(message: string, kind: ToastKind, durationMs: nu
 let lastHint: HTMLElement | null = null;
 
 /** Shows a message that replaces the previous hint, so that repeated clicks don't fill the screen with toasts. */
-export function showHint(message: string): void {
+export function showHintToast(message: string): void {
   lastHint?.remove();
   lastHint = showToast(message, '', DEFAULT_MS);
 }

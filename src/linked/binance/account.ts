@@ -1,7 +1,7 @@
 /** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { EPS, createHolding, sumByCode } from '../link/coins';
-import { createBadResponseError, isRefusal } from '../link/errors';
+import { EPS, createHolding, sumUnitsByCoinCode } from '../link/coins';
+import { createBadResponseError, isPermanentRefusal } from '../link/errors';
 import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
 import { fetchFromBinance } from './binance-client';
@@ -21,7 +21,7 @@ async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseR
     if (typeof restrictions['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
     return restrictions;
   } catch (error) {
-    if (isRefusal(error)) return null;
+    if (isPermanentRefusal(error)) return null;
     throw error;
   }
 }
@@ -55,7 +55,7 @@ export async function fetchBinanceHoldings(
         [removeEarnPrefix(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,
     )
     .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > EPS);
-  return [...sumByCode(rows)].map(([code, qty]) => ({
+  return [...sumUnitsByCoinCode(rows)].map(([code, qty]) => ({
     ...createHolding(code, qty, `${code}USDT`, 'binance'),
     px: usd(code, px) || null,
   }));

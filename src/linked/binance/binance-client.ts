@@ -1,7 +1,7 @@
 /** Sends requests to Binance and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createBadResponseError, getLinkErrorCode, LinkError } from '../link/errors';
+import { createBadResponseError, getExchangeErrorCode, ExchangeAccountError } from '../link/errors';
 import { parseNumberOrZero, toText } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
 
@@ -35,27 +35,28 @@ const ERROR_PHRASES = new Map([
 const KEY_ERROR_CODES = new Set([-2014, -2015, -2008, -1022, -1002]);
 
 /** Creates an error with a text for the user from an error response of Binance. */
-export function bnErr(response: unknown, status: number): LinkError {
+export function bnErr(response: unknown, status: number): ExchangeAccountError {
   const { code, msg } = recordOrEmpty(response);
   const phrase = ERROR_PHRASES.get(status) ?? ERROR_PHRASES.get(parseNumberOrZero(code));
-  return new LinkError(phrase ? T(phrase) : toText(msg, `HTTP ${status}`), `binance${toText(code)}`, {
+  return new ExchangeAccountError(phrase ? T(phrase) : toText(msg, `HTTP ${status}`), `binance${toText(code)}`, {
     status,
     auth: status === 401 || KEY_ERROR_CODES.has(parseNumberOrZero(code)),
     geo: status === 451,
   });
 }
 
-export function isErrorResponse(response: unknown, status: number): boolean {
+export function isBinanceErrorResponse(response: unknown, status: number): boolean {
   return status >= 400 || parseNumberOrZero(recordOrEmpty(response)['code']) < 0;
 }
 
 export async function fetchFromBinance(signedFetch: SignedFetch, path: string, query = ''): Promise<object> {
   const { status, json } = await signedFetch({ path, query }).catch((error: unknown) => {
-    if (getLinkErrorCode(error) !== 'net') throw error;
+    if (getExchangeErrorCode(error) !== 'net') throw error;
     return signedFetch({ path, query, host: HOSTS[1] });
   });
   // An error page without JSON comes from a firewall and says nothing about the key.
-  if (isErrorResponse(json, status) && (json || ERROR_PHRASES.has(status) || status >= 500)) throw bnErr(json, status);
+  if (isBinanceErrorResponse(json, status) && (json || ERROR_PHRASES.has(status) || status >= 500))
+    throw bnErr(json, status);
   if (typeof json !== 'object' || json === null) throw createBadResponseError(status);
   return json;
 }

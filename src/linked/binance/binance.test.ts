@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { getNoonOfDay, createFakeExchange, type Reply, HttpReply, createTrade } from '../fixture';
-import { LinkError } from '../link/errors';
+import { ExchangeAccountError } from '../link/errors';
 import { fetchBinanceKeyPermissions, fetchBinanceHoldings } from './account';
 import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
 import { avgCost } from './trades';
@@ -18,7 +18,7 @@ const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, 
 function account(replies: Record<string, Reply>) {
   const { ask: signedFetch, asked } = createFakeExchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
   const source = { signedFetch, prices, refusedLists: {}, waitForPage: createTradePageLimiter() };
-  async function read(connection: AccountLink, deep = false, at = getNoonOfDay(10)) {
+  async function read(connection: AccountConnection, deep = false, at = getNoonOfDay(10)) {
     const found = await fetchBinanceSnapshot(source, connection, at, deep);
     found.commit?.(connection);
     return found;
@@ -26,7 +26,7 @@ function account(replies: Record<string, Reply>) {
   return { ask: signedFetch, asked, read };
 }
 
-const synced = (more: Partial<AccountLink> = {}): AccountLink => ({
+const synced = (more: Partial<AccountConnection> = {}): AccountConnection => ({
   ex: 'binance',
   since: getNoonOfDay(1),
   lastOk: getNoonOfDay(5),
@@ -40,7 +40,7 @@ test.each<[answer: unknown, outcome: unknown]>([
     { known: true, withdraw: false, trade: true },
   ],
   [REFUSED, { known: false }],
-  [new LinkError('', 'timeout'), { code: 'timeout' }],
+  [new ExchangeAccountError('', 'timeout'), { code: 'timeout' }],
   [new HttpReply(403), { code: 'bad' }],
   [new HttpReply(403, { message: 'Forbidden' }), { code: 'binance' }],
   [new HttpReply(408, { code: -1007 }), { code: 'binance-1007' }],

@@ -5,7 +5,7 @@
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { createBadResponseError, isRefusal, isRateLimited } from '../link/errors';
+import { createBadResponseError, isPermanentRefusal, isRateLimited } from '../link/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -14,7 +14,7 @@ import {
   toRows,
   toText,
 } from '../link/parse-fields';
-import type { AccountMove, SignedFetch } from '../link/types';
+import type { AccountTransfer, SignedFetch } from '../link/types';
 import { fetchFromBinance } from './binance-client';
 
 /** The longest time span of one request, and the number of requests for the whole history. */
@@ -32,8 +32,8 @@ const CREDITED_STATUSES = [1, 6];
 const REFUSED_STATUSES = [1, 3, 5];
 
 export interface DepositsAndWithdrawals {
-  moves: AccountMove[];
-  refused: AccountMove[];
+  moves: AccountTransfer[];
+  refused: AccountTransfer[];
   /** Whether the key may read the deposits (`okIn`), the withdrawals (`okOut`), and both (`ok`). */
   okIn: boolean;
   okOut: boolean;
@@ -52,11 +52,11 @@ export function buildTimeRangeQuery(from: EpochMilliseconds, to: EpochMillisecon
 }
 
 /** Removes duplicates and incomplete entries, and those outside the time span. */
-export function filterMoves(
-  transfers: readonly AccountMove[],
+export function selectValidTransfers(
+  transfers: readonly AccountTransfer[],
   since: EpochMilliseconds,
   until: EpochMilliseconds,
-): AccountMove[] {
+): AccountTransfer[] {
   const sound = transfers.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
@@ -72,12 +72,12 @@ async function fetchList(signedFetch: SignedFetch, path: string, query: string):
     if (!Array.isArray(body)) throw createBadResponseError(200);
     return toRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
   } catch (error) {
-    if (isRefusal(error)) return null;
+    if (isPermanentRefusal(error)) return null;
     throw error;
   }
 }
 
-function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMove {
+function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountTransfer {
   return {
     id: `d${toText(id, txId, insertTime)}`,
     ts: parseUtcTime(insertTime),
@@ -100,7 +100,7 @@ function parseWithdrawal({
   coin,
   amount,
   transactionFee,
-}: ResponseRow): AccountMove {
+}: ResponseRow): AccountTransfer {
   const ts = parseUtcTime(applyTime) || parseUtcTime(completeTime);
   return {
     id: `w${toText(id, txId, applyTime)}`,
@@ -121,8 +121,8 @@ function hasStatus(states: readonly number[], { status }: ResponseRow): boolean 
  * withdrawn. Corrections of the balance then replace the missing entries.
  */
 function combineLists(
-  all: readonly AccountMove[],
-  refused: readonly AccountMove[],
+  all: readonly AccountTransfer[],
+  refused: readonly AccountTransfer[],
   { okIn, okOut }: Pick<DepositsAndWithdrawals, 'okIn' | 'okOut'>,
 ): DepositsAndWithdrawals {
   return {
@@ -151,14 +151,14 @@ export async function fetchDepositsAndWithdrawals(
     ...(withdrawals ?? []).filter((row) => !hasStatus(REFUSED_STATUSES, row)).map(parseWithdrawal),
   ];
   const refused = (withdrawals ?? []).filter((row) => hasStatus(REFUSED_STATUSES, row)).map(parseWithdrawal);
-  return combineLists(filterMoves(all, from, until), filterMoves(refused, from, until), {
+  return combineLists(selectValidTransfers(all, from, until), selectValidTransfers(refused, from, until), {
     okIn: deposits !== null,
     okOut: withdrawals !== null,
   });
 }
 
 /** Fetches about a year in several requests. The result's `from` is the beginning of this time. */
-export async function fetchAllDepositsAndWithdrawals(
+export async function fetchDepositAndWithdrawalHistory(
   signedFetch: SignedFetch,
   until: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
@@ -173,8 +173,8 @@ export async function fetchAllDepositsAndWithdrawals(
     if (k === 0 && !part.okIn && !part.okOut) break;
   }
   const from = until - REQUEST_COUNT * MAX_REQUEST_SPAN;
-  const whole = (list: (part: DepositsAndWithdrawals) => AccountMove[]): AccountMove[] =>
-    filterMoves(read.flatMap(list), from, until);
+  const whole = (list: (part: DepositsAndWithdrawals) => AccountTransfer[]): AccountTransfer[] =>
+    selectValidTransfers(read.flatMap(list), from, until);
   return {
     ...combineLists(
       whole((part) => part.moves),

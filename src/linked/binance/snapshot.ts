@@ -2,20 +2,20 @@
  * Reads a Binance account: its holdings, new trades, deposits and withdrawals. The ids of the last trades that were
  * read are stored in the account connection, so other devices continue from them.
  */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { getDustThreshold, EPS } from '../link/coins';
-import { getLinkErrorCode, isTransient } from '../link/errors';
+import { getExchangeErrorCode, isTransient } from '../link/errors';
 import { toNumberMap, parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME, getReadingStart } from '../link/account-link';
-import { createRateLimiter, poolFailFast } from '../link/rate-limit';
+import { MAX_TRANSIT_TIME, getReadingStart } from '../link/account-connection';
+import { createRateLimiter, runJobsUntilFailure } from '../link/rate-limit';
 import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
 import { fetchBinanceHoldings } from './account';
-import { fetchDepositsAndWithdrawals, fetchAllDepositsAndWithdrawals } from './deposits-withdrawals';
-import { discoverCoins } from './discover-coins';
+import { fetchDepositsAndWithdrawals, fetchDepositAndWithdrawalHistory } from './deposits-withdrawals';
+import { findPreviouslyHeldCoins } from './previously-held-coins';
 import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pairs';
-import { avgCost, fetchTrades } from './trades';
-import { type RefusedLists, fetchTransfers } from './transfers';
+import { avgCost, fetchAccountTrades } from './trades';
+import { type RefusedLists, fetchInternalTransfers } from './internal-transfers';
 
 /**
  * Each page of trades counts 20 towards Binance's limit of 6,000 per minute and IP address, which the app's price
@@ -30,7 +30,7 @@ const MAX_UNCHECKED_TIME = 15 * MINUTE;
 
 export const createTradePageLimiter = (): (() => Promise<void>) => createRateLimiter(MAX_PAGES_PER_MINUTE, MINUTE);
 
-export interface BinanceSource {
+export interface BinanceReadingOptions {
   signedFetch: SignedFetch;
   prices: PairPrices | Promise<PairPrices>;
   refusedLists?: RefusedLists;
@@ -57,7 +57,7 @@ function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, 
  * `unknown`.
  */
 async function fetchNewTrades(
-  { signedFetch, waitForPage = createTradePageLimiter(), onProgress }: BinanceSource,
+  { signedFetch, waitForPage = createTradePageLimiter(), onProgress }: BinanceReadingOptions,
   wanted: readonly TradingPair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
@@ -65,18 +65,18 @@ async function fetchNewTrades(
   const limitedFetch: SignedFetch = (request) => waitForPage().then(() => signedFetch(request));
   const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
   let read = 0;
-  const found = await poolFailFast(each, 3, async (pair) => {
+  const found = await runJobsUntilFailure(each, 3, async (pair) => {
     onProgress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
-      const list = await fetchTrades(limitedFetch, pair, cursor + 1);
+      const list = await fetchAccountTrades(limitedFetch, pair, cursor + 1);
       cursors.set(
         pair.sym,
         list.reduce((last, { n = -1 }) => Math.max(last, n), cursor),
       );
       return list;
     } catch (error) {
-      if (getLinkErrorCode(error) !== 'binance-1121') throw error;
+      if (getExchangeErrorCode(error) !== 'binance-1121') throw error;
       unknown.add(pair.sym);
       return [];
     }
@@ -93,15 +93,15 @@ function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): M
   return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
 }
 
-async function fetchAllMoves({ signedFetch, refusedLists }: BinanceSource, at: EpochMilliseconds) {
-  const { moves: own, refused: sentBack, from, ok } = await fetchAllDepositsAndWithdrawals(signedFetch, at);
-  const between = (await fetchTransfers(signedFetch, from, at, refusedLists)).moves;
+async function fetchAllMoves({ signedFetch, refusedLists }: BinanceReadingOptions, at: EpochMilliseconds) {
+  const { moves: own, refused: sentBack, from, ok } = await fetchDepositAndWithdrawalHistory(signedFetch, at);
+  const between = (await fetchInternalTransfers(signedFetch, from, at, refusedLists)).moves;
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
 /** If the request fails temporarily, the balances are still used, and `unread` makes the next reading try again. */
 async function fetchRecentMoves(
-  { signedFetch, refusedLists }: BinanceSource,
+  { signedFetch, refusedLists }: BinanceReadingOptions,
   since: EpochMilliseconds,
   at: EpochMilliseconds,
 ): Promise<Pick<LinkedAccountSnapshot, 'moves' | 'refused'> & { unread?: EpochMilliseconds }> {
@@ -109,7 +109,7 @@ async function fetchRecentMoves(
   try {
     // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
     own = await fetchDepositsAndWithdrawals(signedFetch, since - MAX_TRANSIT_TIME, at);
-    const between = (await fetchTransfers(signedFetch, since, at, refusedLists)).moves;
+    const between = (await fetchInternalTransfers(signedFetch, since, at, refusedLists)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
     if (!isTransient(error)) throw error;
@@ -118,8 +118,8 @@ async function fetchRecentMoves(
 }
 
 export async function fetchBinanceSnapshot(
-  options: BinanceSource,
-  connection: AccountLink,
+  options: BinanceReadingOptions,
+  connection: AccountConnection,
   readAt: EpochMilliseconds,
   isWholeHistory: boolean,
 ): Promise<LinkedAccountSnapshot> {
@@ -137,7 +137,7 @@ export async function fetchBinanceSnapshot(
     ? [
         ...[...held, ...allMoves.moves].map(({ code }) => code),
         ...changed,
-        ...(await discoverCoins(options.signedFetch)),
+        ...(await findPreviouslyHeldCoins(options.signedFetch)),
       ]
     : [...changed, ...passed];
 

@@ -30,7 +30,7 @@ function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   };
 }
 
-export async function fetchTrades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
+export async function fetchAccountTrades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MAX_PAGES; read++) {
     const page = toRows(

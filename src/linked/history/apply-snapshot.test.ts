@@ -4,7 +4,7 @@ import { merge } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
 import { avgPrice } from '../../diary/figures/cost-basis';
 import { computeDiaryOn, createOperation } from '../../diary/fixture';
-import { convertAccountCorrections } from '../../diary/ledger/resolve-corrections';
+import { convertAccountCorrections } from '../../diary/ledger/convert-account-corrections';
 import { flowItems, inflowEdits } from '../../diary/ledger/flows';
 import { migrateDiary } from '../../diary/opening/migrate';
 import type { Operation } from '../../diary/types';
@@ -20,11 +20,11 @@ import {
   createTrade,
   createFullSnapshot,
 } from '../fixture';
-import { mixed } from '../link/account-link';
+import { mixed } from '../link/account-connection';
 import type { LinkedAccountSnapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply-snapshot';
-import { findDiscrepancies } from './discrepancies';
-import { recategorize } from './recategorize';
+import { findCorrectionDiscrepancies } from './discrepancies';
+import { updateOperationCategories } from './operation-categories';
 
 const FUND = 'Валютный фонд';
 
@@ -232,7 +232,7 @@ describe('a whole history', () => {
       t: deposit.ts,
     });
     for (const correction of tagged(doc, 'adjust')) delete correction.qty;
-    const results = () => [...findDiscrepancies(doc).found.values()];
+    const results = () => [...findCorrectionDiscrepancies(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
     after(doc, createFullSnapshot(getNoonOfDay(60), { USDT: 1502 }, { moves: [deposit] }));
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
@@ -400,7 +400,7 @@ describe('corrections', () => {
     const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }));
     for (const [n, USDT] of [2000, 1000, 2000].entries())
       after(doc, createSnapshot(getNoonOfDay(n + 1), { USDT }, { moves }));
-    expect([...findDiscrepancies(doc).found.values()]).toEqual([-1000, 1000]);
+    expect([...findCorrectionDiscrepancies(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
   test.each([
@@ -448,7 +448,7 @@ describe('corrections', () => {
       doc,
       createSnapshot(getNoonOfDay(4), { USDT: 600 }, { moves: [createMove('d', getNoonOfDay(3) - HOUR, 'USDT', 500)] }),
     );
-    expect([tagged(doc, 'open')[0]?.qty, ...findDiscrepancies(doc).found.values()]).toEqual([1000, -900]);
+    expect([tagged(doc, 'open')[0]?.qty, ...findCorrectionDiscrepancies(doc).found.values()]).toEqual([1000, -900]);
   });
 
   test('a move that nobody could price takes its day’s close once that is told', () => {
@@ -596,7 +596,7 @@ test('a coin takes its history to another category; stablecoins and a part moved
     createOperation('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
   );
   for (const asset of doc.assets) if (asset.id === 'BTC') asset.cat = 'Long';
-  recategorize(doc);
+  updateOperationCategories(doc);
   const where = Object.entries(computeLedger(doc).finalState.alloc).map(([cat, { a }]) => [cat, { ...a }]);
   expect(Object.fromEntries(where)).toEqual({
     [FUND]: { FDUSD: 7 },

@@ -1,23 +1,23 @@
 /** Updates a portfolio with a snapshot of its account. All operations are created first and then replaced at once. */
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
-import type { AccountLink, Diary, Operation } from '../../diary/types';
+import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
+import type { AccountConnection, Diary, Operation } from '../../diary/types';
 import { rejectOutliers } from '../../market/average/average';
 import { getDustThreshold } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { histVersion, isInferred, SIGNED_HISTORY_VERSION } from '../link/account-link';
+import { histVersion, isInferred, SIGNED_HISTORY_VERSION } from '../link/account-connection';
 import type { LinkedAccountSnapshot } from '../link/types';
 import { LinkedAccount } from './linked-account';
-import { createEventOps } from './event-ops';
-import { type Discrepancies, findDiscrepancies } from './discrepancies';
+import { createOpsFromAccountEvents } from './event-ops';
+import { type DiscrepancyByCorrection, findCorrectionDiscrepancies } from './discrepancies';
 import { preserveInflowEdits } from './inflow-edits';
-import { getReconciledSince, canTrustEarlierReadings } from './earlier-readings';
+import { getReconciliationStart, canTrustEarlierReadings } from './earlier-readings';
 import { findBackdatedEvents } from './backdated-events';
 import { recordDailyHoldings } from './daily-holdings';
-import { mergeNewOps, removeRefusedWithdrawals } from './in-transit';
-import { recategorize } from './recategorize';
-import { createCorrections } from './create-corrections';
+import { addOpsAndReconcileTransit, removeRefusedWithdrawals } from './in-transit';
+import { updateOperationCategories } from './operation-categories';
+import { createBalanceCorrections } from './create-corrections';
 import { excludeReconciledTrades } from './delayed-trades';
 import { createHistoryOps } from './whole-history';
 
@@ -33,7 +33,7 @@ export interface ApplyResult {
 interface HistoryUpdate {
   keptOps: Operation[];
   newOps: Operation[];
-  link?: Partial<AccountLink>;
+  connection?: Partial<AccountConnection>;
 }
 
 const EVENT_KINDS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
@@ -41,7 +41,7 @@ const EVENT_KINDS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 /** The operations of earlier readings, and the differences that their corrections have recorded. */
 interface EarlierReadings {
   ops: Operation[];
-  discrepancies: Discrepancies;
+  discrepancies: DiscrepancyByCorrection;
 }
 
 /**
@@ -49,7 +49,7 @@ interface EarlierReadings {
  * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
  * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
  */
-function selectStoredEvents({ link: connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
+function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
     !isWallet(connection) &&
     (connection.ex !== 'binance' || parseNonNegativeNumber(connection.hist) >= SIGNED_HISTORY_VERSION);
@@ -57,10 +57,7 @@ function selectStoredEvents({ link: connection }: LinkedAccount, { ops, discrepa
 }
 
 /** Inferred operations keep the price that they had before, because another price would change past income. */
-function createPriceRestorer(
-  { link: connection }: LinkedAccount,
-  ops: readonly Operation[],
-): (op: Operation) => Operation {
+function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
     const { price, cost, note } = before.get(op.id) ?? {};
@@ -70,7 +67,7 @@ function createPriceRestorer(
 
 /** Replaces only the operations in the time span for which the exchange returns data. */
 function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): HistoryUpdate {
-  const { link: connection, snapshot } = account;
+  const { connection, snapshot } = account;
   const { at, from = at } = snapshot;
   const markWithReading = (op: Operation): Operation =>
     isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
@@ -80,7 +77,7 @@ function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): Histo
   return {
     keptOps,
     newOps: history.ops.map(createPriceRestorer(account, earlier.ops)).map(markWithReading),
-    link: {
+    connection: {
       since: at,
       from: (kept.length > 0 && connection.from) || history.from,
       hist: histVersion(connection),
@@ -98,7 +95,7 @@ function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[
   const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));
   if (open.size === 0) return ops;
   const moments = new Set([...open].map(({ t }) => t));
-  const told = new Map(createEventOps(account, (ts) => moments.has(ts), []).map((op) => [op.id, op.price]));
+  const told = new Map(createOpsFromAccountEvents(account, (ts) => moments.has(ts), []).map((op) => [op.id, op.price]));
   const index = new DiaryIndex(account.doc);
   return ops.map((op) => {
     const price = open.has(op) && told.get(op.id);
@@ -108,22 +105,22 @@ function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[
 }
 
 function selectNewEvents(account: LinkedAccount): HistoryUpdate {
-  const { doc, link: connection, snapshot } = account;
+  const { doc, connection, snapshot } = account;
   const keptOps = fillMissingPrices(account, [...doc.ops]);
   const since = parseNonNegativeNumber(connection.since);
   if (!since) return { keptOps, newOps: [] };
   const told = snapshot.deep
-    ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, keptOps)
+    ? createOpsFromAccountEvents(account, (ts) => getReconciliationStart(account) < ts && ts <= since, keptOps)
     : [];
   // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
-  const newOps = [...trades, ...createEventOps(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
+  const newOps = [...trades, ...createOpsFromAccountEvents(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
   return { keptOps, newOps: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
 /** Corrections come after all other operations of the same time. */
 function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
-  const corrections = createCorrections(account, ops);
+  const corrections = createBalanceCorrections(account, ops);
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
   // A difference that the next reading has resolved needs no correction.
@@ -133,7 +130,7 @@ function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[]
 
 function addNewEvents(account: LinkedAccount): Operation[] {
   const { keptOps, newOps } = selectNewEvents(account);
-  return applyCorrections(account, mergeNewOps(account, keptOps, newOps));
+  return applyCorrections(account, addOpsAndReconcileTransit(account, keptOps, newOps));
 }
 
 /**
@@ -142,7 +139,7 @@ function addNewEvents(account: LinkedAccount): Operation[] {
  */
 export function applySnapshot(
   doc: Diary,
-  connection: AccountLink,
+  connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
   livePrice: (id: string) => number | undefined = () => undefined,
 ): ApplyResult {
@@ -154,17 +151,17 @@ export function applySnapshot(
   let ops = canTrustEarlierReadings(account) ? addNewEvents(account) : removeRefusedWithdrawals(account, before);
   if (history) {
     // The differences are computed from the quantities, because two devices may have corrected the same one.
-    const discrepancies: Discrepancies = canTrustEarlierReadings(account)
-      ? findDiscrepancies(account.doc, ops).found
+    const discrepancies: DiscrepancyByCorrection = canTrustEarlierReadings(account)
+      ? findCorrectionDiscrepancies(account.doc, ops).found
       : new Map();
-    const { keptOps, newOps, link: read } = rebuildHistory(account, { ops, discrepancies });
+    const { keptOps, newOps, connection: read } = rebuildHistory(account, { ops, discrepancies });
     ops = applyCorrections(account, [...keptOps, ...newOps]);
     Object.assign(connection, read);
   }
 
   doc.ops = ops;
   preserveInflowEdits(doc, before, snapshot.at);
-  recategorize(doc);
+  updateOperationCategories(doc);
   Object.assign(connection, { last: snapshot.at });
   recordDailyHoldings(connection, snapshot);
   const had = new Map(before.map((op) => [op.id, op]));

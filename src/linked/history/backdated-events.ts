@@ -10,10 +10,10 @@ import type { Amounts, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { getDustThreshold, EPS } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { isInferred, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../link/account-link';
+import { isInferred, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../link/account-connection';
 import type { LinkedAccount } from './linked-account';
-import { createEventOps } from './event-ops';
-import { calculateStateAfter } from './whole-history';
+import { createOpsFromAccountEvents } from './event-ops';
+import { calculateLedgerStateAfter } from './whole-history';
 
 /** The holdings after some of the events were added, and how many dollars they still differ from the account. */
 interface Candidate {
@@ -38,8 +38,8 @@ function prepareCandidates(
   const getDifference = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
   // Later corrections are left out, because they may already contain one of the events.
-  const since = parseNonNegativeNumber(account.link.since);
-  const state = calculateStateAfter(
+  const since = parseNonNegativeNumber(account.connection.since);
+  const state = calculateLedgerStateAfter(
     account,
     ops.filter(({ api, t }) => api !== 'adjust' || t <= since),
   );
@@ -78,8 +78,8 @@ export function findBackdatedEvents(
   newOps: readonly Operation[],
 ): Operation[] {
   const ops = [...keptOps, ...newOps];
-  const since = parseNonNegativeNumber(account.link.since);
-  const earlier = createEventOps(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
+  const since = parseNonNegativeNumber(account.connection.since);
+  const earlier = createOpsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
   if (listed.length === 0) return [];
   const [now, addEvent] = prepareCandidates(account, listed, ops);

@@ -2,21 +2,21 @@
  * Creates corrections for differences between the account and the diary. A coin that isn't traded gets at most one
  * correction a day.
  */
-import type { AccountLink, Operation } from '../../diary/types';
+import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
 import { getDustThreshold } from '../link/coins';
 import { ex, isWallet, linkName } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
-import { calculateStateAfter } from './whole-history';
+import { calculateLedgerStateAfter } from './whole-history';
 
 /** Differences worth fewer dollars than this are ignored. */
 const MIN_DIFFERENCE = 0.005;
 /** The most that a coin can earn in a day as interest, as a fraction. */
 const MAX_DAILY_INTEREST = 0.001;
 
-function getCorrectionNote(connection: AccountLink, asFlow: boolean): string {
+function getCorrectionNote(connection: AccountConnection, asFlow: boolean): string {
   if (isWallet(connection)) return T('Изменение баланса адреса: пополнение или вывод');
   const values = { ex: linkName(connection) };
   return asFlow
@@ -46,7 +46,11 @@ function getCorrectionPrice(
  * reading was incomplete. The readings must be at most a day apart, or follow each other on an account where coins
  * can't be moved without a record.
  */
-function hasReturned(connection: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
+function hasReturned(
+  connection: AccountConnection,
+  gone: Operation,
+  { t, qty: found = 0, asFlow }: Operation,
+): boolean {
   const isNext = t - gone.t < DAY || (!asFlow && gone.t === connection.last);
   return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * MAX_DAILY_INTEREST;
 }
@@ -68,10 +72,10 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
  * Returns corrections that make the operations end with the account's quantities. One with the id of an earlier
  * correction replaces it. A correction sets a quantity, so events that are later added before it don't count twice.
  */
-export function createCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
-  const { link: connection, snapshot } = account;
+export function createBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
+  const { connection, snapshot } = account;
   for (const holding of snapshot.holdings) account.storePrice(holding);
-  const state = calculateStateAfter(account, ops).q;
+  const state = calculateLedgerStateAfter(account, ops).q;
   let last: ReturnType<typeof findLastOps> | undefined;
   const asFlow = ex(connection.ex)?.flow ?? false;
   return account.listCoins().flatMap(([code, { id: asset }]) => {

@@ -2,7 +2,7 @@
  * Stores what the account held at the last sync of each day. If the history is rebuilt, this shows how long a coin was
  * still there.
  */
-import type { AccountLink, SyncedHoldings } from '../../diary/types';
+import type { AccountConnection, SyncedHoldings } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
 import { EPS } from '../link/coins';
@@ -12,12 +12,12 @@ import type { LinkedAccountSnapshot } from '../link/types';
 const MAX_DAYS = 370;
 const DIGITS = 12;
 
-export function readDailyHoldings({ marks }: AccountLink): SyncedHoldings[] {
+export function readDailyHoldings({ marks }: AccountConnection): SyncedHoldings[] {
   const listed: unknown[] = Array.isArray(marks) ? marks : [];
   return listed.filter((one): one is SyncedHoldings => Array.isArray(one) && one[0] > 0 && isRecord(one[1]));
 }
 
-export function recordDailyHoldings(connection: AccountLink, { at, holdings }: LinkedAccountSnapshot): void {
+export function recordDailyHoldings(connection: AccountConnection, { at, holdings }: LinkedAccountSnapshot): void {
   if (isWallet(connection)) return;
   const held = holdings.filter(({ qty }) => qty > EPS).map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
   const marks = readDailyHoldings(connection).filter(([moment]) => moment < at);

@@ -10,9 +10,9 @@ import { getDustThreshold } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import type { Trade } from '../link/types';
 import { type LinkedAccount, createOpId } from './linked-account';
-import { createEventOps } from './event-ops';
-import { getReconciledSince } from './earlier-readings';
-import { calculateStateAfter } from './whole-history';
+import { createOpsFromAccountEvents } from './event-ops';
+import { getReconciliationStart } from './earlier-readings';
+import { calculateLedgerStateAfter } from './whole-history';
 
 /**
  * How much a coin may have changed otherwise since the last reading, as a fraction of the change by the delayed trades.
@@ -21,14 +21,14 @@ const MAX_OTHER_CHANGE = 0.1;
 
 /** Returns the account's trades without those that earlier readings have already covered with corrections. */
 export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
-  const { doc, link: connection, snapshot } = account;
+  const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;
   const last = parseNonNegativeNumber(connection.last);
-  const events = createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= at, doc.ops);
+  const events = createOpsFromAccountEvents(account, (ts) => getReconciliationStart(account) < ts && ts <= at, doc.ops);
   const delayed = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
   if (delayed.size === 0) return trades;
 
-  const state = calculateStateAfter(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
+  const state = calculateLedgerStateAfter(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
   const [index, taken] = [new DiaryIndex(doc), copyLedgerState(state)];
   for (const op of delayed) applyOperation(index, op, taken);
   const changed = account.listCoins().flatMap(([code, { id }]) => {

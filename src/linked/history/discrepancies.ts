@@ -5,13 +5,13 @@
 import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
-import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
+import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
 import { getDustThreshold } from '../link/coins';
 
 /** How many units more the account had than the diary, by the id of the correction that found the difference. */
-export type Discrepancies = Map<Operation['id'], number>;
+export type DiscrepancyByCorrection = Map<Operation['id'], number>;
 
 function replayOps(
   doc: Diary,
@@ -28,8 +28,11 @@ function replayOps(
 /**
  * Replays the operations. Returns the difference that each correction has found, and the holdings after all operations.
  */
-export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
-  const discrepancies: Discrepancies = new Map();
+export function findCorrectionDiscrepancies(
+  doc: Diary,
+  ops = doc.ops,
+): { found: DiscrepancyByCorrection; units: Amounts } {
+  const discrepancies: DiscrepancyByCorrection = new Map();
   const { q: units } = replayOps(doc, ops, (op, held) => {
     discrepancies.set(op.id, Number(op.value) - held);
     return op;
@@ -38,7 +41,7 @@ export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepan
 }
 
 /** Adjusts the quantities of corrections so that each of them results in the given difference. */
-export function applyDiscrepancies(doc: Diary, ops: Operation[], discrepancies: Discrepancies): Operation[] {
+export function adjustCorrections(doc: Diary, ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   if (!ops.some(isAccountCorrection)) return ops;
   const changed = new Map<Operation, Operation>();
   replayOps(doc, ops, (op, held) => {
@@ -56,7 +59,7 @@ export function applyDiscrepancies(doc: Diary, ops: Operation[], discrepancies: 
  * Stores the difference in each correction. It shows later whether the account has changed or another device has
  * changed the operations. Corrections of older versions don't have it.
  */
-export function recordDiscrepancies(ops: Operation[], discrepancies: Discrepancies): Operation[] {
+export function storeDiscrepanciesInCorrections(ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   return ops.map((op) => {
     const qty = discrepancies.get(op.id);
     if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= getDustThreshold(qty)) return op;

@@ -1,17 +1,14 @@
 /** Decides whether a reading of an account can rely on the results of earlier ones. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { needsHistory } from '../link/account-link';
+import { needsHistory } from '../link/account-connection';
 import type { LinkedAccount } from './linked-account';
 
 /**
  * True for a regular reading. A reading of the whole history relies on earlier ones only if the current version of the
  * code made them, and if it begins before the last of them, so that no events in between are missing.
  */
-export function canTrustEarlierReadings({
-  link: connection,
-  snapshot: { at, from = at, deep },
-}: LinkedAccount): boolean {
+export function canTrustEarlierReadings({ connection, snapshot: { at, from = at, deep } }: LinkedAccount): boolean {
   return !deep || (!needsHistory(connection) && parseNonNegativeNumber(connection.last) >= from);
 }
 
@@ -19,6 +16,6 @@ export function canTrustEarlierReadings({
  * From this time on, regular readings have recorded every unexplained change as a correction, so no operations need to
  * be inferred. Infinity if there is no such time.
  */
-export function getReconciledSince(account: LinkedAccount): EpochMilliseconds {
-  return (canTrustEarlierReadings(account) && parseNonNegativeNumber(account.link.created)) || Infinity;
+export function getReconciliationStart(account: LinkedAccount): EpochMilliseconds {
+  return (canTrustEarlierReadings(account) && parseNonNegativeNumber(account.connection.created)) || Infinity;
 }

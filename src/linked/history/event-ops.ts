@@ -3,7 +3,7 @@ import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { EPS, STABLE, USD_LIKE } from '../link/coins';
 import { isWallet } from '../link/exchanges';
-import type { AccountMove, Trade } from '../link/types';
+import type { AccountTransfer, Trade } from '../link/types';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
 
 type UndatedOperation = Omit<Operation, 'd' | 't'>;
@@ -19,7 +19,7 @@ function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): 
     qty,
     price: px,
     // OKX settles pairs with other dollar currencies in USDT.
-    fund: account.ensureAsset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
+    fund: account.ensureAsset(account.connection.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
     fee: feeCcy && !inAsset ? fee * (account.getPriceAt(feeCcy, ts) || account.getCurrentPrice(feeCcy)) : fee,
     feeIn: inAsset ? 'asset' : 'quote',
     cat: account.getCategory(coin),
@@ -69,7 +69,7 @@ function createCoinTradeOp(account: LinkedAccount, id: string, trade: Trade): Un
 function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
   const op = (USD_LIKE.has(trade.quote) ? createDollarTradeOp : createCoinTradeOp)(
     account,
-    createOpId(account.link, 'trade', trade.id),
+    createOpId(account.connection, 'trade', trade.id),
     trade,
   );
   if (trade.convert) op.note = 'Convert';
@@ -77,8 +77,11 @@ function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
 }
 
 /** A deposit or withdrawal and its fee. A transfer to the same address has only a fee. */
-function createMoveOps(account: LinkedAccount, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
-  const { link: connection } = account;
+function createTransferOps(
+  account: LinkedAccount,
+  { id, ts, code, kind, qty, fee, px, note }: AccountTransfer,
+): Operation[] {
+  const { connection } = account;
   const coin = account.ensureAsset(code);
   const assetFields = { asset: coin.id, cat: account.getCategory(coin) };
   const ops: UndatedOperation[] = [];
@@ -120,7 +123,7 @@ export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
 /**
  * Creates the operations of all events in a time span, sorted by time. Events that are already recorded are skipped.
  */
-export function createEventOps(
+export function createOpsFromAccountEvents(
   account: LinkedAccount,
   isInPeriod: (ts: number) => boolean,
   recordedOps: readonly Operation[],
@@ -129,7 +132,7 @@ export function createEventOps(
   const taken = new Set(recordedOps.map(({ id }) => id));
   const ops = [
     ...trades.filter(({ ts }) => isInPeriod(ts)).map((trade) => createTradeOp(account, trade)),
-    ...moves.filter(({ ts }) => isInPeriod(ts)).flatMap((move) => createMoveOps(account, move)),
+    ...moves.filter(({ ts }) => isInPeriod(ts)).flatMap((move) => createTransferOps(account, move)),
   ];
   const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
   return sortOpsByTime(ops.filter(isNew));

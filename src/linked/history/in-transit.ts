@@ -3,13 +3,18 @@
  * of their request. A reading in between finds a balance without the money and creates a correction, and the next one
  * finds the money again. Both differences are reduced by the amount in transit. Refused withdrawals are removed.
  */
-import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
+import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
 import { getDustThreshold } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME } from '../link/account-link';
+import { MAX_TRANSIT_TIME } from '../link/account-connection';
 import { type LinkedAccount, createOpId } from './linked-account';
-import { recordDiscrepancies, type Discrepancies, findDiscrepancies, applyDiscrepancies } from './discrepancies';
+import {
+  storeDiscrepanciesInCorrections,
+  type DiscrepancyByCorrection,
+  findCorrectionDiscrepancies,
+  adjustCorrections,
+} from './discrepancies';
 
 /** Prefix of the key for the difference that the current reading would correct. */
 const CURRENT_READING = 'now';
@@ -52,7 +57,7 @@ class TransitMatcher {
 
   constructor(
     ops: readonly Operation[],
-    private readonly discrepancies: Discrepancies,
+    private readonly discrepancies: DiscrepancyByCorrection,
   ) {
     this.corrections = new Map(ops.filter(isAccountCorrection).map((op) => [op.id, op]));
   }
@@ -146,7 +151,7 @@ class TransitMatcher {
 }
 
 function createTransits(
-  { link: connection, snapshot }: LinkedAccount,
+  { connection, snapshot }: LinkedAccount,
   coins: ReadonlyMap<string, Asset>,
   ops: readonly Operation[],
 ): Transit[] {
@@ -172,7 +177,7 @@ function createTransits(
  * for the first time, or null to leave the current reading out.
  */
 function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
-  const since = parseNonNegativeNumber(account.link.since);
+  const since = parseNonNegativeNumber(account.connection.since);
   const coins = new Map(account.listCoins());
   const transits = createTransits(account, coins, ops);
   const first = transits.reduce((earliest, { from }) => Math.min(earliest, from), Infinity);
@@ -180,7 +185,7 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const corrections = ops.filter((op) => isAccountCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
-  const { found, units } = findDiscrepancies(account.doc, ops);
+  const { found, units } = findCorrectionDiscrepancies(account.doc, ops);
   if (newOps)
     for (const [code, { id }] of coins) found.set(CURRENT_READING + id, account.getHeldUnits(code) - (units[id] ?? 0));
   const before = new Map(found);
@@ -197,17 +202,17 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
   const left = isSame
     ? ops
-    : applyDiscrepancies(
+    : adjustCorrections(
         account.doc,
         ops.filter((op) => !gone.has(op)),
         found,
       );
-  return newOps ? recordDiscrepancies(left, found) : left;
+  return newOps ? storeDiscrepanciesInCorrections(left, found) : left;
 }
 
 /** Removes the operations of refused withdrawals when the history is rebuilt without relying on earlier readings. */
 export function removeRefusedWithdrawals(
-  { link: connection, snapshot }: LinkedAccount,
+  { connection, snapshot }: LinkedAccount,
   ops: readonly Operation[],
 ): Operation[] {
   const refused = snapshot.refused ?? [];
@@ -218,7 +223,11 @@ export function removeRefusedWithdrawals(
 }
 
 /** Adds the operations of new events, and corrects the differences that money in transit has caused. */
-export function mergeNewOps(account: LinkedAccount, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
+export function addOpsAndReconcileTransit(
+  account: LinkedAccount,
+  keptOps: Operation[],
+  newOps: readonly Operation[],
+): Operation[] {
   if (newOps.length === 0) return removeTransits(account, keptOps, newOps);
   // If the data of two devices were merged, their differences are resolved before the new events are added.
   return removeTransits(account, [...removeTransits(account, keptOps, null), ...newOps], newOps);

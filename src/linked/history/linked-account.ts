@@ -4,12 +4,12 @@
  */
 import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
 import { fundName } from '../../diary/document/categories';
-import type { AccountLink, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
+import type { AccountConnection, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
 import { FIAT_CODES, STABLE, USD_LIKE } from '../link/coins';
-import { getHomeCategory, getQuoteSource, getQuoteSymbol } from '../link/exchanges';
+import { getCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import type { Holding, LinkedAccountSnapshot } from '../link/types';
 
@@ -19,11 +19,11 @@ export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap'
 const MAX_CLOSE_AGE = 3 * DAY;
 
 /** Creates an operation's id from the exchange's id of the event, so that all devices create the same operations. */
-export function createOpId(connection: AccountLink, kind: OpIdKind, eventId: string): string {
+export function createOpId(connection: AccountConnection, kind: OpIdKind, eventId: string): string {
   return `api-${connection.ex}-${kind}-${eventId.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
 
-export function getOpIdSuffix(connection: AccountLink, { id }: Operation): string {
+export function getOpIdSuffix(connection: AccountConnection, { id }: Operation): string {
   return id.slice(`api-${connection.ex}-`.length);
 }
 
@@ -35,15 +35,20 @@ export function setOpTime(op: Omit<Operation, 'd' | 't'>, time: EpochMillisecond
 /** Returns the asset of a coin of the account and creates it if necessary. */
 export function ensureCoinAsset(
   doc: Diary,
-  connection: AccountLink,
+  connection: AccountConnection,
   { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
 ): Asset {
   const known = doc.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
-  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getHomeCategory(connection);
+  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getCategoryForNewCoins(connection);
   const asset =
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
-    addAsset(doc, { id: code, sym: sym ?? getQuoteSymbol(connection, code), source: getQuoteSource(connection), cat });
+    addAsset(doc, {
+      id: code,
+      sym: sym ?? getPricePairSymbol(connection, code),
+      source: getPriceSource(connection),
+      cat,
+    });
   const money = FIAT_CODES.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
   return Object.assign(asset, { archived: false, api: { ex: connection.ex, code }, ...money });
 }
@@ -63,7 +68,7 @@ export class LinkedAccount {
 
   constructor(
     readonly doc: Diary,
-    readonly link: AccountLink,
+    readonly connection: AccountConnection,
     readonly snapshot: LinkedAccountSnapshot,
     /** The app's current price of an asset. */
     private readonly livePrice: (id: string) => number | undefined,
@@ -75,14 +80,15 @@ export class LinkedAccount {
   }
 
   ensureAsset(code: string): Asset {
-    const asset = this.assets.get(code) ?? ensureCoinAsset(this.doc, this.link, this.byCode.get(code) ?? { code });
+    const asset =
+      this.assets.get(code) ?? ensureCoinAsset(this.doc, this.connection, this.byCode.get(code) ?? { code });
     this.assets.set(code, asset);
     return asset;
   }
 
   /** The assets that come from this account, with their codes. */
   listCoins(): [code: string, asset: Asset][] {
-    return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.link.ex ? [[asset.api.code, asset]] : []));
+    return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.connection.ex ? [[asset.api.code, asset]] : []));
   }
 
   getHeldUnits(code: string): number {

@@ -14,7 +14,7 @@ import { linkName } from '../link/exchanges';
 import { parseNumberOrZero, parseNonNegativeNumber } from '../link/parse-fields';
 import { type LinkedAccount, createOpId, getOpIdSuffix, setOpTime } from './linked-account';
 import { sortOpsByTime } from './event-ops';
-import { getReconciledSince } from './earlier-readings';
+import { getReconciliationStart } from './earlier-readings';
 import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
@@ -71,7 +71,7 @@ function recordChanges(
  * Since the account was connected, readings have recorded all changes as corrections. Coins that were there before must
  * have been withdrawn before.
  */
-function limitToTimeBeforeLinking(coin: Surplus, connected: EpochMilliseconds): Surplus {
+function limitToTimeBeforeConnecting(coin: Surplus, connected: EpochMilliseconds): Surplus {
   if (connected === Infinity) return coin;
   const changes = coin.changes.filter(({ op }) => op.t <= connected);
   const had = changes.at(-1)?.after ?? 0;
@@ -109,7 +109,7 @@ function findLastSeen(
   rest: number,
   after: EpochMilliseconds,
 ): EpochMilliseconds {
-  const saw = readDailyHoldings(account.link).filter(([moment, held]) => {
+  const saw = readDailyHoldings(account.connection).filter(([moment, held]) => {
     if (moment <= after || moment >= until || !Object.hasOwn(held, code)) return false;
     const then = changes.findLast(({ op }) => op.t <= moment);
     return parseNumberOrZero(held[code]) >= (then ? then.after - then.withdrawn : 0) - rest / 2;
@@ -143,7 +143,7 @@ export function inferWithdrawals(
   ops: readonly Operation[],
   finalUnits: Readonly<Amounts>,
 ): Operation[] {
-  const { link: connection, snapshot } = account;
+  const { connection, snapshot } = account;
   const coins = findSurpluses(account, finalUnits);
   if (coins.length > 0) recordChanges(index, copyLedgerState(start), ops, coins);
   const ex = linkName(connection);
@@ -152,7 +152,7 @@ export function inferWithdrawals(
       ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
       : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
   const made: Operation[] = [];
-  for (const coin of coins.map((one) => limitToTimeBeforeLinking(one, getReconciledSince(account)))) {
+  for (const coin of coins.map((one) => limitToTimeBeforeConnecting(one, getReconciliationStart(account)))) {
     const { code, asset, units, changes } = coin;
     const addWithdrawal: AddWithdrawal = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);

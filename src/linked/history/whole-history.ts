@@ -6,7 +6,7 @@ import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import { computeFinalState } from '../../diary/ledger/ledger';
-import type { Amounts, AccountLink, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
+import type { Amounts, AccountConnection, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
 import { isoAt } from '../../foundation/time/clock';
@@ -16,16 +16,16 @@ import { getDustThreshold, EPS } from '../link/coins';
 import { isWallet, linkName } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import { type LinkedAccount, createOpId, getOpIdSuffix, setOpTime } from './linked-account';
-import { createEventOps, sortOpsByTime } from './event-ops';
-import { type Discrepancies, applyDiscrepancies } from './discrepancies';
-import { getReconciledSince } from './earlier-readings';
+import { createOpsFromAccountEvents, sortOpsByTime } from './event-ops';
+import { type DiscrepancyByCorrection, adjustCorrections } from './discrepancies';
+import { getReconciliationStart } from './earlier-readings';
 import { inferWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningCosts } from './opening-costs';
 
 /** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
 const MIN_GAP_VALUE = 0.01;
 
-export function calculateStateAfter({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
+export function calculateLedgerStateAfter({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
   return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
@@ -41,7 +41,7 @@ class HistoryReplay {
     private readonly account: LinkedAccount,
     private readonly index: DiaryIndex,
     private readonly state: LedgerState,
-    private readonly discrepancies: Discrepancies,
+    private readonly discrepancies: DiscrepancyByCorrection,
   ) {}
 
   get units(): Amounts {
@@ -62,7 +62,7 @@ class HistoryReplay {
     for (const { id } of applyOperation(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
       const lacking = units < -getDustThreshold(units) && this.index.findAsset(id);
-      if (lacking && op.t <= getReconciledSince(this.account)) this.addMissingDeposit(lacking, -units, op);
+      if (lacking && op.t <= getReconciliationStart(this.account)) this.addMissingDeposit(lacking, -units, op);
     }
     this.ops.push(op);
   }
@@ -81,7 +81,7 @@ class HistoryReplay {
   }
 
   private addMissingDeposit(asset: Asset, qty: number, op: Operation): void {
-    const { link: connection, snapshot } = this.account;
+    const { connection, snapshot } = this.account;
     const price = this.getPrice(op, asset);
     const id = createOpId(connection, 'gap', `${asset.id}-${getOpIdSuffix(connection, op)}`);
     const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(connection) });
@@ -98,7 +98,7 @@ class HistoryReplay {
 }
 
 /** The note explains that the price is the closing price of that day, and names the average cost. */
-function getOpeningNote({ link: connection }: LinkedAccount, cost = 0): string {
+function getOpeningNote({ connection }: LinkedAccount, cost = 0): string {
   const ex = linkName(connection);
   const ofAddress = hasHistory(connection.chain)
     ? T('Остаток до начала истории адреса')
@@ -109,7 +109,7 @@ function getOpeningNote({ link: connection }: LinkedAccount, cost = 0): string {
 }
 
 /** Further opening balances of a coin are numbered, so that all devices create the same ids. */
-function createOpeningId(connection: AccountLink, code: string, taken: ReadonlySet<string>): string {
+function createOpeningId(connection: AccountConnection, code: string, taken: ReadonlySet<string>): string {
   let id = createOpId(connection, 'open', code);
   for (let nth = 2; taken.has(id); nth++) id = createOpId(connection, 'open', `${code}-${nth}`);
   return id;
@@ -121,7 +121,7 @@ function createOpeningOps(
   moment: EpochMilliseconds,
   earlierOps: readonly Operation[],
 ): Operation[] {
-  const { link: connection } = account;
+  const { connection } = account;
   const taken = new Set(earlierOps.map(({ id }) => id));
   return [...replay.missingAtStart].flatMap(([asset, qty]) => {
     if (qty <= EPS) return [];
@@ -182,12 +182,12 @@ export function createHistoryOps(
   account: LinkedAccount,
   earlierOps: Operation[],
   storedEvents: readonly Operation[],
-  discrepancies: Discrepancies,
+  discrepancies: DiscrepancyByCorrection,
 ): AccountHistory {
   const { at, from = at, holdings } = account.snapshot;
-  const given = createEventOps(account, (ts) => from <= ts && ts <= at, earlierOps);
+  const given = createOpsFromAccountEvents(account, (ts) => from <= ts && ts <= at, earlierOps);
   const events = storedEvents.length > 0 ? mergeStoredEvents(given, storedEvents, from) : given;
-  const start = calculateStateAfter(account, earlierOps);
+  const start = calculateLedgerStateAfter(account, earlierOps);
   const index = new DiaryIndex(account.doc);
   const replay = new HistoryReplay(account, index, copyLedgerState(start), discrepancies);
   for (const op of events) replay.replayOp(op);
@@ -207,9 +207,9 @@ export function createHistoryOps(
   const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = createOpeningOps(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>
-    applyDiscrepancies(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
+    adjustCorrections(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
-  const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, replay.units);
+  const gone = isWallet(account.connection) ? [] : inferWithdrawals(account, index, start, all, replay.units);
   const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) adjustOpeningCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = getOpeningNote(account, op.cost);

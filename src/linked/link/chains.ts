@@ -47,7 +47,7 @@ export function chainName(id: string | null | undefined): string {
   return chain(id)?.name ?? id ?? '';
 }
 
-export function getChainCategory(chainId: unknown): string {
+export function getCategoryNameForChain(chainId: unknown): string {
   const known = chain(chainId);
   return known ? (known.cat ?? known.name) : 'Wallet';
 }

@@ -29,7 +29,7 @@ export function createHolding(code: string, qty: number, sym: string, src?: stri
 }
 
 /** Adds up the units of each code. The codes keep their order of first appearance. */
-export function sumByCode(
+export function sumUnitsByCoinCode(
   rows: Iterable<readonly [code: string, units: number, ...more: unknown[]]>,
 ): Map<string, number> {
   const sums = new Map<string, number>();

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 
 /** An error of an exchange or of the vault. Its message can be shown to the user. */
-export class LinkError extends Error {
+export class ExchangeAccountError extends Error {
   /**
    * Set if the exchange refused the request: the HTTP status, whether the key was refused, and whether the user's
    * region is blocked.
@@ -13,23 +13,23 @@ export class LinkError extends Error {
   constructor(
     message: string,
     readonly code: string,
-    more: Pick<LinkError, 'status' | 'auth' | 'geo'> = {},
+    more: Pick<ExchangeAccountError, 'status' | 'auth' | 'geo'> = {},
   ) {
     super(message);
     Object.assign(this, more);
   }
 }
 
-export function getLinkErrorCode(error: unknown): string {
-  return error instanceof LinkError ? error.code : '';
+export function getExchangeErrorCode(error: unknown): string {
+  return error instanceof ExchangeAccountError ? error.code : '';
 }
 
-export function createBadResponseError(status: number): LinkError {
-  return new LinkError(`${T('Некорректный ответ биржи')} (${status})`, 'bad');
+export function createBadResponseError(status: number): ExchangeAccountError {
+  return new ExchangeAccountError(`${T('Некорректный ответ биржи')} (${status})`, 'bad');
 }
 
-export function createMissingKeyError(): LinkError {
-  return new LinkError(T('Ключ не подключён на этом устройстве'), 'nokey');
+export function createMissingKeyError(): ExchangeAccountError {
+  return new ExchangeAccountError(T('Ключ не подключён на этом устройстве'), 'nokey');
 }
 
 const RATE_LIMIT_CODES = new Set(['okx50011', 'binance-1003', 'binance-1015']);
@@ -47,7 +47,8 @@ const TRANSIENT_CODES = new Set([
 
 export function isRateLimited(error: unknown): boolean {
   return (
-    error instanceof LinkError && (error.status === 418 || error.status === 429 || RATE_LIMIT_CODES.has(error.code))
+    error instanceof ExchangeAccountError &&
+    (error.status === 418 || error.status === 429 || RATE_LIMIT_CODES.has(error.code))
   );
 }
 
@@ -56,7 +57,7 @@ export function isRateLimited(error: unknown): boolean {
  */
 export function isTransient(error: unknown): boolean {
   return (
-    !(error instanceof LinkError) ||
+    !(error instanceof ExchangeAccountError) ||
     TRANSIENT_CODES.has(error.code) ||
     isRateLimited(error) ||
     (error.status ?? 0) >= 500
@@ -64,6 +65,6 @@ export function isTransient(error: unknown): boolean {
 }
 
 /** Whether the exchange has refused the request permanently. */
-export function isRefusal(error: unknown): error is LinkError {
-  return error instanceof LinkError && error.status !== undefined && !isTransient(error);
+export function isPermanentRefusal(error: unknown): error is ExchangeAccountError {
+  return error instanceof ExchangeAccountError && error.status !== undefined && !isTransient(error);
 }

@@ -1,7 +1,7 @@
 /** The exchanges and wallets to which a portfolio can be connected, and their names. */
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { getChainCategory, chainName } from './chains';
+import { getCategoryNameForChain, chainName } from './chains';
 
 export interface ConnectionType {
   id: 'okx' | 'binance' | 'wallet';
@@ -31,7 +31,7 @@ export const EXCHANGES: readonly ConnectionType[] = [
 /** Exchanges that older versions supported. Their portfolios are kept but no longer updated. */
 export const RETIRED = new Map([['tiger', 'Tiger']]);
 
-type NamedLink = Partial<Pick<AccountLink, 'ex' | 'chain'>> | null | undefined;
+type ConnectionIdentity = Partial<Pick<AccountConnection, 'ex' | 'chain'>> | null | undefined;
 
 /** The exchanges that need a key. */
 export function keyed(): ConnectionType[] {
@@ -61,29 +61,29 @@ export function retired(id: string | null | undefined): boolean {
   return RETIRED.has(id ?? '');
 }
 
-export function isWallet(connection: NamedLink): boolean {
+export function isWallet(connection: ConnectionIdentity): boolean {
   return connection?.ex === 'wallet';
 }
 
 /** The name of the exchange or of the wallet's network. */
-export function linkName(connection: NamedLink): string {
+export function linkName(connection: ConnectionIdentity): string {
   return isWallet(connection) ? T('Кошелёк {c}', { c: chainName(connection?.chain) }) : exName(connection?.ex);
 }
 
 /** The description of a portfolio in the list of portfolios. */
-export function pfLabel(entry: NamedLink): string {
+export function pfLabel(entry: ConnectionIdentity): string {
   return isWallet(entry) ? `${T('Кошелёк')} · ${chainName(entry?.chain)}` : `API · ${exName(entry?.ex)}`;
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
-export function getHomeCategory(connection: AccountLink): string {
-  return isWallet(connection) ? getChainCategory(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
+export function getCategoryForNewCoins(connection: AccountConnection): string {
+  return isWallet(connection) ? getCategoryNameForChain(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
 }
 
-export function getQuoteSymbol(connection: AccountLink, code: string): string {
+export function getPricePairSymbol(connection: AccountConnection, code: string): string {
   return connection.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
 }
 
-export function getQuoteSource(connection: AccountLink): string {
+export function getPriceSource(connection: AccountConnection): string {
   return isWallet(connection) ? 'mexc' : connection.ex;
 }

@@ -5,7 +5,7 @@ import { pause } from '../../foundation/time/waiting';
  * Runs at most `maxParallel` jobs at the same time. After the first failure no further job starts, because exchanges
  * block addresses that continue after a refusal.
  */
-export async function poolFailFast<Item, Result>(
+export async function runJobsUntilFailure<Item, Result>(
   items: readonly Item[],
   maxParallel: number,
   job: (item: Item) => Promise<Result>,

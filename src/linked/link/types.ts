@@ -1,5 +1,5 @@
 /** The data that is read from an exchange account or a wallet address. */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 
 export interface Holding {
   code: string;
@@ -33,7 +33,7 @@ export interface Trade {
 }
 
 /** A deposit, a withdrawal, or a transfer between the wallets of one owner. */
-export interface AccountMove {
+export interface AccountTransfer {
   id: string;
   ts: EpochMilliseconds;
   code: string;
@@ -57,9 +57,9 @@ export interface LinkedAccountSnapshot {
   at: EpochMilliseconds;
   holdings: Holding[];
   trades: Trade[];
-  moves: AccountMove[];
+  moves: AccountTransfer[];
   /** Withdrawals that failed, so that the money is back. An earlier reading may have recorded them. */
-  refused?: AccountMove[];
+  refused?: AccountTransfer[];
   /** Whether the snapshot contains the whole available history, which begins at `from`. */
   deep?: boolean;
   from?: EpochMilliseconds;
@@ -70,7 +70,7 @@ export interface LinkedAccountSnapshot {
   /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClose[]>;
   /** Stores in the account connection how far the account was read. Called after the snapshot was applied. */
-  commit?(connection: AccountLink): void;
+  commit?(connection: AccountConnection): void;
 }
 
 export interface KeyPermissions {

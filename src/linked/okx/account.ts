@@ -1,5 +1,5 @@
 /** Fetches the permissions of an OKX key and the holdings of its account. */
-import { EPS, createHolding, sumByCode } from '../link/coins';
+import { EPS, createHolding, sumUnitsByCoinCode } from '../link/coins';
 import { createBadResponseError } from '../link/errors';
 import {
   toCoinCode,
@@ -43,7 +43,7 @@ export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holdin
     fetchFromOkx(signedFetch, '/api/v5/asset/balances', true),
     fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
   ]);
-  const units = sumByCode([
+  const units = sumUnitsByCoinCode([
     ...trading.map((row) => [toCoinCode(row['ccy']), getTradingUnits(row)] as const),
     ...funding.map((row) => [toCoinCode(row['ccy']), parseNumberOrZero(row['bal'])] as const),
     ...earn.map((row) => [toCoinCode(row['ccy']), parseNumberOrZero(row['amt'])] as const),

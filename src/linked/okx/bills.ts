@@ -3,7 +3,7 @@
  * moved and not as income or loss.
  */
 import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../link/parse-fields';
-import type { AccountMove } from '../link/types';
+import type { AccountTransfer } from '../link/types';
 
 const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', out: 'Перевод на другой субсчёт' };
 const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };
@@ -18,7 +18,7 @@ const NOTES_BY_TYPE = new Map([
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
-export function parseBill(bill: ResponseRow): AccountMove[] {
+export function parseFundingBill(bill: ResponseRow): AccountTransfer[] {
   const notes = NOTES_BY_TYPE.get(toText(bill['type']));
   const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
   if (!notes || !code || !change) return [];

@@ -1,7 +1,7 @@
 /** Sends requests to OKX and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
-import { createBadResponseError, getLinkErrorCode, isRefusal, LinkError } from '../link/errors';
+import { createBadResponseError, getExchangeErrorCode, isPermanentRefusal, ExchangeAccountError } from '../link/errors';
 import { type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
 
@@ -28,12 +28,12 @@ const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] 
 const KEY_ERROR_CODE = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 /** Creates an error with a text for the user from an error response of OKX. */
-export function okxErr(response: unknown, status: number): LinkError {
+export function okxErr(response: unknown, status: number): ExchangeAccountError {
   const { code: told, msg } = recordOrEmpty(response);
   const code = toText(told);
   const phrase = ERROR_PHRASES.find((row) => row.includes(Number(code)))?.[0];
   const message = phrase ? T(phrase) : toText(msg, `HTTP ${status}`);
-  return new LinkError(message, `okx${code}`, { status, auth: KEY_ERROR_CODE.test(code) });
+  return new ExchangeAccountError(message, `okx${code}`, { status, auth: KEY_ERROR_CODE.test(code) });
 }
 
 /**
@@ -58,7 +58,7 @@ export async function fetchFromOkx(
  */
 export function fallbackIfRefused<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
   return (error) => {
-    if ((isRefusal(error) && !error.auth) || getLinkErrorCode(error) === 'denied') return fallback;
+    if ((isPermanentRefusal(error) && !error.auth) || getExchangeErrorCode(error) === 'denied') return fallback;
     throw error;
   };
 }

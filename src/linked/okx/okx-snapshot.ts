@@ -3,10 +3,10 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { toCoinCode, parseNumberOrZero, parseNonNegativeNumber, type ResponseRow, toText } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME } from '../link/account-link';
-import type { AccountMove, SignedFetch, LinkedAccountSnapshot, Trade } from '../link/types';
+import { MAX_TRANSIT_TIME } from '../link/account-connection';
+import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../link/types';
 import { fetchOkxHoldings } from './account';
-import { parseBill } from './bills';
+import { parseFundingBill } from './bills';
 import { fetchFromOkx, fallbackIfRefused } from './okx-client';
 
 /** How far back OKX returns spot trades. */
@@ -83,7 +83,7 @@ const REFUSED_STATES = new Set(['-1', '-2']);
 
 const hasState = (states: ReadonlySet<string>, row: ResponseRow): boolean => states.has(toText(row['state']));
 
-function parseMove(row: ResponseRow, kind: AccountMove['kind']): AccountMove[] {
+function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTransfer[] {
   const code = toCoinCode(row['ccy']);
   const qty = parseNonNegativeNumber(row['amt']);
   if (!code || !qty) return [];
@@ -139,7 +139,7 @@ async function fetchHistory(
     moves: [
       ...deposits.rows.filter((row) => hasState(CREDITED_STATES, row)).flatMap((row) => parseMove(row, 'in')),
       ...withdrawals.rows.filter((row) => !hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
-      ...bills.rows.flatMap(parseBill),
+      ...bills.rows.flatMap(parseFundingBill),
     ],
     refused: withdrawals.rows.filter((row) => hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
     from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
 import { applySnapshot } from '../history/apply-snapshot';
-import { LinkError } from '../link/errors';
+import { ExchangeAccountError } from '../link/errors';
 import { fetchOkxKeyPermissions, fetchOkxHoldings } from './account';
 import { fetchOkxSnapshot } from './okx-snapshot';
 
@@ -36,7 +36,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['savings/balance', refusal('50030'), null],
   ['savings/balance', refusal('50100'), 'okx50100'],
   ['savings/balance', refusal('50011', 429), 'okx50011'],
-  ['savings/balance', new LinkError('', 'timeout'), 'timeout'],
+  ['savings/balance', new ExchangeAccountError('', 'timeout'), 'timeout'],
   ['savings/balance', new HttpReply(403, { message: 'Forbidden' }), 'okx'],
   ['convert/history', refusal('52901'), null],
   ['convert/history', refusal('50001', 503), 'okx50001'],
@@ -53,7 +53,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   expect(
     await reading.then(
       () => null,
-      (error: LinkError) => error.code,
+      (error: ExchangeAccountError) => error.code,
     ),
   ).toBe(fails);
 });

@@ -17,7 +17,7 @@ import type { SignedFetch } from '../link/types';
 import { SAVINGS_BALANCE_PATH } from '../okx/account';
 import { fetchFromOkx as getOkx } from '../okx/okx-client';
 import { createSignedFetch } from '../vault/call';
-import { getOpenLinkAndKey, type TradeRequest } from './trade';
+import { requireConnectionAndKey, type TradeRequest } from './trade';
 
 /** The fields have the exchange's own values. `px` is empty for a market order. */
 export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
@@ -44,7 +44,7 @@ function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown
 
 /** Fetches the orders that aren't executed yet. */
 export async function openOrders(): Promise<OpenOrder[]> {
-  const { key } = getOpenLinkAndKey();
+  const { key } = requireConnectionAndKey();
   const signedFetch = createSignedFetch(key.id);
   if (key.ex === 'okx') {
     const rows = await getOkx(signedFetch, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
@@ -126,7 +126,7 @@ function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosit
 
 /** Products that can't be read are skipped. If all of them fail, the error is thrown. */
 export async function earnList(): Promise<EarnPosition[]> {
-  const { key } = getOpenLinkAndKey();
+  const { key } = requireConnectionAndKey();
   const read = await Promise.allSettled(fetchPositions(key.ex, createSignedFetch(key.id)));
   const [first] = read;
   if (first?.status === 'rejected' && read.every(({ status }) => status === 'rejected')) throw first.reason;

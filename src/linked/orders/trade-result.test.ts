@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LinkError } from '../link/errors';
+import type { ExchangeAccountError } from '../link/errors';
 import { tradeAnswer } from './trade-result';
 
 const order = (code: string, own: object) => ({ code, data: [own] });
@@ -26,7 +26,7 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
       const result = tradeAnswer(ex, status, answer);
       return `taken ${result.ok && result.id}`;
     } catch (error) {
-      return (error as LinkError).code;
+      return (error as ExchangeAccountError).code;
     }
   }
   expect(judged()).toBe(outcome);

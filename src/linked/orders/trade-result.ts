@@ -1,8 +1,8 @@
 /** Reads the exchange's response to an order, a cancellation or a redemption. */
 import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
-import { bnErr, isErrorResponse } from '../binance/binance-client';
-import { LinkError } from '../link/errors';
+import { bnErr, isBinanceErrorResponse } from '../binance/binance-client';
+import { ExchangeAccountError } from '../link/errors';
 import { toRows, toText } from '../link/parse-fields';
 import { okxErr } from '../okx/okx-client';
 
@@ -16,14 +16,14 @@ const UNKNOWN_OUTCOME_CODES = new Set([
 const TIMED_OUT = 408;
 
 /** The request may have been executed, so it must not be sent again automatically. */
-export function createUnknownOutcomeError(): LinkError {
-  return new LinkError(
+export function createUnknownOutcomeError(): ExchangeAccountError {
+  return new ExchangeAccountError(
     T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),
     'unknown',
   );
 }
 
-function parseOkxResponse(response: Record<string, unknown>, status: number): string | LinkError {
+function parseOkxResponse(response: Record<string, unknown>, status: number): string | ExchangeAccountError {
   const [order = {}] = toRows(response['data']);
   const code = toText(response['code']);
   if (toText(order['sCode'], '0') !== '0')
@@ -32,9 +32,9 @@ function parseOkxResponse(response: Record<string, unknown>, status: number): st
   return code || status >= 400 ? okxErr(response, status) : createUnknownOutcomeError();
 }
 
-function parseBinanceResponse(response: Record<string, unknown>, status: number): string | LinkError {
+function parseBinanceResponse(response: Record<string, unknown>, status: number): string | ExchangeAccountError {
   // Binance reports a failed redemption with status 200.
-  if (isErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
+  if (isBinanceErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
   return toText(response['orderId'], response['redeemId']);
 }
 
@@ -45,6 +45,6 @@ function parseBinanceResponse(response: Record<string, unknown>, status: number)
 export function tradeAnswer(ex: string, status: number, response: unknown): TradeResult {
   if (status >= 500 || status === TIMED_OUT || !isRecord(response)) throw createUnknownOutcomeError();
   const id = (ex === 'okx' ? parseOkxResponse : parseBinanceResponse)(response, status);
-  if (id instanceof LinkError) throw UNKNOWN_OUTCOME_CODES.has(id.code) ? createUnknownOutcomeError() : id;
+  if (id instanceof ExchangeAccountError) throw UNKNOWN_OUTCOME_CODES.has(id.code) ? createUnknownOutcomeError() : id;
   return { ok: true, id };
 }

@@ -3,17 +3,17 @@
  * request and shows it in a system window, and sends it only after the user has confirmed it there. It never sends
  * withdrawals or transfers.
  */
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
 import { type NativeCallResult, native } from '../../foundation/native';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { getLinkErrorCode, LinkError, createMissingKeyError } from '../link/errors';
+import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../link/errors';
 import { isWallet } from '../link/exchanges';
 import { parseJson } from '../link/parse-fields';
-import { link } from '../link/account-link';
-import { syncAfresh } from '../sync/sync';
-import { VAULT_TIMEOUT_MS, formatNoConnection, VAULT_ERRORS } from '../vault/call';
+import { link } from '../link/account-connection';
+import { syncAfterRunningSync } from '../sync/sync';
+import { VAULT_TIMEOUT_MS, formatNoConnectionText, VAULT_ERRORS } from '../vault/call';
 import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
 import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
@@ -50,14 +50,14 @@ const VAULT_REFUSALS = new Map([
   ['not allowed', 'Такой запрос приложение не отправляет'],
 ]);
 
-function createRefusalError(word: string | null): LinkError | null {
+function createRefusalError(word: string | null): ExchangeAccountError | null {
   const phrase = VAULT_REFUSALS.get(word ?? '');
-  return phrase ? new LinkError(T(phrase), 'denied') : null;
+  return phrase ? new ExchangeAccountError(T(phrase), 'denied') : null;
 }
 
 const getVaultLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
-export function getOpenLinkAndKey(): { of: AccountLink; key: VaultKey } {
+export function requireConnectionAndKey(): { of: AccountConnection; key: VaultKey } {
   const connection = link();
   const key = isWallet(connection) ? null : keyFor(connection);
   if (!connection || !key) throw createMissingKeyError();
@@ -70,25 +70,25 @@ export function tradeSupported(): boolean {
 }
 
 /** Whether trading with the account connection's key is allowed on this device. */
-export function tradeOn(connection: AccountLink | null = link()): boolean {
+export function tradeOn(connection: AccountConnection | null = link()): boolean {
   return keyFor(connection)?.trade === true && tradeSupported();
 }
 
 /** The exchange's symbol for the pair of a coin. */
-export function instOf(connection: AccountLink, code: string, quote = 'USDT'): string {
+export function instOf(connection: AccountConnection, code: string, quote = 'USDT'): string {
   return connection.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }
 
 async function requireTradingRight(key: VaultKey): Promise<void> {
   const { ok, error, info } = await checkKey(key.ex, key);
-  if (!ok) throw new LinkError(error || T('Ключ не подошёл'), 'perm');
+  if (!ok) throw new ExchangeAccountError(error || T('Ключ не подошёл'), 'perm');
   // If Binance doesn't return the permissions, they can't be checked here. Binance refuses the order if the key may not
   // trade.
   if (info?.trade || info?.known === false) return;
   const why = T(
     'У ключа нет права торговли. Создайте на бирже ключ с правами «Чтение» и «Торговля» — без права вывода.',
   );
-  throw new LinkError(why, 'perm');
+  throw new ExchangeAccountError(why, 'perm');
 }
 
 /**
@@ -96,14 +96,14 @@ async function requireTradingRight(key: VaultKey): Promise<void> {
  * `onVaultWindow` is called before the native host asks in its own window, which may stay open for any time.
  */
 export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
-  const { key } = getOpenLinkAndKey();
+  const { key } = requireConnectionAndKey();
   if (!tradeSupported())
-    throw new LinkError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
+    throw new ExchangeAccountError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
   if (isAllowed) await requireTradingRight(key);
   onVaultWindow();
   const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, getVaultLanguage());
   if (status === 0 || status === 1) return status === 1;
-  throw createRefusalError(text) ?? new LinkError(formatNoConnection(text), 'denied');
+  throw createRefusalError(text) ?? new ExchangeAccountError(formatNoConnectionText(text), 'denied');
 }
 
 function parseVaultResult(ex: string, { status, text }: NativeCallResult): TradeResult {
@@ -114,10 +114,10 @@ function parseVaultResult(ex: string, { status, text }: NativeCallResult): Trade
 
 /** Throws an error with the code "unknown" if the request may have been executed. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
-  const { of: connection, key } = getOpenLinkAndKey();
-  if (!tradeOn(connection)) throw new LinkError(T(TRADE_OFF), 'off');
+  const { of: connection, key } = requireConnectionAndKey();
+  if (!tradeOn(connection)) throw new ExchangeAccountError(T(TRADE_OFF), 'off');
   const scheduleSync = (): unknown =>
-    setTimeout(() => link() === connection && ignoreFailure(syncAfresh()), SYNC_DELAY);
+    setTimeout(() => link() === connection && ignoreFailure(syncAfterRunningSync()), SYNC_DELAY);
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), getVaultLanguage(), VAULT_TIMEOUT_MS);
   try {
     const res = parseVaultResult(connection.ex, answer);
@@ -126,7 +126,7 @@ export async function trade(request: TradeRequest): Promise<TradeResult> {
     emit('api:traded', { t: request, res });
     return res;
   } catch (error) {
-    if (getLinkErrorCode(error) === 'unknown') scheduleSync();
+    if (getExchangeErrorCode(error) === 'unknown') scheduleSync();
     throw error;
   }
 }

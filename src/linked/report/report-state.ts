@@ -7,7 +7,7 @@ import { toText } from '../link/parse-fields';
 
 const RECORD_NAME = 'qz-apilinks';
 
-interface ReportState {
+interface KeyReportState {
   /** A random id of this device, which separates its keys from those of other devices. */
   dev: string;
   /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
@@ -22,9 +22,9 @@ interface ReportState {
   had?: boolean;
 }
 
-let cachedState: ReportState | undefined;
+let cachedState: KeyReportState | undefined;
 
-export function loadReportState(): ReportState {
+export function loadKeyReportState(): KeyReportState {
   if (cachedState) return cachedState;
   const stored = recordOrEmpty(store.loadAux(RECORD_NAME));
   const dev = toText(stored['dev']);
@@ -40,6 +40,6 @@ export function loadReportState(): ReportState {
   return cachedState;
 }
 
-export function saveReportState(changes: Partial<ReportState>): void {
-  store.saveAux(RECORD_NAME, Object.assign(loadReportState(), changes));
+export function saveKeyReportState(changes: Partial<KeyReportState>): void {
+  store.saveAux(RECORD_NAME, Object.assign(loadKeyReportState(), changes));
 }

@@ -3,14 +3,14 @@ import { authed } from '../../account/client/requests';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import type { VaultKey } from '../vault/keys';
-import { createLinkReport } from './link-report';
-import { loadReportState, saveReportState } from './report-state';
+import { createExchangeKeyReport } from './key-report';
+import { loadKeyReportState, saveKeyReportState } from './report-state';
 import { report } from './report';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 
 vi.mock('../../app/app', () => ({ app: { rerender() {} } }));
 vi.mock('../../foundation/ui/sheets/stack', () => ({ sheetOpen: () => false }));
-vi.mock('../../foundation/ui/sheets/dialogs', () => ({ showAlert: vi.fn<() => void>() }));
+vi.mock('../../foundation/ui/sheets/dialogs', () => ({ showMessageDialog: vi.fn<() => void>() }));
 vi.mock('../../foundation/store', () => ({ store: { loadAux() {}, saveAux() {} } }));
 vi.mock('../../account/client/account-record', () => ({ signedIn: () => true, user: () => ({ id: 'u' }) }));
 vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>() }));
@@ -28,7 +28,7 @@ async function sent(): Promise<string[]> {
 beforeEach(() => {
   vi.useFakeTimers();
   vault = [KEY];
-  saveReportState({ sig: null, ack: [], had: false });
+  saveKeyReportState({ sig: null, ack: [], had: false });
   vi.mocked(authed).mockResolvedValue({});
   vi.spyOn(native, 'sync').mockImplementation((name) => {
     if (name === 'vaultDelete') vault = [];
@@ -52,7 +52,7 @@ test('a report names nothing of the key, and goes again only with news or after 
 });
 
 test('a revoked key goes at once, and is confirmed until the server has heard it', async () => {
-  const { id } = await createLinkReport(KEY, loadReportState().dev);
+  const { id } = await createExchangeKeyReport(KEY, loadKeyReportState().dev);
   let hears = false;
   vi.mocked(authed).mockImplementation(async (method) => {
     if (method === 'POST' && !hears) throw new Error('no connection');
@@ -62,5 +62,5 @@ test('a revoked key goes at once, and is confirmed until the server has heard it
   expect(await sent()).toEqual(['PUT', 'POST']);
   hears = true;
   expect([await sent(), await sent()]).toEqual([['PUT', 'POST'], []]);
-  expect(showAlert).toHaveBeenCalledOnce();
+  expect(showMessageDialog).toHaveBeenCalledOnce();
 });

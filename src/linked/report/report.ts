@@ -6,8 +6,8 @@ import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { toRows, toText } from '../link/parse-fields';
 import { keys } from '../vault/keys';
-import { toReportBody, createLinkReport } from './link-report';
-import { loadReportState, saveReportState } from './report-state';
+import { createKeyReportBody, createExchangeKeyReport } from './key-report';
+import { loadKeyReportState, saveKeyReportState } from './report-state';
 import { removeRevokedKeys } from './revoked-keys';
 
 const REPEAT_INTERVAL = 30 * MINUTE;
@@ -16,19 +16,19 @@ let running: Promise<unknown> | null = null;
 
 async function sendReport(isForced: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
-  const last = loadReportState();
+  const last = loadKeyReportState();
   const userId = toText(user()?.id);
   const hasUnconfirmed = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
-  const reports = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
+  const reports = await Promise.all(own.map((key) => createExchangeKeyReport(key, last.dev)));
   const sig = `${userId}|${reports.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
   if (!isForced && !hasUnconfirmed && sig === last.sig && !isOlderThan(last.at, REPEAT_INTERVAL)) return null;
   const answer = await authed('PUT', '/account/api-links', {
     full: true,
     scope: last.dev,
-    links: reports.map(toReportBody),
+    links: reports.map(createKeyReportBody),
   });
-  saveReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
+  saveKeyReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
   const revoked = toRows(recordOrEmpty(answer)['revoked']).map(({ id }) => toText(id));
   await removeRevokedKeys(revoked, reports);
   return answer;

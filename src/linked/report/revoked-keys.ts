@@ -5,9 +5,9 @@ import { emit } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { exName } from '../link/exchanges';
 import { keys, removeKey } from '../vault/keys';
-import type { LinkReport } from './link-report';
-import { loadReportState, saveReportState } from './report-state';
-import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import type { ExchangeKeyReport } from './key-report';
+import { loadKeyReportState, saveKeyReportState } from './report-state';
+import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 function showRevokedAlert(exchanges: readonly string[]): void {
@@ -21,23 +21,26 @@ function showRevokedAlert(exchanges: readonly string[]): void {
   const next = T(
     'Удалите этот ключ и на самой бирже. Если вы не обращались в поддержку — напишите нам: «Настройки» → «О приложении» → «Написать в поддержку».',
   );
-  void showAlert(T('Привязка API отключена'), `${what}\n\n${next}`);
+  void showMessageDialog(T('Привязка API отключена'), `${what}\n\n${next}`);
 }
 
 /** After a failure, the confirmation is sent with the next report. */
 async function confirmRevocations(): Promise<void> {
-  const ids = [...loadReportState().ack];
+  const ids = [...loadKeyReportState().ack];
   if (ids.length === 0) return;
   await authed('POST', '/account/api-links/ack', { ids });
-  saveReportState({ ack: loadReportState().ack.filter((id) => !ids.includes(id)) });
+  saveKeyReportState({ ack: loadKeyReportState().ack.filter((id) => !ids.includes(id)) });
 }
 
-export async function removeRevokedKeys(revokedIds: readonly string[], reports: readonly LinkReport[]): Promise<void> {
+export async function removeRevokedKeys(
+  revokedIds: readonly string[],
+  reports: readonly ExchangeKeyReport[],
+): Promise<void> {
   const named = reports.filter(({ id }) => revokedIds.includes(id));
   for (const { key } of named) removeKey(key);
   const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
-  const waiting = new Set([...loadReportState().ack, ...removed.map(({ id }) => id)]);
-  saveReportState({
+  const waiting = new Set([...loadKeyReportState().ack, ...removed.map(({ id }) => id)]);
+  saveKeyReportState({
     ack: [...waiting].filter((id) => revokedIds.includes(id)),
     ...(removed.length > 0 && { sig: null }),
   });

@@ -3,10 +3,10 @@ import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { api } from '../api';
 import type { SyncResult } from '../sync/sync';
-import { refresh, refreshCardStatus, formatShortDate } from './card/link-card';
-import { isUserSyncRunning, isSyncSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
+import { refresh, refreshConnectionCardStatus, formatShortDate } from './card/connection-card';
+import { isUserSyncRunning, isSyncResultSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
 import { connect } from './connect/key-sheet';
-import { menu } from './link-menu';
+import { menu } from './connection-menu';
 import { tradeSheet } from './trade/order-sheet';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
@@ -14,7 +14,7 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 function showSyncResult(result: SyncResult): void {
   const n = result.added;
-  if (isSyncSaved(result)) toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
+  if (isSyncResultSaved(result)) toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
 }
 
 const CLICK_ACTIONS: Readonly<Record<string, () => unknown>> = {
@@ -34,16 +34,16 @@ function handleClick(event: Event): void {
 
 function handleSync(result: SyncResult): void {
   refresh();
-  if (!result.rebuilt || !isSyncSaved(result) || isUserSyncRunning()) return;
+  if (!result.rebuilt || !isSyncResultSaved(result) || isUserSyncRunning()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: formatShortDate(from) })})` : '';
   toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
 }
 
-export function listenToLinkCards(): void {
+export function listenToConnectionCards(): void {
   document.addEventListener('click', handleClick);
   on('api:start', refresh);
   on('api:error', refresh);
   on('api:synced', handleSync);
-  on('live', refreshCardStatus);
+  on('live', refreshConnectionCardStatus);
 }

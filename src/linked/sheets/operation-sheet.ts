@@ -2,7 +2,7 @@
  * The sheet of an operation that can't be edited here. It explains where the operation comes from and what the user can
  * do.
  */
-import { infoNote } from '../../account/sheets/form-parts';
+import { renderInfoNote } from '../../account/sheets/form-parts';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
@@ -77,7 +77,7 @@ export function opSheet(id: string): Sheet | null {
   return openSheet({
     title: vc.opTitle(op),
     cls: 'api-op',
-    body: html`<div class="rows">${vc.opRow(op, true)}</div>${infoNote(sumpf.isSum() ? 'layers' : 'zap', text)}`,
+    body: html`<div class="rows">${vc.opRow(op, true)}</div>${renderInfoNote(sumpf.isSum() ? 'layers' : 'zap', text)}`,
     buttons: [...(action ? [action] : []), { text: T('Закрыть'), onClick: (sheet) => sheet.close() }],
   });
 }

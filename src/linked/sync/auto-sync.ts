@@ -1,16 +1,16 @@
 /** Syncs the open portfolio with its account regularly while the app is open. */
 import { app } from '../../app/app';
-import { areAutomaticEditsAllowed } from '../../app/automatic-edits';
-import type { AccountLink } from '../../diary/types';
+import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
+import type { AccountConnection } from '../../diary/types';
 import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { isTransient, isRateLimited } from '../link/errors';
 import { retired } from '../link/exchanges';
-import { link } from '../link/account-link';
+import { link } from '../link/account-connection';
 import { keyFor } from '../vault/keys';
-import { busy, isReadingStopped, stopOtherReadings, sync } from './sync';
+import { busy, isReadingStopped, stopSyncOfClosedPortfolio, sync } from './sync';
 
 /** The minimum time between two automatic syncs, also after a failure. */
 export const EVERY = 5 * MINUTE;
@@ -28,7 +28,7 @@ export function stop(): void {
   clearTimeout(timer);
 }
 
-function isTooEarly({ lastOk = 0, errAt = 0 }: AccountLink): boolean {
+function isTooEarly({ lastOk = 0, errAt = 0 }: AccountConnection): boolean {
   const hasReconnected = errAt > lastOk && errAt <= reconnectedAt;
   return !hasReconnected && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
 }
@@ -41,7 +41,7 @@ export function auto(): void {
   if (!connection || busy() || app.paused || app.background() || retired(connection.ex)) return;
   if (isReadingStopped(connection) || (connection.err === 'nokey' && !keyFor(connection))) return;
   if (isTooEarly(connection)) return;
-  if (areAutomaticEditsAllowed()) return ignoreFailure(sync());
+  if (areAutomaticDiaryEditsAllowed()) return ignoreFailure(sync());
   stop();
   timer = setTimeout(auto, SECOND);
 }
@@ -58,7 +58,7 @@ export function start(): void {
   on('api:error', (error) => void (hasConnectionFailed = isTransient(error) && !isRateLimited(error)));
   on('net:online', handleReconnect);
   on('server:conn', (answers) => answers && handleReconnect());
-  on('portfolio:changed', stopOtherReadings);
+  on('portfolio:changed', stopSyncOfClosedPortfolio);
   for (const event of ['portfolio:changed', 'win:resume'] as const) on(event, () => setTimeout(auto, DELAYS[event]));
   setTimeout(auto, DELAYS.start);
 }

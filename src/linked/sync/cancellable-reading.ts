@@ -1,12 +1,12 @@
 /** The progress of reading an account, which can take long and can be stopped by the user. */
 import { T } from '../../foundation/i18n';
-import { LinkError } from '../link/errors';
+import { ExchangeAccountError } from '../link/errors';
 import type { SignedFetch } from '../link/types';
 
-export class CancellableReading {
+export class CancellableAccountReading {
   /** The progress of the longest step, from 0 to 1. */
   progress = 0;
-  private reject: (why: LinkError) => void = () => {};
+  private reject: (why: ExchangeAccountError) => void = () => {};
   private readonly stopped = new Promise<never>((_, fail) => (this.reject = fail));
   private isStopped = false;
 
@@ -25,7 +25,7 @@ export class CancellableReading {
     return (request) => (this.isStopped ? Promise.reject(this.createStoppedError()) : signedFetch(request));
   }
 
-  private createStoppedError(): LinkError {
-    return new LinkError(T('Загрузка остановлена'), 'stopped');
+  private createStoppedError(): ExchangeAccountError {
+    return new ExchangeAccountError(T('Загрузка остановлена'), 'stopped');
   }
 }

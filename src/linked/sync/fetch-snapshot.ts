@@ -1,29 +1,29 @@
 /** Fetches a snapshot of a linked account or wallet, with prices for its events. */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { market } from '../binance/pairs';
 import { createTradePageLimiter, fetchBinanceSnapshot as readBinance } from '../binance/snapshot';
-import type { RefusedLists } from '../binance/transfers';
-import { LinkError } from '../link/errors';
+import type { RefusedLists } from '../binance/internal-transfers';
+import { ExchangeAccountError } from '../link/errors';
 import { linkName, retired } from '../link/exchanges';
-import { getReadingStart } from '../link/account-link';
+import { getReadingStart } from '../link/account-connection';
 import type { LinkedAccountSnapshot } from '../link/types';
 import { fetchOkxSnapshot as readOkx } from '../okx/okx-snapshot';
 import { createSignedFetch } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
 import { fetchDailyCloses, fillPrices, listCoinsWithdrawnToday } from './snapshot-prices';
-import type { CancellableReading } from './cancellable-reading';
+import type { CancellableAccountReading } from './cancellable-reading';
 
 /** The lists that Binance has refused, by the key's id. */
 const refusedListsByKey = new Map<string, RefusedLists>();
 const waitForPage = createTradePageLimiter();
 
 async function fetchUnpricedSnapshot(
-  connection: AccountLink,
+  connection: AccountConnection,
   keyId: string,
   at: EpochMilliseconds,
   isWholeHistory: boolean,
-  reading: CancellableReading,
+  reading: CancellableAccountReading,
 ): Promise<LinkedAccountSnapshot> {
   const signedFetch = reading.wrapFetch(createSignedFetch(keyId));
   if (connection.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(connection));
@@ -45,24 +45,24 @@ async function fetchUnpricedSnapshot(
       isWholeHistory,
     );
   }
-  throw createUnsupportedError(connection);
+  throw createUnsupportedExchangeError(connection);
 }
 
-export function createUnsupportedError(connection: AccountLink): LinkError {
-  if (!retired(connection.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
+export function createUnsupportedExchangeError(connection: AccountConnection): ExchangeAccountError {
+  if (!retired(connection.ex)) return new ExchangeAccountError(T('Эта биржа пока не поддерживается'), 'ex');
   const message = T(
     'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',
     { ex: linkName(connection) },
   );
-  return new LinkError(message, 'retired');
+  return new ExchangeAccountError(message, 'retired');
 }
 
 export async function fetchSnapshot(
-  connection: AccountLink,
+  connection: AccountConnection,
   keyId: string,
   readAt: EpochMilliseconds,
   isWholeHistory: boolean,
-  reading: CancellableReading,
+  reading: CancellableAccountReading,
 ): Promise<LinkedAccountSnapshot> {
   const snapshot = await fetchUnpricedSnapshot(connection, keyId, readAt, isWholeHistory, reading);
   // The prices in Binance's list of pairs may be hours old.

@@ -2,7 +2,7 @@
 import { ensureExchangeRate } from '../../app/rates/fx-rates';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { engine } from '../../diary/engine';
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { isoAt } from '../../foundation/time/clock';
 import { addDays, dayNow, dayStartMs, isoDate } from '../../foundation/time/days';
@@ -15,7 +15,7 @@ import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
 import { createHolding, FIAT_CODES, USD_LIKE } from '../link/coins';
-import { getQuoteSource, getQuoteSymbol } from '../link/exchanges';
+import { getPriceSource, getPricePairSymbol } from '../link/exchanges';
 import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
 
 const MAX_PARALLEL = 3;
@@ -44,13 +44,13 @@ export async function fillPrices(holdings: Holding[], replacesPrices = false): P
 
 /** Coins that were withdrawn today and are no longer held. They need a current price for the withdrawal. */
 export function listCoinsWithdrawnToday(
-  connection: AccountLink,
+  connection: AccountConnection,
   { at, holdings, moves }: LinkedAccountSnapshot,
 ): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
   return [...new Set(gone)].map((code) =>
-    createHolding(code, 0, getQuoteSymbol(connection, code), getQuoteSource(connection)),
+    createHolding(code, 0, getPricePairSymbol(connection, code), getPriceSource(connection)),
   );
 }
 
@@ -120,7 +120,7 @@ async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promi
  * prices; the last of them is then far from the current price.
  */
 async function isOtherCoin(
-  connection: AccountLink,
+  connection: AccountConnection,
   { holdings }: LinkedAccountSnapshot,
   code: string,
   last: DailyClose | undefined,
@@ -129,7 +129,7 @@ async function isOtherCoin(
   const knownPrice = holdings.find((holding) => holding.code === code)?.px;
   const price =
     knownPrice ||
-    (await ex.price(ex.marketKey(getQuoteSource(connection), getQuoteSymbol(connection, code))).catch(() => 0));
+    (await ex.price(ex.marketKey(getPriceSource(connection), getPricePairSymbol(connection, code))).catch(() => 0));
   return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 
@@ -138,7 +138,7 @@ async function isOtherCoin(
  * the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
 export async function fetchDailyCloses(
-  connection: AccountLink,
+  connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
 ): Promise<Map<string, DailyClose[]>> {
   const closes = new Map<string, DailyClose[]>();
@@ -150,7 +150,7 @@ export async function fetchDailyCloses(
       const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
       const days = FIAT_CODES.has(code)
         ? await fetchCurrencyCloses(code, from)
-        : await fetchCloses(candles.instrument(getQuoteSource(connection), getQuoteSymbol(connection, code)), from);
+        : await fetchCloses(candles.instrument(getPriceSource(connection), getPricePairSymbol(connection, code)), from);
       const known = days.filter(({ c }) => c > 0);
       if (!FIAT_CODES.has(code) && (await isOtherCoin(connection, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);

@@ -4,12 +4,12 @@ import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import { getNoonOfDay, createLinkedDiary, type LinkedDiary, createSnapshot, createFullSnapshot } from '../fixture';
-import { LinkError } from '../link/errors';
+import { ExchangeAccountError } from '../link/errors';
 import type { SignedFetch } from '../link/types';
 import { trade } from '../orders/trade';
 import { auto, start, stop } from './auto-sync';
 import { fetchSnapshot } from './fetch-snapshot';
-import { busy, stopOtherReadings, stopReading, sync, syncAfresh } from './sync';
+import { busy, stopSyncOfClosedPortfolio, stopRunningSync, sync, syncAfterRunningSync } from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
@@ -36,7 +36,7 @@ afterEach(() => {
 
 test('callers share a sync, and who wants the history waits for it and reads anew', async () => {
   await sync();
-  const results = await Promise.all([sync(), sync({ history: true }), syncAfresh({ history: true })]);
+  const results = await Promise.all([sync(), sync({ history: true }), syncAfterRunningSync({ history: true })]);
   expect(results.map(({ history }) => history)).toEqual([false, false, true]);
   expect(doc.api.n).toBe(3);
 });
@@ -85,7 +85,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   });
   const ended = sync().catch((error: unknown) => error);
   await signedFetch?.({ path: 'first' });
-  stopReading();
+  stopRunningSync();
   expect(await ended).toMatchObject({ code: 'stopped' });
   await expect(signedFetch?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
   engine.set({ ...createLinkedDiary('wallet'), pfId: 'another' });
@@ -101,7 +101,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
 
   vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const anew = sync({ history: true }).catch(() => {});
-  stopReading();
+  stopRunningSync();
   await anew;
   await vi.advanceTimersByTimeAsync(6 * MINUTE);
   expect(doc.api).toMatchObject({ err: '', n: 2 });
@@ -111,13 +111,13 @@ test('a long reading of a portfolio that was left doesn’t hold up the next one
   vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
   engine.set({ ...createLinkedDiary('okx', { hint: doc.api.hint }), pfId: 'another' });
-  stopOtherReadings();
+  stopSyncOfClosedPortfolio();
   expect(await left).toMatchObject({ skipped: true });
   expect((await sync()).history).toBe(true);
 });
 
 test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {
-  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new LinkError('too slow', 'timeout'));
+  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new ExchangeAccountError('too slow', 'timeout'));
   auto();
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
   expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
@@ -136,8 +136,8 @@ async function readings(news?: () => void): Promise<number> {
 test('after a failure the line’s return is a reason to ask again, unless the account was asked too often', async () => {
   start();
   vi.mocked(fetchSnapshot)
-    .mockRejectedValueOnce(new LinkError('too often', 'okx50011'))
-    .mockRejectedValueOnce(new LinkError('no line', 'net'));
+    .mockRejectedValueOnce(new ExchangeAccountError('too often', 'okx50011'))
+    .mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
   expect([await readings(auto), await readings(back)]).toEqual([1, 1]);
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect([await readings(), doc.api.err]).toEqual([2, 'no line']);
@@ -145,7 +145,7 @@ test('after a failure the line’s return is a reason to ask again, unless the a
   // Nothing has failed since.
   expect(await readings(() => emit('server:conn', true))).toBe(3);
   // Also when the last good reading is young.
-  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new LinkError('no line', 'net'));
+  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
   await sync().catch(() => {});
   expect([await readings(back), doc.api.err]).toEqual([5, '']);
 });

@@ -3,21 +3,21 @@
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { AccountLink, Diary } from '../../diary/types';
+import type { AccountConnection, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { type ApplyResult, applySnapshot } from '../history/apply-snapshot';
-import { getLinkErrorCode, LinkError, createMissingKeyError } from '../link/errors';
+import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../link/errors';
 import { isWallet } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { link, mixed, needsHistory, getReadingStart } from '../link/account-link';
+import { link, mixed, needsHistory, getReadingStart } from '../link/account-connection';
 import type { LinkedAccountSnapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
 import { fetchSnapshot } from './fetch-snapshot';
-import { CancellableReading } from './cancellable-reading';
+import { CancellableAccountReading } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
   /** Whether nothing was written, because another portfolio was opened or the account connection was removed. */
@@ -35,12 +35,17 @@ const MAX_LISTED_AGE = 89 * DAY;
  * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
  * history is then read, because older events that can't be read any more would count as income of today.
  */
-const isOutdated = (connection: AccountLink): boolean =>
+const isOutdated = (connection: AccountConnection): boolean =>
   !isWallet(connection) && isOlderThan(getReadingStart(connection), MAX_LISTED_AGE);
-const needsWholeHistory = (connection: AccountLink): boolean =>
+const needsWholeHistory = (connection: AccountConnection): boolean =>
   needsHistory(connection) || isOutdated(connection) || mixed(engine.get(), connection);
 
-let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
+let running: {
+  done: Promise<SyncResult>;
+  of: AccountConnection;
+  history: boolean;
+  watch: CancellableAccountReading;
+} | null = null;
 /**
  * The id of the portfolio whose reading the user has stopped. Its account isn't read again until the user starts a
  * sync.
@@ -57,25 +62,25 @@ export const getReadingProgress = (): number => running?.watch.progress ?? 0;
  * Whether the user has stopped the reading of a portfolio's whole history. Regular syncs continue if the history had
  * been read before.
  */
-export const isReadingStopped = (connection: AccountLink): boolean =>
+export const isReadingStopped = (connection: AccountConnection): boolean =>
   stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(connection);
 
 /**
  * Stops reading the account of a portfolio that is no longer open, because the result would be discarded and the open
  * portfolio would have to wait.
  */
-export function stopOtherReadings(): void {
+export function stopSyncOfClosedPortfolio(): void {
   if (running && running.of !== link()) running.watch.stop();
 }
 
 /** Stops the running sync. The account isn't read again until the user starts a sync. */
-export function stopReading(): void {
+export function stopRunningSync(): void {
   stoppedPortfolioId = getOpenPortfolioId();
   running?.watch.stop();
 }
 
 /** Applies a snapshot to the open portfolio. */
-export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): ApplyResult {
+export function apply(into: AccountConnection, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
   const applied = applySnapshot(doc, into, snapshot, (id) => app.prices[id]?.p);
@@ -85,10 +90,10 @@ export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): Apply
 
 async function runSync(
   doc: Diary,
-  connection: AccountLink,
+  connection: AccountConnection,
   keyId: string,
   isWholeHistory: boolean,
-  reading: CancellableReading,
+  reading: CancellableAccountReading,
 ): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
@@ -104,9 +109,9 @@ async function runSync(
     applied = apply(connection, snapshot);
     snapshot.commit?.(connection);
   } catch (error) {
-    if (getLinkErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
+    if (getExchangeErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
-      const code = getLinkErrorCode(error);
+      const code = getExchangeErrorCode(error);
       const err = code === 'nokey' || code === 'stopped' ? code : getErrorMessage(error);
       Object.assign(connection, { err, errAt: Date.now() });
       app.save();
@@ -125,7 +130,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   if (running) return running.done;
   const doc = engine.get();
   const connection = link();
-  if (!doc || !connection) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
+  if (!doc || !connection) return Promise.reject(new ExchangeAccountError(T('Это не API-портфель'), 'noapi'));
   const key = keyFor(connection);
   if (!key) {
     connection.err = 'nokey';
@@ -138,7 +143,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     Object.assign(connection, { err: '', errAt: 0 });
     app.save();
   }
-  const reading = new CancellableReading();
+  const reading = new CancellableAccountReading();
   const own = getOpenPortfolioId();
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
@@ -155,7 +160,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
  * Starts a sync after the running one has ended. The running one may belong to another portfolio or have begun too
  * early.
  */
-export async function syncAfresh(options?: { history?: boolean }): Promise<SyncResult> {
+export async function syncAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
   const connection = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});
   return link() === connection ? sync(options) : SKIPPED;

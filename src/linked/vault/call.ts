@@ -2,7 +2,7 @@
 import { T, appendReason } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { withTimeout } from '../../foundation/time/waiting';
-import { LinkError } from '../link/errors';
+import { ExchangeAccountError } from '../link/errors';
 import { parseJson } from '../link/parse-fields';
 import type { ExchangeResponse, SignedFetch } from '../link/types';
 
@@ -17,7 +17,7 @@ export const VAULT_ERRORS = new Map([
   ['unsupported', { phrase: 'Это подключение больше не поддерживается', code: 'retired' }],
 ]);
 
-export function formatNoConnection(reason: string | null): string {
+export function formatNoConnectionText(reason: string | null): string {
   return appendReason(T('Нет соединения'), reason);
 }
 
@@ -30,11 +30,13 @@ export async function call(
   const { status, text } = await withTimeout(
     native.call('vaultCall', keyId, JSON.stringify(request), ms),
     ms + EXTRA_WAIT,
-    () => new LinkError(T('Биржа не ответила вовремя'), 'timeout'),
+    () => new ExchangeAccountError(T('Биржа не ответила вовремя'), 'timeout'),
   );
   if (status >= 0) return { status, text, json: parseJson(text) };
   const known = VAULT_ERRORS.get(text ?? '');
-  throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(formatNoConnection(text), 'net');
+  throw known
+    ? new ExchangeAccountError(T(known.phrase), known.code)
+    : new ExchangeAccountError(formatNoConnectionText(text), 'net');
 }
 
 /** Creates a function that sends read requests with the key of the given id. */

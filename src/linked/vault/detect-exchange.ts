@@ -1,5 +1,5 @@
 /** Detects the exchange of a key by the key's format. */
-import { getLinkErrorCode } from '../link/errors';
+import { getExchangeErrorCode } from '../link/errors';
 import type { KeyFields } from './keys';
 
 /** OKX's sites for the world, the EEA and the US. A key only works on the site where it was created. */
@@ -28,5 +28,5 @@ export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): 
 
 /** Whether the key may belong to another site of OKX. */
 export function otherSite(error: unknown): boolean {
-  return ['okx50119', 'okx50101'].includes(getLinkErrorCode(error));
+  return ['okx50119', 'okx50101'].includes(getExchangeErrorCode(error));
 }

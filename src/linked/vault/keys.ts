@@ -2,14 +2,14 @@
  * The keys in the vault of the native host. The page only knows their ids and never the secrets, and doesn't store the
  * list.
  */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
 import { isWallet } from '../link/exchanges';
 import { parseJson } from '../link/parse-fields';
-import { link } from '../link/account-link';
+import { link } from '../link/account-connection';
 
 export interface KeyFields {
   key?: string;
@@ -80,7 +80,7 @@ export function removeKey(id: string): boolean {
 }
 
 /** The key on this device that belongs to an account connection. For a wallet, a key without a secret is returned. */
-export function keyFor(connection: AccountLink | null | undefined): VaultKey | null {
+export function keyFor(connection: AccountConnection | null | undefined): VaultKey | null {
   if (!connection) return null;
   if (isWallet(connection))
     return connection.addr ? { id: 'wallet', ex: 'wallet', hint: connection.hint, wallet: true } : null;

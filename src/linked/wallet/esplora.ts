@@ -1,9 +1,9 @@
 /** Reads the balance and the confirmed transactions of Bitcoin and Litecoin addresses. */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
-import type { AccountMove } from '../link/types';
+import type { AccountTransfer } from '../link/types';
 import { type NetworkReading, isNumericText } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
@@ -20,7 +20,7 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
  * The deposit or withdrawal that a transaction means for the address, without the change that returns to it. Null if
  * the balance stays the same.
  */
-export function txMove(transaction: unknown, address: string, code: string): AccountMove | null {
+export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);
   const inputs = toRows(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
   const isOwn = (output: ResponseRow): boolean => output['scriptpubkey_address'] === address;
@@ -58,7 +58,7 @@ export interface UtxoReadingOptions {
 
 export async function readUtxoAddress(
   nodes: NodeClient,
-  connection: Pick<AccountLink, 'wtx'>,
+  connection: Pick<AccountConnection, 'wtx'>,
   { id, address, at, deep, since }: UtxoReadingOptions,
 ): Promise<NetworkReading> {
   const code = id.toUpperCase();

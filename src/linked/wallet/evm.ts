@@ -2,7 +2,7 @@
  * Reads an EVM address on six networks. If a node is down, the last known balances are used, so that its coins don't
  * count as withdrawn.
  */
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNonNegativeNumber, toRows } from '../link/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
@@ -52,7 +52,7 @@ function mergeWithLastBalances({ coin, tokens }: EvmNetwork, amounts: NetworkAmo
 
 export async function readEvmAddress(
   nodes: NodeClient,
-  connection: Pick<AccountLink, 'wb'>,
+  connection: Pick<AccountConnection, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const last = recordOrEmpty(connection.wb);

@@ -1,5 +1,5 @@
 /** Reads a public wallet address. No key is needed, so all devices get the same result. */
-import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../link/chains';
 import type { LinkedAccountSnapshot } from '../link/types';
@@ -11,11 +11,11 @@ import { readSolanaAddress } from './solana';
 import { readTonAddress } from './ton';
 import { readTronAddress } from './tron';
 
-type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
+type WalletConnection = Pick<AccountConnection, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
 /** `since` is the time from which a regular reading looks for transactions. */
 export async function snapshot(
-  connection: WalletLink | null,
+  connection: WalletConnection | null,
   at: EpochMilliseconds,
   isWholeHistory = false,
   since: EpochMilliseconds = 0,

@@ -1,6 +1,6 @@
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { sumByCode } from '../link/coins';
+import { sumUnitsByCoinCode } from '../link/coins';
 import { toNumberMap, toRows, toText } from '../link/parse-fields';
 import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
@@ -42,13 +42,13 @@ function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<str
         ? [[code, convertFromSmallestUnits(balance, decimals)]]
         : [];
     });
-    return sumByCode(known);
+    return sumUnitsByCoinCode(known);
   });
 }
 
 export async function readTonAddress(
   nodes: NodeClient,
-  connection: Pick<AccountLink, 'wb'>,
+  connection: Pick<AccountConnection, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AccountLink } from '../../diary/types';
+import type { AccountConnection } from '../../diary/types';
 import { detect } from '../link/chains';
 import { txMove } from './esplora';
 import type { NodeClient } from './node-client';
@@ -21,7 +21,7 @@ function down(): never {
   throw new Error('down');
 }
 
-async function unitsOf(connection: AccountLink, given: NodeClient) {
+async function unitsOf(connection: AccountConnection, given: NodeClient) {
   const read = await snapshot(connection, 1, false, 0, given);
   read.commit?.(connection);
   return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));
@@ -63,7 +63,7 @@ test('Bitcoin’s pages are read down to the last sync, and a block ahead of the
     const from = all.findIndex(({ txid }) => txid === last) + 1;
     return all.slice(from, from + 25);
   });
-  const connection: AccountLink = { ex: 'wallet', chain: 'btc', addr: BTC };
+  const connection: AccountConnection = { ex: 'wallet', chain: 'btc', addr: BTC };
   const recent = await snapshot(connection, 1_999_500, false, 1_800_000, given);
   expect([recent.moves.length, recent.moves.at(-1)?.ts]).toEqual([200, 1_999_500]);
   recent.commit?.(connection);
@@ -80,7 +80,7 @@ test('an EVM network or token that does not answer keeps its last amounts, unles
         id === 0 ? { result: ONE } : url.startsWith('eth') && id === 5 ? token : { result: '0x' };
       return calls.map(({ id }) => ({ id, ...connection(id) })).toReversed();
     });
-  const link: AccountLink = { ex: 'wallet', chain: 'evm', addr: EVM };
+  const link: AccountConnection = { ex: 'wallet', chain: 'evm', addr: EVM };
   const all = { ETH: 4, WETH: 1, BNB: 1, POL: 1 };
   await expect(unitsOf(link, evm(/bsc/, { result: ONE }))).rejects.toThrow('down');
   expect(await unitsOf(link, evm(/1$/, { result: ONE }))).toEqual(all);
@@ -115,7 +115,7 @@ test('Tron counts what is staked, Solana and TON only tokens that are known', as
   }));
   expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: SOL }, solana)).toEqual({ JUP: 2.5 });
 
-  const connection: AccountLink = { ex: 'wallet', chain: 'ton', addr: TON };
+  const connection: AccountConnection = { ex: 'wallet', chain: 'ton', addr: TON };
   expect(
     await unitsOf(
       connection,

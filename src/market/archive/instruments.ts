@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
 import { BASE } from '../bars/timeframes';
-import { toYahooSymbol } from '../shares/yahoo-symbols';
+import { getPossibleYahooSymbols } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
 export const TRADINGVIEW = 'tv';
@@ -29,7 +29,13 @@ function addInstrumentKey(candidate: Candidate): Instrument {
 function describeAssetInstrument(asset: Asset): Candidate | null {
   const named = { name: asset.ticker || asset.id, assetId: asset.id };
   if (engine.isTv(asset) && asset.tv) {
-    const ofTv: Candidate = { ...named, src: TRADINGVIEW, sym: asset.tv, yf: toYahooSymbol(asset.tv), alt: [] };
+    const ofTv: Candidate = {
+      ...named,
+      src: TRADINGVIEW,
+      sym: asset.tv,
+      yf: getPossibleYahooSymbols(asset.tv),
+      alt: [],
+    };
     if (asset.cur) ofTv.cur = asset.cur;
     return ofTv;
   }
@@ -45,7 +51,7 @@ function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | nu
       src: TRADINGVIEW,
       sym: item.sym,
       alt: item.alt ?? [],
-      yf: item.yf ?? toYahooSymbol(item.sym),
+      yf: item.yf ?? getPossibleYahooSymbols(item.sym),
     };
     if (item.type) ofTv.type = item.type;
     return ofTv;
@@ -90,7 +96,7 @@ export function listArchivedInstruments(): Instrument[] {
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
   const others = [...watched].map((sym) =>
-    addInstrumentKey({ src: TRADINGVIEW, sym, name: sym, yf: toYahooSymbol(sym), alt: [], daysOnly: true }),
+    addInstrumentKey({ src: TRADINGVIEW, sym, name: sym, yf: getPossibleYahooSymbols(sym), alt: [], daysOnly: true }),
   );
   return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
@@ -100,7 +106,7 @@ export function listArchivedInstruments(): Instrument[] {
  * among them.
  */
 export function instrument(src: string, sym: string): Instrument {
-  const wanted = addInstrumentKey({ src, sym, yf: src === TRADINGVIEW ? toYahooSymbol(sym) : null, alt: [] });
+  const wanted = addInstrumentKey({ src, sym, yf: src === TRADINGVIEW ? getPossibleYahooSymbols(sym) : null, alt: [] });
   return instruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 
@@ -108,7 +114,7 @@ export function instrument(src: string, sym: string): Instrument {
  * Returns the feed that last delivered the instrument's candles: a TradingView ticker, "YF:" and a Yahoo symbol, or the
  * id of its source.
  */
-export function getCandleFeed(inst: Instrument): string | undefined {
+export function getLastCandleFeed(inst: Instrument): string | undefined {
   return inst.via ?? BASE.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);
 }
 
@@ -116,6 +122,6 @@ export function getCandleFeed(inst: Instrument): string | undefined {
  * Returns the feed of a TradingView instrument's candles, which charts show to the user. Null for other instruments.
  */
 export function via(inst: Instrument): string | null {
-  const feed = getCandleFeed(inst);
+  const feed = getLastCandleFeed(inst);
   return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;
 }

@@ -3,7 +3,7 @@ import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { key } from '../exchanges/exchanges';
-import { getCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
@@ -66,7 +66,7 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
   // The feed of the candles comes first, so that price and candles have the same source. Yahoo comes last, because it
   // is requested only while the others are unreachable. A feed that isn't requested any more has an old price, which is
   // skipped.
-  const own = getCandleFeed(inst);
+  const own = getLastCandleFeed(inst);
   const yahoo = inst.yf && YAHOO_FEED_PREFIX + inst.yf;
   const feeds = [own?.startsWith(YAHOO_FEED_PREFIX) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
   const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
@@ -76,14 +76,14 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
 }
 
 /** Returns the market's current price. When there is none, returns the price of the diary's asset. */
-export function getLiveQuote(inst: Instrument): TimedPrice | null {
+export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
   return getMarketQuote(inst) ?? createTimedPrice((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
 }
 
 /** Returns the current price without its time. */
 export function livePrice(inst: Instrument): number | null {
-  return getLiveQuote(inst)?.p ?? null;
+  return getQuoteOrAssetPrice(inst)?.p ?? null;
 }
 
 /** Wilder's relative strength index over `period` candles. Null when there are too few closes. */

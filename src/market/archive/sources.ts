@@ -8,14 +8,14 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
-import { getCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, getTimeframeLength, TF, type ChartTimeframe } from '../bars/timeframes';
 import { AndroidOnlyError } from '../shares/history';
 import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../types';
-import { UnlistedError, yahoo } from '../shares/yahoo';
+import { YahooSymbolNotFoundError, yahoo } from '../shares/yahoo';
 
 /**
  * `partial`: a part of the range failed, so a gap doesn't mean that nothing was traded. `alone`: all rows come from a
@@ -154,7 +154,7 @@ export async function fetchTradingViewCandleRows(
 ): Promise<SourceCandleRows> {
   let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
   if (native.available) {
-    const last = getCandleFeed(inst);
+    const last = getLastCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
     const end = keepsEarlierBars ? Math.max(to, Date.now()) : to;
     const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
@@ -172,7 +172,7 @@ export async function fetchTradingViewCandleRows(
   }
   if (!inst.yf) throw failure;
   const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, keepsEarlierBars).catch((error: unknown) => {
-    throw error instanceof UnlistedError ? failure : error;
+    throw error instanceof YahooSymbolNotFoundError ? failure : error;
   });
   inst.via = YAHOO_FEED_PREFIX + yahoo.nameOf(inst.yf);
   return rows;
@@ -190,7 +190,7 @@ export async function fetchShareSplits(
   if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED_PREFIX)) return rows.splits ?? [];
   return yahoo.history(inst.yf, '1D', from).then(
     ({ splits = [] }) => splits,
-    (error: unknown) => (error instanceof UnlistedError ? [] : undefined),
+    (error: unknown) => (error instanceof YahooSymbolNotFoundError ? [] : undefined),
   );
 }
 

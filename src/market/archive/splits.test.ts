@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isRealSplit } from './splits';
+import { isSplitNotSpinOff } from './splits';
 
 it.each([
   [
@@ -16,7 +16,7 @@ it.each([
 ])('tells what %s', (_, ratios, expected) => {
   const told = ratios.split(' ').filter((ratio) => {
     const [many = 0, one = 1] = ratio.split(':').map(Number);
-    return isRealSplit([0, many / one]) === expected;
+    return isSplitNotSpinOff([0, many / one]) === expected;
   });
   expect(told.join(' ')).toBe(ratios);
 });

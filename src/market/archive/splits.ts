@@ -28,7 +28,7 @@ const MAX_RATIO_PART = 20;
  * and everybody keeps as many shares as before. A real split has a ratio of small whole numbers, such as 3:2, 1:15 or
  * 19:25. A stock dividend of a few per cent has one of up to a hundred parts, such as 103:100.
  */
-export function isRealSplit([, ratio]: ShareSplit): boolean {
+export function isSplitNotSpinOff([, ratio]: ShareSplit): boolean {
   const larger = Math.max(ratio, 1 / ratio);
   const mostParts = larger < 1.1 ? 100 : MAX_RATIO_PART;
   for (let parts = 1; parts <= mostParts; parts++) {
@@ -44,6 +44,6 @@ export function getSplitTime([day]: ShareSplit): number {
 }
 
 /** Returns how many of today's units one unit of an earlier moment has become. */
-export function getSplitFactorSince(splits: readonly ShareSplit[], moment: number): number {
+export function getShareCountMultiplierSince(splits: readonly ShareSplit[], moment: number): number {
   return splits.reduce((units, split) => (getSplitTime(split) > moment ? units * split[1] : units), 1);
 }

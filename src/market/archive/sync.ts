@@ -18,7 +18,7 @@ import { candleArchive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
 import { calm } from '../requests/foreground';
-import { getCandleFeed, isTradingView, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingView, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
 import { failed, pool } from '../requests/job-pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import { isSplitSizedJump } from './splits';
@@ -282,7 +282,7 @@ async function runJob(job: ArchiveJob): Promise<number> {
       series.sync = job.to - 1;
       series.volumeV = 1;
       series.err = null;
-      series.via = getCandleFeed(inst) ?? inst.src;
+      series.via = getLastCandleFeed(inst) ?? inst.src;
     }
     return rows.length;
   } catch (error) {

@@ -8,7 +8,7 @@ import { storeAverage } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { MarketPair } from '../exchanges/one-exchange';
-import { type ExchangeSnapshotRow, getExchangeSnapshots } from '../exchanges/snapshots';
+import { type ListedPrice, getAllExchangePriceLists } from '../exchanges/price-lists';
 
 export interface UnsupportedPair {
   symbol: string;
@@ -30,7 +30,7 @@ export async function listings(
 ): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   if (!pair) return { symbol, listings: [], failures: [], unsupported: true };
-  const snapshots = await getExchangeSnapshots();
+  const snapshots = await getAllExchangePriceLists();
   const rows = snapshots.flatMap((snapshot) => {
     const row = snapshot.rows.find(({ canonical }) => canonical === pair);
     // Exchanges keep pairs in their lists that aren't traded any more.
@@ -42,8 +42,8 @@ export async function listings(
 }
 
 export async function fetchAveragePairs(): Promise<MarketPair[]> {
-  const groups = new Map<string, ExchangeSnapshotRow[]>();
-  for (const row of (await getExchangeSnapshots()).flatMap((snapshot) => snapshot.rows)) {
+  const groups = new Map<string, ListedPrice[]>();
+  for (const row of (await getAllExchangePriceLists()).flatMap((snapshot) => snapshot.rows)) {
     const group = groups.get(row.canonical);
     if (group) group.push(row);
     else groups.set(row.canonical, [row]);

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { pause } from '../../foundation/time/waiting';
-import { fetchDeviceAverageCandles, type OnFirstCandles } from './device-candles';
+import { fetchAverageCandlesFromExchanges, type OnFirstCandles } from './device-candles';
 import { AVERAGE_EXCHANGE, parse } from '../exchanges/exchanges';
 import { parseMexcTimeframe, getIntervalMs } from '../bars/intervals';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
@@ -77,7 +77,7 @@ async function fetchBackgroundCandles(
       await pause(wait ?? 0);
     }
   }
-  return fetchDeviceAverageCandles(pair, timeframe, range, { quiet: true });
+  return fetchAverageCandlesFromExchanges(pair, timeframe, range, { quiet: true });
 }
 
 /** Replaces the server's English message by a translated one, because a chart shows it to the user. */
@@ -109,10 +109,9 @@ function fetchFastestCandles(
       clearTimeout(headStart);
       if (isDeviceRequested || !isPending) return;
       isDeviceRequested = true;
-      fetchDeviceAverageCandles(pair, timeframe, range, { onFirst: (candles) => isPending && onFirst?.(candles) }).then(
-        win,
-        lose,
-      );
+      fetchAverageCandlesFromExchanges(pair, timeframe, range, {
+        onFirst: (candles) => isPending && onFirst?.(candles),
+      }).then(win, lose);
     };
     // When the server limits this page's requests, requests to eight exchanges through it would only delay those that
     // are waiting.
@@ -140,7 +139,7 @@ export async function klinesRange(
   const code = parseMexcTimeframe(timeframe);
   const length = getIntervalMs(code);
   if (!length || code === '1s' || !srvOn())
-    return fetchDeviceAverageCandles(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
+    return fetchAverageCandlesFromExchanges(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
   return bg
     ? fetchBackgroundCandles(market.sym, code, range, length)
     : fetchFastestCandles(market.sym, code, range, length, onFirst);

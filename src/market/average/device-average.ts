@@ -11,7 +11,7 @@ import { outlierExchanges } from './page-outlier-exchanges';
 import { UntradedPairError } from '../exchanges/adapters/adapter';
 import { fetchExchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
-import { getExchangeSnapshot } from '../exchanges/snapshots';
+import { getExchangePriceList } from '../exchanges/price-lists';
 import { getResultsWithin } from '../requests/time-limits';
 
 type Venue = PairVenues['listings'][number];
@@ -68,7 +68,7 @@ function getPairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
 }
 
 async function getQuoteFromList(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
-  const row = (await getExchangeSnapshot(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
+  const row = (await getExchangePriceList(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
   if (row && !row.stale && row.p === null) throw new UntradedPairError(ex);
   if (!row || !isValidPrice(row.p)) throw new Error(ex);
   return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
@@ -109,7 +109,7 @@ async function fetchVenueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: 
  * Averages the pair's current prices. A pair on an open chart (`isOnOpenChart`) is always requested by itself, never
  * from a complete list.
  */
-export async function fetchDeviceAverage(pair: string, isOnOpenChart: boolean): Promise<PricedAverage> {
+export async function fetchAverageFromExchanges(pair: string, isOnOpenChart: boolean): Promise<PricedAverage> {
   const { listings, failures } = await findPairVenues(pair);
   const answers = await getResultsWithin(
     listings.map((venue) => fetchVenueQuote(venue, pair, isOnOpenChart)),

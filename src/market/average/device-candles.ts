@@ -55,7 +55,7 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
  * Returns the average's candles. When nothing was traded, the result is empty with `quiet`; otherwise the request
  * fails, so that a chart can say so.
  */
-export async function fetchDeviceAverageCandles(
+export async function fetchAverageCandlesFromExchanges(
   pair: string,
   tf: string,
   range: TimeRange,

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { AverageQuote, PricedAverage } from './average';
-import { fetchDeviceAverage } from './device-average';
+import { fetchAverageFromExchanges } from './device-average';
 import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from '../exchanges/exchanges';
 import { fetchExchangePrice, fetchExchangeTicker } from '../exchanges/one-exchange';
 import { prefetch, isPairMissingOnServer, getServerAverage, srvOn } from './server-average';
@@ -30,7 +30,7 @@ async function fetchAverage(pair: string): Promise<PricedAverage> {
   // While the server is overloaded, the exchanges aren't requested either, because these requests would go through the
   // server too.
   if (net.isCrowded() && QZ.server?.hasAvg()) throw new Error(T('Нет доступных сопоставимых котировок'));
-  return fetchDeviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
+  return fetchAverageFromExchanges(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }
 
 /** Returns the current price of a market. */

@@ -1,7 +1,7 @@
 /** The averages that the app's server makes. One request returns all pairs that the price loop needs. */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { withJitter } from '../../foundation/time/waiting';
+import { getRandomDelay } from '../../foundation/time/waiting';
 import { net } from '../../foundation/net';
 import type { ErrorCode } from '../../foundation/network/error-codes';
 import { QZ } from '../../foundation/qz';
@@ -31,7 +31,7 @@ QZ.on('net:online', () => {
 });
 // The server is available again after a restart. Waiting longer would mean requests to every exchange from each page.
 QZ.on('server:conn', (answers) => {
-  if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + withJitter(SHORT_COOLDOWN_MS));
+  if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + getRandomDelay(SHORT_COOLDOWN_MS));
 });
 
 /** Whether the server's average may be requested now. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { getChunkFileName, getChunkId, getChunkPeriod, makeFileNamePart } from '../archive/chunks';
+import { getChunkFileName, getChunkId, getChunkPeriod, convertKeyToFileName } from '../archive/chunks';
 import { aggregate, mergeCandleRows, parseVolume } from './candle-rows';
 import { align, getCandleEnd } from './timeframes';
 import type { CandleRow, Timeframe } from '../types';
@@ -112,8 +112,8 @@ describe('files of the archive', () => {
 
   it('have names that any file system takes', () => {
     expect(getChunkFileName('aggregate:BTCUSDT', '1m', '20240305')).toBe('qz-c-aggregate_BTCUSDT-1m-20240305');
-    expect(makeFileNamePart('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
-    expect(makeFileNamePart('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe(
+    expect(convertKeyToFileName('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
+    expect(convertKeyToFileName('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe(
       'tv_EXAMPLEEXCHANGE_SOMEVERYLON_h76hu2',
     );
   });

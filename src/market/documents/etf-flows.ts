@@ -25,7 +25,7 @@ export interface EtfStats {
 
 const sumFlows = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
 
-export function listReportedDays({ rows = [] }: EtfFlows): DayValue[] {
+export function listReportedDailyFlows({ rows = [] }: EtfFlows): DayValue[] {
   return rows.flatMap(([day, flow]): DayValue[] => (flow == null ? [] : [[day, flow]]));
 }
 
@@ -50,7 +50,7 @@ function isTradingDayMissing(days: readonly DayValue[], from: string, to: string
  * month on.
  */
 function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
-  const days = listReportedDays(data);
+  const days = listReportedDailyFlows(data);
   const first = days[0]?.[0];
   const rows = { D: [], W: data.weeks, M: data.months }[interval] ?? [];
   if (!first) return { older: rows, days };
@@ -69,7 +69,7 @@ function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: Day
 /** Sums the flows of the last week, month, quarter and year, and of all time. */
 export function etfStats(data: EtfFlows): EtfStats {
   const { rows = [], cum = [], months = [] } = data;
-  const days = listReportedDays(data);
+  const days = listReportedDailyFlows(data);
   const last = days.at(-1) ?? null;
   const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
   const ofDays = (count: number): number => sumFlows(days.filter(([day]) => day >= start(count)));
@@ -97,7 +97,7 @@ export function etfStats(data: EtfFlows): EtfStats {
  * Whether flows are known for the last `dayCount` days. A few days may be missing at the start, because the period can
  * begin on days without trading.
  */
-export function hasFlowsSince(data: EtfFlows, dayCount: number): boolean {
+export function hasFlowsOfLastDays(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = combineKnownFlows(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
   const last = days.at(-1)?.[0];
@@ -107,7 +107,7 @@ export function hasFlowsSince(data: EtfFlows, dayCount: number): boolean {
 /** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
 export function hasEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
   const { older, days } =
-    dayCount > SUMMED_BY_DAYS ? combineKnownFlows(data, 'M') : { older: [], days: listReportedDays(data) };
+    dayCount > SUMMED_BY_DAYS ? combineKnownFlows(data, 'M') : { older: [], days: listReportedDailyFlows(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));

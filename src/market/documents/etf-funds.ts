@@ -1,6 +1,6 @@
 /** The flows and holdings of each spot Bitcoin ETF. */
 import { positiveOrNull } from '../../foundation/type-guards';
-import { hasFlowsSince, listReportedDays } from './etf-flows';
+import { hasFlowsOfLastDays, listReportedDailyFlows } from './etf-flows';
 import { isKnownNumber } from './texts';
 import type { EtfFlows } from './types';
 import { round } from '../../foundation/helpers';
@@ -33,7 +33,7 @@ function getFundHoldings(data: EtfFlows, name: string, price: number | null): Om
 }
 
 /** Returns the value of all funds' assets in millions of dollars. */
-export function getEtfAssets(data: EtfFlows): number | null {
+export function getEtfAssetsInMillions(data: EtfFlows): number | null {
   return positiveOrNull(data.assets) ?? positiveOrNull(sumFundAssets(data));
 }
 
@@ -51,7 +51,7 @@ interface FundSummary {
 }
 
 export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice: number | null): FundSummary {
-  const days = listReportedDays(data);
+  const days = listReportedDailyFlows(data);
   const last = days.at(-1)?.[0] ?? dayNow();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
@@ -65,7 +65,7 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice:
   const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));
   const start = split[0]?.[0];
   // A period that begins on days without trading isn't incomplete.
-  const known = period === 'A' || hasFlowsSince(data, DAYS_BACK[period] + 1);
+  const known = period === 'A' || hasFlowsOfLastDays(data, DAYS_BACK[period] + 1);
   const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
   return { funds, others: round(unnamed, 1) || null, lateStart: missesDays ? start : null };
 }

@@ -5,7 +5,7 @@ import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isServerEnabled } from '../requests/app-server';
-import { fetchOne, cacheDocument, kept } from './document-cache';
+import { fetchOne, cacheMarketDataset, kept } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { FearAndGreed, FearAndGreedIndex } from './types';
 import { isRecord } from '../../foundation/type-guards';
@@ -65,7 +65,7 @@ async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
   const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(parsePublishedValue) : [];
   const [now, prev = null] = days;
   if (!now) throw new Error('no data');
-  return cacheDocument('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
+  return cacheMarketDataset('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
 }
 
 /** Returns the index from the app's server, or from its publisher when the server has none. */

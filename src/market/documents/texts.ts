@@ -5,18 +5,18 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-type Figure = number | null | undefined;
+type OptionalNumber = number | null | undefined;
 
 export const isKnownNumber = (value: unknown): value is number => Number.isFinite(value);
 
 const useUnbreakableSpaces = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** Formats a mining difficulty in trillions. */
-export function fT(value: Figure): string {
+export function fT(value: OptionalNumber): string {
   return isKnownNumber(value) ? `${num(value / 1e12, 2)} T` : '—';
 }
 
-export function formatHashRate(perSecond: Figure): string {
+export function formatHashRate(perSecond: OptionalNumber): string {
   return isKnownNumber(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
@@ -29,28 +29,28 @@ function formatInUnit(phrase: string, value: number, decimals: number, sign = fa
 }
 
 /** Formats an amount that is given in millions of dollars. */
-export function fM(millions: Figure, sign = true): string {
+export function fM(millions: OptionalNumber, sign = true): string {
   if (!isKnownNumber(millions)) return '—';
   if (Math.abs(millions) >= 1000) return formatInUnit('{v} млрд $', millions / 1000, 2, sign);
   return formatInUnit('{v} млн $', millions, 1, sign);
 }
 
 /** Formats a large amount in dollars. */
-export function fUsd(dollars: Figure): string {
+export function fUsd(dollars: OptionalNumber): string {
   if (!isKnownNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return formatInUnit('{v} трлн $', dollars / 1e12, 2);
   if (Math.abs(dollars) >= 1e9) return formatInUnit('{v} млрд $', dollars / 1e9, 1);
   return formatInUnit('{v} млн $', dollars / 1e6, 1);
 }
 
-export function formatCoinCount(count: Figure): string {
+export function formatCoinCount(count: OptionalNumber): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
 /** Formats a remaining time in days, hours and minutes. */
-export function formatTimeLeft(ms: Figure): string {
+export function formatTimeLeft(ms: OptionalNumber): string {
   if (!isKnownNumber(ms)) return '';
   const minutes = Math.max(0, Math.round(ms / MINUTE));
   const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
@@ -105,7 +105,7 @@ export function countdown(ms: number): [days: string, time: string] {
 const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
 
 /** Explains to the user why a source failed. */
-export function explainSourceError(error: string | null | undefined): string {
+export function explainDataSourceError(error: string | null | undefined): string {
   const n = /HTTP (\d{3})/.exec(error ?? '')?.[1];
   if (n === '403' || n === '503') return T('сайт не пускает сервер (ошибка {n})', { n });
   if (n) return T('сайт ответил ошибкой {n}', { n });

@@ -8,7 +8,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import { CoinSearch } from '../exchanges/find-coins';
-import { cacheDocument, kept } from './document-cache';
+import { cacheMarketDataset, kept } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { TopCoin, TopCoinList } from './types';
 
@@ -86,7 +86,7 @@ export function parseCg(answer: unknown): TopCoin[] {
  * Sorts the coins by market capitalisation and numbers their ranks. Coins without a valid ticker, price or
  * capitalisation are left out.
  */
-export function cleanTopCoins(rows: readonly TopCoin[]): TopCoin[] {
+export function rankTopCoins(rows: readonly TopCoin[]): TopCoin[] {
   return rows
     .filter(({ s, p, cap }) => /^[A-Z0-9.$-]{1,15}$/.test(s) && (p ?? 0) > 0 && (cap ?? 0) > 0)
     .toSorted((a, b) => (b.cap ?? 0) - (a.cap ?? 0))
@@ -107,9 +107,9 @@ async function storeTopCoins(
   request: unknown,
   parse: (answer: unknown) => TopCoin[],
 ): Promise<TopCoinList> {
-  const rows = cleanTopCoins(parse(await request));
+  const rows = rankTopCoins(parse(await request));
   if (rows.length < LEAST_COINS) throw new Error('no data');
-  return cacheDocument('top100', { at: Date.now(), src, rows });
+  return cacheMarketDataset('top100', { at: Date.now(), src, rows });
 }
 
 /** Returns the hundred largest coins. Fails only when no source responds and no list is stored. */

@@ -1,5 +1,5 @@
 /** The market datasets that the app's server collects, one from each source. */
-type Figure = number | null;
+type NullableNumber = number | null;
 
 /** A day with its value. Lists of these are in ascending order. */
 export type DayValue = [day: string, value: number];
@@ -9,7 +9,7 @@ export interface SourceLink {
   url: string;
 }
 
-export interface SourcedDocument {
+export interface SourcedDataset {
   source?: SourceLink;
   /** The source of the history, when it is another one. */
   histSource?: SourceLink;
@@ -18,17 +18,17 @@ export interface SourcedDocument {
 }
 
 interface CurrentCapitalisation {
-  cap?: Figure;
+  cap?: NullableNumber;
   /** Changes and shares are fractions. */
-  ch24?: Figure;
-  chDay?: Figure;
-  vol?: Figure;
-  btcD?: Figure;
-  ethD?: Figure;
-  coins?: Figure;
+  ch24?: NullableNumber;
+  chDay?: NullableNumber;
+  vol?: NullableNumber;
+  btcD?: NullableNumber;
+  ethD?: NullableNumber;
+  coins?: NullableNumber;
 }
 
-export interface Capitalisation extends SourcedDocument {
+export interface Capitalisation extends SourcedDataset {
   now?: CurrentCapitalisation;
   /** The total market capitalisation in billions of dollars. */
   history?: DayValue[];
@@ -36,89 +36,93 @@ export interface Capitalisation extends SourcedDocument {
   dom?: DayValue[];
 }
 
-export interface FearAndGreed extends SourcedDocument {
+export interface FearAndGreed extends SourcedDataset {
   /** `c` is the publisher's name of the zone. `next` is the time at which the next value is due. */
-  now?: { v?: Figure; c?: string; d?: string; next?: Figure };
+  now?: { v?: NullableNumber; c?: string; d?: string; next?: NullableNumber };
   history?: DayValue[];
 }
 
 export interface DifficultyAdjustment {
   d: string;
   difficulty: number;
-  height?: Figure;
-  change?: Figure;
+  height?: NullableNumber;
+  change?: NullableNumber;
 }
 
 interface DifficultyForecast {
-  difficulty?: Figure;
-  change?: Figure;
-  eta?: Figure;
+  difficulty?: NullableNumber;
+  change?: NullableNumber;
+  eta?: NullableNumber;
   /** The number of blocks left until the adjustment. */
-  blocks?: Figure;
-  height?: Figure;
+  blocks?: NullableNumber;
+  height?: NullableNumber;
 }
 
-export interface NetworkDifficulty extends SourcedDocument {
-  current?: { difficulty?: Figure; since?: string; height?: Figure; hashrate?: Figure };
+export interface NetworkDifficulty extends SourcedDataset {
+  current?: { difficulty?: NullableNumber; since?: string; height?: NullableNumber; hashrate?: NullableNumber };
   next?: DifficultyForecast | null;
   history?: DifficultyAdjustment[];
   hashHist?: DayValue[];
   /**
    * The newest block that the server knows: its height, the average time between blocks, and when the server saw it.
    */
-  tip?: { height?: Figure; avg?: Figure; at?: Figure };
+  tip?: { height?: NullableNumber; avg?: NullableNumber; at?: NullableNumber };
 }
 
 /** A day's flows. The total is null while some funds haven't reported. */
-export type FlowRow = [day: string, total: Figure, ...funds: Figure[]];
+export type FlowRow = [day: string, total: NullableNumber, ...funds: NullableNumber[]];
 
 /** The flows of the spot Bitcoin ETFs in millions of dollars. */
-export interface EtfFlows extends SourcedDocument {
+export interface EtfFlows extends SourcedDataset {
   rows?: FlowRow[];
   funds?: string[];
   cum?: DayValue[];
   launch?: string;
   months?: DayValue[];
   weeks?: DayValue[];
-  fundCum?: Record<string, Figure>;
-  fundInfo?: Record<string, { aum?: Figure }>;
-  issuers?: { fund: string; btc?: Figure }[];
-  assets?: Figure;
+  fundCum?: Record<string, NullableNumber>;
+  fundInfo?: Record<string, { aum?: NullableNumber }>;
+  issuers?: { fund: string; btc?: NullableNumber }[];
+  assets?: NullableNumber;
 }
 
-export interface MarketDocuments {
+export interface MarketDatasets {
   mcap: Capitalisation;
   fng: FearAndGreed;
   difficulty: NetworkDifficulty;
   etf: EtfFlows;
 }
-export type MarketDocumentId = keyof MarketDocuments;
+export type MarketDatasetId = keyof MarketDatasets;
 
-export interface StoredMarketDocument<Data = SourcedDocument> {
+export interface StoredMarketDataset<Data = SourcedDataset> {
   data?: Data;
   /** The server's version of the data. */
   changedAt?: string | number;
   /** When the server last read the source successfully, and when it last failed to. */
-  okAt?: Figure;
-  failAt?: Figure;
+  okAt?: NullableNumber;
+  failAt?: NullableNumber;
   error?: string | null;
   /** When this device stored the dataset. */
   at: number;
 }
 
-export interface DocumentSummaries {
+export interface DatasetSummaries {
   mcap: CurrentCapitalisation;
-  fng: { v?: Figure; c?: string; prev?: Figure };
-  difficulty: { difficulty?: Figure; next?: DifficultyForecast | null; last?: Partial<DifficultyAdjustment> | null };
-  etf: { d?: string; total?: Figure };
+  fng: { v?: NullableNumber; c?: string; prev?: NullableNumber };
+  difficulty: {
+    difficulty?: NullableNumber;
+    next?: DifficultyForecast | null;
+    last?: Partial<DifficultyAdjustment> | null;
+  };
+  etf: { d?: string; total?: NullableNumber };
 }
 
-export type DocumentListItem = {
-  [Id in MarketDocumentId]: { id: Id; summary?: DocumentSummaries[Id] | null; failAt?: Figure };
-}[MarketDocumentId];
+export type DatasetListItem = {
+  [Id in MarketDatasetId]: { id: Id; summary?: DatasetSummaries[Id] | null; failAt?: NullableNumber };
+}[MarketDatasetId];
 
-export interface MarketDocumentList {
-  items: DocumentListItem[];
+export interface MarketDatasetList {
+  items: DatasetListItem[];
   at: number;
 }
 
@@ -135,15 +139,15 @@ export interface TopCoin {
   n: string;
   s: string;
   /** Price, market capitalisation and volume over 24 hours, in dollars. */
-  p: Figure;
-  cap: Figure;
-  v: Figure;
+  p: NullableNumber;
+  cap: NullableNumber;
+  v: NullableNumber;
   /** The changes over an hour, a day and a week as fractions. */
-  c1: Figure;
-  c24: Figure;
-  c7: Figure;
+  c1: NullableNumber;
+  c24: NullableNumber;
+  c7: NullableNumber;
   /** The number of coins in circulation. */
-  sup: Figure;
+  sup: NullableNumber;
   logo: string;
   /** The last week's prices, as the address of a picture or as numbers. */
   sparkImg?: string;

@@ -5,12 +5,12 @@ import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
 import { aggregateSymbol, type ExchangeId, isExchangeId, LIST } from './exchanges';
 import {
-  onExchangeSnapshot,
-  getExchangeSnapshot,
-  SNAPSHOT_MAX_AGE_MS,
-  type ExchangeSnapshotRow,
-  getExchangeSnapshots,
-} from './snapshots';
+  onExchangePriceList,
+  getExchangePriceList,
+  PRICE_LIST_MAX_AGE_MS,
+  type ListedPrice,
+  getAllExchangePriceLists,
+} from './price-lists';
 import { getResultsWithin } from '../requests/time-limits';
 
 interface PairList {
@@ -81,7 +81,7 @@ function savePairLists(): void {
 }
 
 /** Stores the pairs of an exchange. When a response has no usable pair, the old list stays. */
-function storePairList(ex: ExchangeId, rows: readonly ExchangeSnapshotRow[]): void {
+function storePairList(ex: ExchangeId, rows: readonly ListedPrice[]): void {
   if (rows.length === 0) return;
   loadPairLists().set(
     ex,
@@ -94,7 +94,7 @@ function storePairList(ex: ExchangeId, rows: readonly ExchangeSnapshotRow[]): vo
   clearTimeout(writing);
   writing = setTimeout(savePairLists, WRITE_MS);
 }
-onExchangeSnapshot(storePairList);
+onExchangePriceList(storePairList);
 
 /** Updates old lists in the background, one exchange at a time. */
 async function refreshOldLists(): Promise<void> {
@@ -103,7 +103,7 @@ async function refreshOldLists(): Promise<void> {
   refreshedAt = Date.now();
   for (const [ex] of LIST) {
     if (!isOlderThan(loadPairLists().get(ex)?.at, RENEW_MS)) continue;
-    await getExchangeSnapshot(ex, LIST_AGE_MS);
+    await getExchangePriceList(ex, LIST_AGE_MS);
     await pause(BETWEEN_MS);
   }
   refreshing = false;
@@ -129,9 +129,9 @@ export async function findPairVenues(pair: string): Promise<PairVenues> {
     return venues;
   }
   const look = async (maxAgeMs: number, waitMs: number) => {
-    await getResultsWithin([getExchangeSnapshots(maxAgeMs)], waitMs);
+    await getResultsWithin([getAllExchangePriceLists(maxAgeMs)], waitMs);
     return findKnownVenues(pair);
   };
-  venues = await look(enough ? LIST_AGE_MS : SNAPSHOT_MAX_AGE_MS, FIRST_WAIT_MS);
-  return enough || venues.listings.length > 0 ? venues : look(SNAPSHOT_MAX_AGE_MS, LAST_WAIT_MS);
+  venues = await look(enough ? LIST_AGE_MS : PRICE_LIST_MAX_AGE_MS, FIRST_WAIT_MS);
+  return enough || venues.listings.length > 0 ? venues : look(PRICE_LIST_MAX_AGE_MS, LAST_WAIT_MS);
 }

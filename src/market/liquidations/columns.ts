@@ -14,7 +14,7 @@ export interface LiquidationColumn {
   ex: ExchangeColumnRow[];
 }
 
-export interface LiquidationColumns {
+export interface LiquidationChartColumns {
   step: number;
   /** The start of the first column and the end of the requested period. */
   from: number;
@@ -25,24 +25,24 @@ export interface LiquidationColumns {
 }
 
 /** Returns the time that one column covers, in milliseconds. The chart then has at most a few hundred columns. */
-export function getColumnPeriod(chartPeriodMs: number): number {
+export function getLiquidationColumnDuration(chartPeriodMs: number): number {
   return [HOUR, 4 * HOUR, DAY].find((step) => chartPeriodMs / step <= MAX_COLUMNS_IN_VIEW) ?? WEEK;
 }
 
 /** Returns the start of a chart's range. The range is a number of hours or "all". */
-export function getChartRangeStart(range: string, recordedSince: number | null | undefined): number {
+export function getLiquidationChartStart(range: string, recordedSince: number | null | undefined): number {
   return range === 'all'
     ? Math.max(EARLIEST, recordedSince ?? Date.now() - 365 * DAY)
     : Date.now() - Number(range) * HOUR;
 }
 
 /** Returns all columns of a period, also the empty ones. */
-export async function fetchLiquidationColumns(
+export async function fetchLiquidationChartColumns(
   queryParameters: readonly string[],
   from: number,
   to: number,
   columnMs: number,
-): Promise<LiquidationColumns> {
+): Promise<LiquidationChartColumns> {
   const start = Math.max(1, Math.floor(from), Math.floor(to) - MAX_COLUMNS_PER_REQUEST * columnMs);
   const answer = await summary<SummaryByTime>([
     ...queryParameters,

@@ -1,6 +1,6 @@
 /** Loads the summary of the filtered liquidations. A summary without filters is stored and shown at once next time. */
 import { store } from '../../foundation/store';
-import { storeDayTotal } from './day-total';
+import { storeLiquidationTotal24Hours } from './total-24-hours';
 import { activeOf, type LiquidationPageFilter, query, sumQuery } from './filter';
 import { summary } from './requests';
 import type { LiquidationSummary } from './types';
@@ -19,6 +19,6 @@ export async function fetchFilteredSummary({ ...filter }: LiquidationPageFilter)
   const answer = await summary([...query(filter), ...sumQuery(filter)]);
   if (!isUnfiltered(filter)) return answer;
   store.saveAux(FILE, { ...answer, h: filter.h });
-  if (filter.h === '24') storeDayTotal(answer);
+  if (filter.h === '24') storeLiquidationTotal24Hours(answer);
   return answer;
 }

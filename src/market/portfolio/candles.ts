@@ -8,14 +8,19 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { pause, withTimeout } from '../../foundation/time/waiting';
 import { candleArchive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
-import { listPortfolioMarkets, startMs } from './held-markets';
-import { ensureHourly, hourlyPrices, hasIncompleteHours } from './update-hourly-prices';
+import { listMarketsEverHeld, startMs } from './held-markets';
+import { ensureHourly, hourlyPrices, hasIncompleteHourlyPrices } from './update-hourly-prices';
 import { fineRows, MINUTE_CACHE_MAX_AGE, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
 import { failed, pool } from '../requests/job-pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
 import { aggregate, toCandleRow, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
-import { buildCandlesFromCloses, groupPortfolioCandles, markLiveCandle, alignCandleToIncome } from './daily-candles';
+import {
+  buildCandlesFromClosedDays,
+  groupPortfolioCandles,
+  markLiveCandle,
+  alignCandleToIncome,
+} from './daily-candles';
 import {
   buildDailyCandlesInPieces,
   buildHourlyCandles,
@@ -40,7 +45,7 @@ function listReportCandles(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
   const since = from == null ? null : isoDate(new Date(from));
-  return buildCandlesFromCloses(since, addDays(first, -1));
+  return buildCandlesFromClosedDays(since, addDays(first, -1));
 }
 
 /** Joins the two parts of an hour that contains midnight, because a chart of hours shows it as one candle. */
@@ -92,7 +97,7 @@ async function fetchMinuteCandles(
   from: number,
   to: number,
 ): Promise<PortfolioCandles> {
-  const keys = listPortfolioMarkets();
+  const keys = listMarketsEverHeld();
   const update = ensureHourly().catch(() => false);
   // The hourly prices show at which value a day starts. When there are none yet, the candles wait for them for a
   // moment.
@@ -129,7 +134,7 @@ async function buildAllCandlesFromHours(tf: PortfolioTimeframe, from: Moment, to
 }
 
 function hasHourlyPrices(): boolean {
-  return listPortfolioMarkets().every((key) => hourlyPrices.getRows(key).length > 0 || isMarkedUnlisted(key));
+  return listMarketsEverHeld().every((key) => hourlyPrices.getRows(key).length > 0 || isMarkedUnlisted(key));
 }
 
 /**
@@ -156,7 +161,7 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   }
   await ensureHourly().catch(() => false);
   const candles: PortfolioCandles = await buildAllCandlesFromHours(tf, from, to);
-  if (hasIncompleteHours(listPortfolioMarkets())) candles.partial = true;
+  if (hasIncompleteHourlyPrices(listMarketsEverHeld())) candles.partial = true;
   return candles;
 }
 
@@ -183,7 +188,7 @@ function getArchivedRows(
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
   const end = limitEnd(to, now);
-  const keys = listPortfolioMarkets();
+  const keys = listMarketsEverHeld();
   const { fine, ms } = TF[tf];
   if (!fine) return hasHourlyPrices() ? buildCandlesFromHours(tf, from, end, now, true) : null;
 
@@ -209,7 +214,7 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
     prefetching.add(tf);
     const now = Date.now();
     const from = Math.max(startMs(), now - piece * ms) - ms;
-    void pool(listPortfolioMarkets(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
+    void pool(listMarketsEverHeld(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
       setTimeout(() => prefetching.delete(tf), PREFETCH_INTERVAL);
     });
   }

@@ -42,7 +42,7 @@ export function alignCandleToIncome<Candle extends PortfolioCandle>(day: Candle,
 }
 
 /** Builds candles from the closing values of the diary's days. */
-export function buildCandlesFromCloses(since: Day | null, until: Day): PortfolioCandle[] {
+export function buildCandlesFromClosedDays(since: Day | null, until: Day): PortfolioCandle[] {
   return engine
     .candles(since, until, 'USD', null)
     .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
@@ -58,7 +58,7 @@ function addClosedDays(
   const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
   const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
   const byDay = new Map(days.map((candle) => [candle.d, candle]));
-  for (const candle of buildCandlesFromCloses(isoDate(new Date(from)), isoDate(new Date(to - 1))))
+  for (const candle of buildCandlesFromClosedDays(isoDate(new Date(from)), isoDate(new Date(to - 1))))
     if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
   return [...byDay.values()].toSorted((a, b) => a.t - b.t);
 }

@@ -1,5 +1,5 @@
 /** The markets whose hourly prices the portfolio needs, and the start of its history. */
-import { isShownInBitcoin } from '../../diary/document/currencies';
+import { canShowAmountsInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -31,7 +31,7 @@ function listMarketKeys(assets: readonly Asset[]): MarketKey[] {
   return [...new Set(keys)].filter((key) => key !== null);
 }
 
-export function listPortfolioMarkets(): MarketKey[] {
+export function listMarketsEverHeld(): MarketKey[] {
   return listMarketKeys(marketAssets());
 }
 
@@ -61,5 +61,5 @@ export function btcKey(): MarketKey {
 /** Whether bitcoin is among the currencies in which the user sees amounts. */
 export function wantsBtc(): boolean {
   const doc = engine.get();
-  return doc !== null && isShownInBitcoin(doc.settings);
+  return doc !== null && canShowAmountsInBitcoin(doc.settings);
 }

@@ -12,7 +12,7 @@ import { QZ } from '../../foundation/qz';
 import type { StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { buildDailyCandles } from './daily-candles';
-import { listPortfolioMarkets } from './held-markets';
+import { listMarketsEverHeld } from './held-markets';
 import { hourlyPrices } from './update-hourly-prices';
 import { getStartOfHour } from './split-midnight-hours';
 import { align } from './timeframes';
@@ -113,7 +113,7 @@ interface ValuedHours {
 }
 
 function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean): ValuedHours | null {
-  const rows: RowsByMarket = new Map(listPortfolioMarkets().map((key) => [key, hourlyPrices.getRows(key)]));
+  const rows: RowsByMarket = new Map(listMarketsEverHeld().map((key) => [key, hourlyPrices.getRows(key)]));
   // When midnight lies within an hour, the day begins at midnight and not with the hour.
   const start = Math.max(getStartOfHour(from), align(from, '1D'));
   const today = dayStartMs(isoDate(new Date(now)));

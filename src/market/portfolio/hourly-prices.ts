@@ -7,7 +7,7 @@ import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty } from '../../foundation/type-guards';
-import { groupRowsByChunk, type ChunkId, getChunkPeriod, makeFileNamePart } from '../archive/chunks';
+import { groupRowsByChunk, type ChunkId, getChunkPeriod, convertKeyToFileName } from '../archive/chunks';
 import { sliceRowsByTime, findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
@@ -60,7 +60,7 @@ function createTable<Value>(from?: Record<string, Value>): Record<string, Value>
   return Object.assign(Object.create(null) as Record<string, Value>, from);
 }
 
-const getYearFileName = (key: MarketKey, year: ChunkId): string => `${FILE}-${makeFileNamePart(key)}-${year}`;
+const getYearFileName = (key: MarketKey, year: ChunkId): string => `${FILE}-${convertKeyToFileName(key)}-${year}`;
 
 function isSameRow(a: HourlyPriceRow | undefined, b: HourlyPriceRow): boolean {
   return a !== undefined && areArraysShallowEqual(a, b);

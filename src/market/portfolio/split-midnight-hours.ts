@@ -20,7 +20,7 @@ export function isHourSplitAtMidnight(midnight: number): boolean {
 }
 
 /** Returns the midnights that lie within an hour, for all hours that overlap a period. */
-export function listMidnightsWithinHours(from: number, to: number): number[] {
+export function listMidnightsOffFullHour(from: number, to: number): number[] {
   const midnights: number[] = [];
   let day = isoDate(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
   for (; getStartOfHour(dayEndMs(day)) < to; day = addDays(day, 1))
@@ -62,7 +62,7 @@ export async function fetchHoursSplitAtMidnight(
   from: number,
   to: number,
 ): Promise<Candles> {
-  const midnights = listMidnightsWithinHours(from, to);
+  const midnights = listMidnightsOffFullHour(from, to);
   const [first, last] = [midnights[0], midnights.at(-1)];
   if (first === undefined || last === undefined) return fetchCandles('1h', from, to);
   const [hours, quarters] = await Promise.all([

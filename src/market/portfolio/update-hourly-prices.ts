@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../requests/foreground';
-import { listPortfolioMarkets, listMarketsHeldToday, startMs } from './held-markets';
+import { listMarketsEverHeld, listMarketsHeldToday, startMs } from './held-markets';
 import { GAP_RETRY_INTERVAL, GAP_RETRY_PERIOD, HourlyPrices, type HourlyPriceRow } from './hourly-prices';
 import { failed, pool } from '../requests/job-pool';
 import { rejectOutliers } from '../average/average';
@@ -15,7 +15,7 @@ import { aggregateInfo } from '../average/last-averages';
 import { parse } from '../exchanges/exchanges';
 import { findFirstRowIndexFrom } from '../bars/candle-rows';
 import type { Candle, MarketKey } from '../types';
-import { getStartOfHour, fetchHoursSplitAtMidnight, listMidnightsWithinHours } from './split-midnight-hours';
+import { getStartOfHour, fetchHoursSplitAtMidnight, listMidnightsOffFullHour } from './split-midnight-hours';
 import { isBackingOff, isUnknownPairError, isMarkedUnlisted, markListed, markUnlisted } from './unlisted-markets';
 
 const MAX_PARALLEL_JOBS = 3;
@@ -97,7 +97,7 @@ function selectMarketsToUpdate(keys: ReadonlySet<MarketKey>, today: ReadonlySet<
 function planJobs(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, start: number, now: number): HourJob[] {
   const jobs: HourJob[] = [];
   const hour = getStartOfHour(now);
-  const midnights = listMidnightsWithinHours(start, now + 1);
+  const midnights = listMidnightsOffFullHour(start, now + 1);
   for (const key of keys) {
     const rows = hourlyPrices.getRows(key);
     const first = rows[0]?.[0];
@@ -199,7 +199,7 @@ async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> 
  */
 export function ensureHourly(since = 0): Promise<boolean> {
   const today = new Set(listMarketsHeldToday());
-  const keys = new Set([...listPortfolioMarkets(), ...today]);
+  const keys = new Set([...listMarketsEverHeld(), ...today]);
   const newest = selectMarketsToUpdate(keys, today);
   if (runningUpdate) {
     const { done, newest: asked } = runningUpdate;
@@ -235,6 +235,6 @@ export function isUntraded(key: MarketKey | null, day: Day): boolean {
 /**
  * Whether some hours of these markets could not be downloaded. What is built from them should be requested again later.
  */
-export function hasIncompleteHours(keys: readonly MarketKey[]): boolean {
+export function hasIncompleteHourlyPrices(keys: readonly MarketKey[]): boolean {
   return keys.some((key) => incompleteMarkets.has(key));
 }

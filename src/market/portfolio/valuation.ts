@@ -3,9 +3,9 @@
  * don't explain the whole value of a closed day, because of fees, rounding or the time of an imported report. So each
  * day's candles start at the previous day's closing value and move gradually to the day's own.
  */
-import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import type { IntradayHoldings } from '../../diary/ledger/ledger';
-import type { FlowWithOwnRates } from '../../diary/ledger/operation-rates';
+import type { FlowWithOperationRates } from '../../diary/ledger/operation-rates';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
 import { findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
@@ -57,8 +57,8 @@ export interface PortfolioCandle {
    * The parts of `flow` that have their own exchange rates. When candles are combined, those of the later ones are in
    * `late`, because the combined open includes them in dollars.
    */
-  own?: FlowWithOwnRates[];
-  late?: FlowWithOwnRates[];
+  own?: FlowWithOperationRates[];
+  late?: FlowWithOperationRates[];
   /** The day's income. Only daily candles have it. */
   b?: number | null;
   /** Whether the candle contains the current moment. */
@@ -166,7 +166,7 @@ export class PortfolioValuation {
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
-      const before = getHeldFiatCode(asset) && this.diary.worthOn(id, addDays(day, -1));
+      const before = getFiatAssetCurrency(asset) && this.diary.worthOn(id, addDays(day, -1));
       if (before) held.currencyLoss += quantity * (before - fixedPrice(id));
     }
     return held;

@@ -15,7 +15,7 @@ import {
   MAX_BANK_HOLIDAY_DAYS,
 } from './parse-bank-answer';
 import { type CentralBank, CENTRAL_BANKS } from './central-banks';
-import { buildYahooClosesUrl, parseYahooCloses } from './yahoo-closes';
+import { buildYahooExchangeRatesUrl, parseYahooExchangeRates } from './yahoo-exchange-rates';
 import { info } from './catalog';
 
 export interface DatedRate {
@@ -108,7 +108,7 @@ const rubleProvider: Provider = {
 };
 
 async function closes(code: string, from: string, to: string): Promise<DailyRate[]> {
-  return parseYahooCloses(JSON.parse(await fetchText(buildYahooClosesUrl(code, from, to))));
+  return parseYahooExchangeRates(JSON.parse(await fetchText(buildYahooExchangeRatesUrl(code, from, to))));
 }
 
 function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {

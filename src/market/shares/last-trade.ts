@@ -60,7 +60,7 @@ export const getQuoteUnchangedSince = (ticker: string): number | undefined =>
   observedQuotes.get(ticker)?.unchangedSince;
 
 /** Restores what is known about the last trades from the quotes that were stored before the app started. */
-export function restoreLastQuotes(storedQuotes: Readonly<Record<string, StoredQuote | undefined>>): void {
+export function restoreLastTradeTimes(storedQuotes: Readonly<Record<string, StoredQuote | undefined>>): void {
   for (const [ticker, quote] of Object.entries(storedQuotes)) {
     if (!quote?.since || observedQuotes.has(ticker)) continue;
     const { p, hi, lo, ts, since } = quote;

@@ -1,6 +1,6 @@
 /** The module `tv`: quotes and candles from TradingView, for everything that crypto exchanges don't list. */
 import { engine } from '../../diary/engine';
-import { getQuoteCurrency, toMajorCurrencyUnit } from '../../diary/document/asset-currency';
+import { getQuoteCurrency, convertToMajorCurrencyUnit } from '../../diary/document/asset-currency';
 import { QZ } from '../../foundation/qz';
 import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';
@@ -16,14 +16,14 @@ type PriceWithCurrency = Pick<TradingViewQuote, 'p' | 'cur'>;
 
 /** Returns the ticker for the dollar price of a currency. For pence, it is that of the pound. */
 function fxTicker(currency: string): string {
-  const { cur } = toMajorCurrencyUnit(1, currency);
+  const { cur } = convertToMajorCurrencyUnit(1, currency);
   return `FX_IDC:${cur}USD`;
 }
 
 /** Converts a quote to dollars at the diary's own rate, so that converting it back gives the quoted price. */
 function toUsd(quote: PriceWithCurrency | null | undefined): number | null {
   if (quote?.p == null) return null;
-  const { p, cur } = toMajorCurrencyUnit(quote.p, quote.cur);
+  const { p, cur } = convertToMajorCurrencyUnit(quote.p, quote.cur);
   const units = engine.rate(cur);
   return units ? p / units : null;
 }
@@ -53,7 +53,7 @@ export const tv = {
   search,
   quotes,
   toUsd,
-  inWhole: toMajorCurrencyUnit,
+  inWhole: convertToMajorCurrencyUnit,
   fxTicker,
   isCrypto,
   history,

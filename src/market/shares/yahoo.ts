@@ -8,7 +8,7 @@ import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../requests/job-pool';
 import { parseVolume } from '../bars/candle-rows';
 import { align, getTimeframeLength } from '../bars/timeframes';
-import { normalizeMinorUnits } from './minor-units';
+import { unifyPriceUnits } from './unify-price-units';
 import { createTradingDayLookup } from './trading-day';
 import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
 import { splitTimeRange } from '../bars/paged-candles';
@@ -45,7 +45,7 @@ function listPossibleSymbols(symbol: string): string[] {
 }
 
 /** The error when Yahoo has none of an instrument's possible symbols. */
-export class UnlistedError extends Error {}
+export class YahooSymbolNotFoundError extends Error {}
 
 /** Requests a chart. `symbol` may be several possible symbols, separated by spaces. */
 async function requestChart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
@@ -58,7 +58,7 @@ async function requestChart(symbol: string, query: string, timeoutMs: number): P
       remainingSymbols.set(symbol, others.join(' '));
       return requestChart(symbol, query, timeoutMs);
     }
-    throw new UnlistedError('Yahoo HTTP 404');
+    throw new YahooSymbolNotFoundError('Yahoo HTTP 404');
   }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
   return valueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
@@ -115,7 +115,7 @@ function readCandleRows(result: unknown): CandleRow[] {
     ];
     return [row];
   });
-  return normalizeMinorUnits(rows, valueAtPath(result, 'meta'));
+  return unifyPriceUnits(rows, valueAtPath(result, 'meta'));
 }
 
 function readSplits(result: unknown): ShareSplit[] {

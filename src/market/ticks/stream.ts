@@ -1,6 +1,6 @@
 import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { getBackoffDelay } from '../../foundation/time/waiting';
-import { connectToExchange, type Connection } from './connection';
+import { connectToTradeStream, type TradeConnection } from './trade-connection';
 import { startPolling } from './poll';
 import { order, storePreferredSocket, type TradeSocket } from './sockets';
 import { RecentTrades } from './recent-trades';
@@ -23,7 +23,7 @@ export class TradeStream {
   readonly listeners = new Set<{ hear: TradeListener }>();
   closeTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly sockets: readonly TradeSocket[] = order();
-  private connection: Connection | null = null;
+  private connection: TradeConnection | null = null;
   /** The index of the current exchange in `sockets`. */
   private socketIndex = 0;
   private failures = 0;
@@ -75,7 +75,7 @@ export class TradeStream {
     }
     this.socketIndex = place;
     try {
-      this.connection = connectToExchange(source, this.coin, {
+      this.connection = connectToTradeStream(source, this.coin, {
         trades: (batch, first) => {
           if (first) this.handleFirstTrades(source.id);
           this.receiveTrades(batch);

@@ -17,7 +17,7 @@ const MIN_CHECK_DELAY = 5000;
 const MAX_DISMISSED_IDS = 50;
 
 /** The time until an event begins or ends, but at most until the next regular request for the conditions. */
-export function getNextCheckDelay(events: readonly ScheduledEvent[], time: EpochMilliseconds): number {
+export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time: EpochMilliseconds): number {
   const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > time);
   return clamp(Math.min(...edges) - time + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
 }

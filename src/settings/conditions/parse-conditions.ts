@@ -133,7 +133,7 @@ export function parseServiceState(data: unknown): ServiceState | null {
   };
 }
 
-export function parseConditions(data: unknown): ServerConditions | null {
+export function parseServerConditions(data: unknown): ServerConditions | null {
   if (!isRecord(data) || !isRecord(data['items'])) return null;
   return {
     rev: parseRevision(data['rev']),

@@ -4,8 +4,8 @@ import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { config, storedConditions, CONDITIONS_RECORD, now } from './stored-conditions';
-import { banners, getNextCheckDelay } from './events';
-import { parseConditions, parseServiceState } from './parse-conditions';
+import { banners, getDelayUntilEventCheck } from './events';
+import { parseServerConditions, parseServiceState } from './parse-conditions';
 import { getSeason } from './visibility';
 
 const MAX_AGE = 30 * MINUTE;
@@ -38,18 +38,18 @@ function emitChange(): void {
 
 function scheduleCheck(): void {
   clearTimeout(timer);
-  timer = setTimeout(runCheck, getNextCheckDelay(config()?.events ?? [], now()));
+  timer = setTimeout(runCheck, getDelayUntilEventCheck(config()?.events ?? [], now()));
 }
 
 function runCheck(): void {
   emitChange();
-  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void fetchConditions(true);
+  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void fetchServerConditions(true);
   else scheduleCheck();
 }
 
 /** Stores the conditions from a response and returns whether anything has changed. */
 function storeConditions(response: unknown, sentAt: number): boolean {
-  const cfg = parseConditions(response);
+  const cfg = parseServerConditions(response);
   if (!cfg) return false;
   const at = Date.now();
   const before = getCurrentState();
@@ -73,16 +73,16 @@ async function requestConditions(): Promise<boolean> {
  * Fetches the conditions if they are older than 30 minutes or `force` is set. Returns whether anything has changed, and
  * never throws.
  */
-export function fetchConditions(force = false): Promise<boolean> {
+export function fetchServerConditions(force = false): Promise<boolean> {
   if (!server.enabled() || !(force || isOlderThan(storedConditions.get().at, MAX_AGE))) return Promise.resolve(false);
   return (pendingFetch ??= requestConditions());
 }
 
 /** Fetches the conditions if the service state announces a newer revision. */
-export function fetchConditionsIfOutdated(): void {
+export function fetchServerConditionsIfOutdated(): void {
   const cfg = config();
   const announcedRevision = cfg?.service?.cond ?? null;
-  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void fetchConditions(true);
+  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void fetchServerConditions(true);
 }
 
 /** Stores the service state and returns whether it has changed. */
@@ -92,7 +92,7 @@ export function setService(data: unknown): boolean {
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) storedConditions.change({ cfg: { ...cfg, service } });
-  fetchConditionsIfOutdated();
+  fetchServerConditionsIfOutdated();
   if (changed) QZ.emit('cond', { service: true });
   return changed;
 }
@@ -101,12 +101,12 @@ export function setService(data: unknown): boolean {
 export function start(): void {
   lastState = getCurrentState();
   scheduleCheck();
-  void fetchConditions(true);
+  void fetchServerConditions(true);
 }
 
 export function onResume(): void {
   emitChange();
-  void fetchConditions();
+  void fetchServerConditions();
 }
 
 QZ.on('cond', () => {
@@ -119,4 +119,4 @@ QZ.on('aux:changed', (name) => {
   scheduleCheck();
 });
 // A pending request belongs to the former session, so another one follows it.
-QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => fetchConditions(true)));
+QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => fetchServerConditions(true)));

@@ -4,7 +4,7 @@
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { createDeviceRecord } from '../device-record';
-import { type ServerConditions, parseTimestamp, parseConditions, parseTextList } from './parse-conditions';
+import { type ServerConditions, parseTimestamp, parseServerConditions, parseTextList } from './parse-conditions';
 
 interface StoredConditions {
   cfg: ServerConditions | null;
@@ -22,7 +22,7 @@ export const CONDITIONS_RECORD = 'qz-conditions';
 export const storedConditions = createDeviceRecord<StoredConditions>(
   CONDITIONS_RECORD,
   ({ cfg, skew, at, dismissed }) => ({
-    cfg: parseConditions(cfg),
+    cfg: parseServerConditions(cfg),
     skew: parseTimestamp(skew) ?? 0,
     at: parseTimestamp(at),
     dismissed: parseTextList(dismissed),

@@ -39,7 +39,7 @@ export function trackFieldEdits(host: HTMLElement, onEditFinished: (field: Setti
 }
 
 /** Discards an incomplete text when the page is closed, but not when the same page is just being redrawn. */
-export function dropUnfinishedEdit(): void {
+export function discardEditOfRemovedField(): void {
   queueMicrotask(() => {
     if (!unfinishedField?.isConnected) unfinishedField = null;
   });

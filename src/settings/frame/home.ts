@@ -1,7 +1,7 @@
 /** The home page of the settings, with the account, the search and a tile for each group. */
 import { outbox } from '../../account/outbox/outbox';
 import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
-import { settingCard, settingLink } from '../../app/kit/setting-rows';
+import { renderSettingCard, renderClickableSettingRow } from '../../app/kit/setting-rows';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
@@ -43,11 +43,11 @@ function renderSearchResults(searchText: string, pages: SettingsPages): Markup {
   };
   const rows = searchSettings(searchText, isThere).map(([key, title, group]) =>
     key === FILES_ENTRY
-      ? settingLink({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
-      : settingLink({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
+      ? renderClickableSettingRow({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
+      : renderClickableSettingRow({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
   );
   const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
-  return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
+  return html`<div class="win">${rows.length > 0 ? renderSettingCard({}, rows) : nothing}</div>`;
 }
 
 function showSearchResults(host: HTMLElement, searchText: string, pages: SettingsPages): void {

@@ -8,7 +8,7 @@ import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../../foundation/ui/click-delegation';
-import { type SettingsField, trackFieldEdits, dropUnfinishedEdit } from './field-edits';
+import { type SettingsField, trackFieldEdits, discardEditOfRemovedField } from './field-edits';
 import { $, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -101,7 +101,7 @@ export function createSettingsView(page: SettingsPage): View {
     destroy() {
       openPage = null;
       for (const remove of removers) remove();
-      dropUnfinishedEdit();
+      discardEditOfRemovedField();
     },
   };
 }

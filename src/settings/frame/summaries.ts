@@ -9,24 +9,24 @@ import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import { type SettingsGroupId, isSignedIn } from './groups';
-import { joinWithDots, formatExchangeRate, getRateSourceName } from '../texts';
+import { joinWithMiddleDots, formatExchangeRate, getRateSourceName } from '../texts';
 import { curSym } from '../../foundation/text/money';
 import { relTime } from '../../foundation/time/date-text';
 
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
-export function getSyncText(): string {
+export function getCloudSyncText(): string {
   const savedAt = cloud.status().savedAt;
   return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
 
 /** The national currencies that the user has chosen for display. The engine's own list always includes the ruble. */
-export function getVisibleNationalCurrencies(): string[] {
+export function getNationalDisplayCurrencies(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));
 }
 
 function look({ theme, lang, uiScale }: Settings): string {
-  return joinWithDots(
+  return joinWithMiddleDots(
     T(theme === 'light' ? 'Светлая' : theme === 'system' ? 'Системная' : 'Тёмная'),
     T(app.skin().name),
     i18n.LANGS.find(([code]) => code === lang)?.[1] ?? lang,
@@ -35,8 +35,8 @@ function look({ theme, lang, uiScale }: Settings): string {
 }
 
 function money(): string {
-  const [code] = getVisibleNationalCurrencies();
-  return joinWithDots(
+  const [code] = getNationalDisplayCurrencies();
+  return joinWithMiddleDots(
     ...engine.curList().map((one) => curSym(one)),
     code && `${getRateSourceName(code, engine.fxSrc(code))} ${formatExchangeRate(code, engine.rate(code))}`,
   );
@@ -44,7 +44,7 @@ function money(): string {
 
 function portfolio({ portfolioName }: Settings): string {
   const n = engine.get()?.categories.length ?? 0;
-  return joinWithDots(
+  return joinWithMiddleDots(
     T('«{n}»', { n: T(portfolioName) }),
     app.categoriesOn() ? T('{n} категорий', { n }) : T('без категорий'),
   );
@@ -52,7 +52,7 @@ function portfolio({ portfolioName }: Settings): string {
 
 function security(): string {
   const locked = lock.on();
-  return joinWithDots(
+  return joinWithMiddleDots(
     locked ? T('Код включён') : T('Код не задан'),
     locked && lock.bio() && T('отпечаток'),
     isSignedIn() && T('аутентификатор'),
@@ -61,7 +61,7 @@ function security(): string {
 
 function about(): string {
   const newer = QZ.update?.available();
-  return joinWithDots(
+  return joinWithMiddleDots(
     T('Версия {v}', { v: app.version }),
     newer && T('доступна {v}', { v: newer.version }),
     T('поддержка'),
@@ -69,10 +69,10 @@ function about(): string {
 }
 
 export const GROUP_SUMMARIES: Readonly<Record<SettingsGroupId, (settings: Settings) => string>> = {
-  account: () => joinWithDots(server.user()?.mail, getSyncText()),
+  account: () => joinWithMiddleDots(server.user()?.mail, getCloudSyncText()),
   look,
   money,
-  quotes: ({ pollSec }) => joinWithDots(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),
+  quotes: ({ pollSec }) => joinWithMiddleDots(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),
   portfolio,
   security,
   about,

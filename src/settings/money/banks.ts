@@ -1,6 +1,6 @@
 /** The banks whose exchange rates are available from exchangers, and the dialog to choose one. */
 import { app } from '../../app/app';
-import { describeRateError } from '../../app/rates/fx-errors';
+import { describeExchangeRateError } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -9,7 +9,7 @@ import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
 import { redrawSettingsPage } from '../frame/page';
 import { refreshRateWithToast } from './refresh-rates';
-import { renderPicker, type PickerContent } from './picker';
+import { renderSearchablePicker, type PickerContent } from './picker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const BANK_KINDS = [
@@ -72,9 +72,9 @@ export async function openBankPicker(currencyCode: string): Promise<void> {
   try {
     const { banks } = await currency.banks(currencyCode);
     if (sheet.closed) return;
-    if (banks.length > 0) renderPicker(sheet, createBankPicker(currencyCode, banks));
+    if (banks.length > 0) renderSearchablePicker(sheet, createBankPicker(currencyCode, banks));
     else setInnerHtml(sheet.body, renderText(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
-    setInnerHtml(sheet.body, renderText(T('Не загружен: {e}', { e: describeRateError(error) })));
+    setInnerHtml(sheet.body, renderText(T('Не загружен: {e}', { e: describeExchangeRateError(error) })));
   }
 }

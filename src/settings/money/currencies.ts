@@ -1,7 +1,7 @@
 /** The currencies in which amounts can be shown. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
-import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
@@ -11,9 +11,9 @@ import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
 import { listCurrencyCountryNames } from '../../market/rates/countries';
 import { saveSettings } from '../frame/page';
-import { joinWithDots, formatExchangeRate, getRateSourceName } from '../texts';
+import { joinWithMiddleDots, formatExchangeRate, getRateSourceName } from '../texts';
 import { refreshRates } from './refresh-rates';
-import { renderPicker, type PickerItem } from './picker';
+import { renderSearchablePicker, type PickerItem } from './picker';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { curSym, formatUsd } from '../../foundation/text/money';
@@ -24,7 +24,7 @@ function describeCurrency(currencyCode: string): string {
   if (currencyCode === 'USDT') return T('Как доллары: цены бирж — в USDT');
   if (currencyCode === 'USDC') return T('По цене USDC на биржах');
   if (currencyCode === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
-  return joinWithDots(
+  return joinWithMiddleDots(
     getRateSourceName(currencyCode, engine.fxSrc(currencyCode)),
     formatExchangeRate(currencyCode, engine.rate(currencyCode)),
   );
@@ -38,7 +38,7 @@ function renderCurrencyRow(currencyCode: string): Markup {
   const remove =
     engine.curList().length > 1 &&
     html`<button type="button" class="icon-btn sm" data-curdel="${currencyCode}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('close')}</button>`;
-  return settingRow(
+  return renderSettingRow(
     {
       lead: currency.badge(currencyCode),
       title: html`${currency.name(currencyCode)} <span class="cur-code">${currencyCode}</span>`,
@@ -50,9 +50,9 @@ function renderCurrencyRow(currencyCode: string): Markup {
 
 export function renderCurrenciesCard(): Markup {
   const note = T('Нажатие на сумму на «Обзоре», в «Активах» и «Аналитике» переключает эти валюты по очереди.');
-  return settingCard({ title: T('Валюты отображения'), key: 'dcur', beside: helpBtn('cur') }, [
+  return renderSettingCard({ title: T('Валюты отображения'), key: 'dcur', beside: helpBtn('cur') }, [
     engine.curList().map(renderCurrencyRow),
-    settingContentRow(
+    renderSettingContentRow(
       html`<button type="button" class="btn sm" data-curadd>${icon('plus')}${T('Добавить валюту')}</button><p class="hint">${note}</p>`,
     ),
   ]);
@@ -78,7 +78,7 @@ function createPickerItem({ code: currencyCode, country }: CurrencyInfo): Picker
   return {
     lead: currency.badge(currencyCode),
     title: country ? T(country) : currency.name(currencyCode),
-    note: joinWithDots(country && currency.name(currencyCode), ...new Set([currencyCode, curSym(currencyCode)])),
+    note: joinWithMiddleDots(country && currency.name(currencyCode), ...new Set([currencyCode, curSym(currencyCode)])),
     keywords: listCurrencyCountryNames(currencyCode),
     pick: () => addCurrency(currencyCode),
   };
@@ -90,7 +90,7 @@ function listCurrenciesToAdd(all: readonly CurrencyInfo[]): PickerItem[] {
 
 export function openCurrencyPicker(): void {
   const { compare } = new Intl.Collator(i18n.LOCALE[i18n.lang]);
-  renderPicker(openSheet({ title: T('Добавить валюту') }), {
+  renderSearchablePicker(openSheet({ title: T('Добавить валюту') }), {
     search: { id: 'cur-q', placeholder: T('Страна или валюта') },
     sections: [
       [T('Доллар и криптовалюта'), listCurrenciesToAdd(currency.BASE)],

@@ -1,18 +1,18 @@
 /** The settings page for the display currencies and the sources of their exchange rates. */
 import { app } from '../../app/app';
-import { settingColumns } from '../../app/kit/setting-rows';
+import { renderSettingColumns } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
 import type { RateSource } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { FiatConfig } from '../../diary/types';
-import { readNumberFromInput } from '../../forms/fields/form-fields';
+import { readExactNumber } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
 import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
-import { getVisibleNationalCurrencies } from '../frame/summaries';
-import { getBankRate, refreshRateWithToast, refreshRates } from './refresh-rates';
+import { getNationalDisplayCurrencies } from '../frame/summaries';
+import { getExchangerQuote, refreshRateWithToast, refreshRates } from './refresh-rates';
 import { fetchExchangerCurrencies, openBankPicker } from './banks';
 import { openCurrencyPicker, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
@@ -48,14 +48,14 @@ function selectRateSource(currencyCode: string, src: RateSource): void {
 
 function openExchangerSite(currencyCode: string, side: 'buy' | 'sell'): void {
   haptic();
-  openLink(currency.bestLink(getBankRate(currencyCode), side));
+  openLink(currency.bestLink(getExchangerQuote(currencyCode), side));
 }
 
 export const money: SettingsPage = {
   renderMarkup: () =>
-    settingColumns(
+    renderSettingColumns(
       [renderCurrenciesCard()],
-      getVisibleNationalCurrencies().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
+      getNationalDisplayCurrencies().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
     ),
   onOpened: () => void fetchExchangerCurrencies(),
   clickHandlers: {
@@ -74,7 +74,7 @@ export const money: SettingsPage = {
   },
   onFieldEntered(field) {
     const currencyCode = field.dataset['fxman'];
-    const manual = field instanceof HTMLInputElement ? readNumberFromInput(field) : null;
+    const manual = field instanceof HTMLInputElement ? readExactNumber(field) : null;
     if (currencyCode && manual !== null && manual > 0 && Number.isFinite(manual))
       saveCurrencyConfig(currencyCode, { manual }, T('Курс сохранён'));
   },

@@ -29,7 +29,7 @@ function renderItem({ lead, title, note, chosen }: PickerItem, place: number): M
 }
 
 /** Fills the sheet with the list. Choosing an item closes the sheet. */
-export function renderPicker(sheet: Sheet, { search, sections, footnote }: PickerContent): void {
+export function renderSearchablePicker(sheet: Sheet, { search, sections, footnote }: PickerContent): void {
   const all = sections.flatMap(([, items]) => items);
   const list = (searchText: string): Markup => {
     const shown = sections.flatMap(([heading, items]): MarkupPart[] => {

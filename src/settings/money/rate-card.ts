@@ -1,7 +1,7 @@
 /** The card with a currency's exchange rate, its source and the source's state. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
-import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
 import { getRateSource } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
@@ -12,8 +12,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
-import { joinWithDots, renderHint, getOfficialSourceName, formatExchangeRate, renderSettingsWarning } from '../texts';
-import { getBankRate } from './refresh-rates';
+import {
+  joinWithMiddleDots,
+  renderHint,
+  getOfficialSourceName,
+  formatExchangeRate,
+  renderSettingsWarning,
+} from '../texts';
+import { getExchangerQuote } from './refresh-rates';
 import { hasExchangerBanks } from './banks';
 import { seg } from '../../foundation/ui/choices';
 import { curSym } from '../../foundation/text/money';
@@ -38,7 +44,7 @@ function describeOfficialRate(currencyCode: string): string {
   if (!rate?.value) return describeMissingRate(currencyCode, 'cb');
   const source = getRateSource(currencyCode);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
-  return joinWithDots(
+  return joinWithMiddleDots(
     T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(currencyCode)}`, d: fmtDate(rate.date) }),
     s && (source === cb.of(currencyCode) ? T('банк не ответил — курс {s}', { s }) : s),
   );
@@ -46,13 +52,16 @@ function describeOfficialRate(currencyCode: string): string {
 
 function renderOfficialRow(currencyCode: string): Markup {
   const note = html`<span id="${createElementId('cbr-info', currencyCode)}">${describeOfficialRate(currencyCode)}</span>`;
-  return settingRow({ title: getOfficialSourceName(currencyCode), note }, renderRefreshButton(currencyCode, 'cb'));
+  return renderSettingRow(
+    { title: getOfficialSourceName(currencyCode), note },
+    renderRefreshButton(currencyCode, 'cb'),
+  );
 }
 
 function renderOfferRow(currencyCode: string, title: string, offer: BankOffer | null | undefined): Markup {
   const reviews = offer?.reviews != null && T('{n} отзывов', { n: num(offer.reviews, 0) });
-  const note = offer?.exch && joinWithDots(offer.exch, reviews);
-  return settingRow({ title, note }, html`<b class="num">${formatExchangeRate(currencyCode, offer?.rate)}</b>`);
+  const note = offer?.exch && joinWithMiddleDots(offer.exch, reviews);
+  return renderSettingRow({ title, note }, html`<b class="num">${formatExchangeRate(currencyCode, offer?.rate)}</b>`);
 }
 
 function renderExchangerState(currencyCode: string, best: BankRate | null): MarkupPart {
@@ -63,7 +72,7 @@ function renderExchangerState(currencyCode: string, best: BankRate | null): Mark
   }
   if (!best?.pending) return describeMissingRate(currencyCode, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
-  return html`<i class="spinner"></i>${joinWithDots(T('Курс запрашивается…'), reason)}`;
+  return html`<i class="spinner"></i>${joinWithMiddleDots(T('Курс запрашивается…'), reason)}`;
 }
 
 /** Explains which rate the portfolio uses while there is no current quote from exchangers. */
@@ -79,7 +88,7 @@ function describeFallbackRate(currencyCode: string): string | false {
 }
 
 function renderOffers(currencyCode: string, bankName: string): Markup {
-  const best = getBankRate(currencyCode);
+  const best = getExchangerQuote(currencyCode);
   const fallbackText = describeFallbackRate(currencyCode);
   const page = (side: string, text: string): Markup =>
     html`<button type="button" class="btn sm" data-bcgo="${currencyCode}|${side}">${icon('globe')}${text}</button>`;
@@ -89,7 +98,7 @@ function renderOffers(currencyCode: string, bankName: string): Markup {
   return html`<div class="fx-best" id="${createElementId('fx-best', currencyCode)}">
     ${renderOfferRow(currencyCode, T('Покупка USDT ({b} → Tether BEP20)', { b: bankName }), best?.buy)}
     ${renderOfferRow(currencyCode, T('Продажа USDT (Tether BEP20 → {b})', { b: bankName }), best?.sell)}
-    ${settingContentRow([
+    ${renderSettingContentRow([
       html`<div class="fx-state"><p class="hint stretch">${renderExchangerState(currencyCode, best)}</p>${helpBtn('best')}${renderRefreshButton(currencyCode, 'best')}</div>`,
       fallbackText && renderHint(fallbackText),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
@@ -100,19 +109,19 @@ function renderOffers(currencyCode: string, bankName: string): Markup {
 function renderExchangerRows(currencyCode: string): MarkupPart {
   if (hasExchangerBanks(currencyCode) === false) {
     const s = getOfficialSourceName(currencyCode);
-    return settingContentRow(
+    return renderSettingContentRow(
       renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
     );
   }
   const { bank, bankName } = engine.fiatCfg(currencyCode);
   const name = bank ? T(bankName ?? '') : T('не выбран');
   const pick = html`<button type="button" class="btn sm" data-fxbank="${currencyCode}">${icon('bank')}${T('Выбрать')}</button>`;
-  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && renderOffers(currencyCode, name)];
+  return [renderSettingRow({ title: T('Банк'), note: name }, pick), bank !== null && renderOffers(currencyCode, name)];
 }
 
 function renderManualRateRow(currencyCode: string): Markup {
   const own = formatNumberForInput(engine.fiatCfg(currencyCode).manual, 4);
-  return settingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(currencyCode) })}</span>
+  return renderSettingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(currencyCode) })}</span>
     <span class="in"><input id="${createElementId('fx-manual', currencyCode)}" data-fxman="${currencyCode}" data-money="${currencyCode}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${currencyCode === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
@@ -128,7 +137,7 @@ export function renderRateCard(currencyCode: string, isFirstCard: boolean): Mark
     [`${currencyCode}|manual`, T('Свой')],
   ] as const;
   const now = html`<b class="num fig" id="${createElementId('fx-now', currencyCode)}">${formatExchangeRate(currencyCode, engine.rate(currencyCode))}</b>`;
-  return settingCard(
+  return renderSettingCard(
     {
       title: `USD / ${currencyCode} · ${currency.name(currencyCode)}`,
       ...(isFirstCard && { key: 'fx', beside: helpBtn('fx') }),

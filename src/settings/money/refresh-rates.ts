@@ -8,7 +8,7 @@ import { T } from '../../foundation/i18n';
 import type { ToastKind } from '../../foundation/ui/toasts';
 import { cb } from '../../market/rates/cb';
 import { redrawSettingsPage } from '../frame/page';
-import { joinWithDots, formatExchangeRate } from '../texts';
+import { joinWithMiddleDots, formatExchangeRate } from '../texts';
 import { toast } from '../../foundation/ui/toasts';
 
 type Outcome = [text: string, kind: ToastKind] | null;
@@ -16,7 +16,7 @@ type Outcome = [text: string, kind: ToastKind] | null;
 /**
  * The last quote of exchangers for the chosen bank; null if the last quote belongs to a bank that was chosen earlier.
  */
-export function getBankRate(currencyCode: string): BankRate | null {
+export function getExchangerQuote(currencyCode: string): BankRate | null {
   const { best } = engine.fxLive(currencyCode);
   const named = typeof best?.bank === 'object' ? best.bank?.id : best?.bank;
   const { bank } = engine.fiatCfg(currencyCode);
@@ -27,7 +27,7 @@ function describeOfficialOutcome(currencyCode: string, hasFailed: boolean): Outc
   const rate = engine.fxLive(currencyCode).cb;
   if (hasFailed || !rate?.value) return null;
   return [
-    joinWithDots(
+    joinWithMiddleDots(
       T('Курс: {v}', { v: formatExchangeRate(currencyCode, rate.value) }),
       cb.srcName(rate.src || getRateSource(currencyCode)),
     ),
@@ -36,7 +36,7 @@ function describeOfficialOutcome(currencyCode: string, hasFailed: boolean): Outc
 }
 
 function describeExchangerOutcome(currencyCode: string, hasFailed: boolean): Outcome {
-  const best = getBankRate(currencyCode);
+  const best = getExchangerQuote(currencyCode);
   const rate = best?.sell?.rate || best?.buy?.rate;
   if (!hasFailed && rate) return [T('Курс BestChange: {v}', { v: formatExchangeRate(currencyCode, rate) }), 'ok'];
   if (!best?.pending) return null;

@@ -8,10 +8,10 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { banners, dateOf, dismiss } from '../conditions/events';
 import type { Maintenance, ScheduledEvent } from '../conditions/parse-conditions';
-import { joinWithDots } from '../texts';
+import { joinWithMiddleDots } from '../texts';
 import { maintenance } from './maintenance';
 import { handleSafariNoticeClick, renderSafariNotice } from './safari';
-import { renderCloseButton, renderNoticeIcon, openStrip, formatExpectedEnd } from './notice-sheets';
+import { renderDismissButton, renderNoticeIcon, openStrip, formatMaintenanceEnd } from './notice-sheets';
 import { signinClick, signinHtml } from './sign-ins';
 import { handleSignedOutClick, renderSignedOutNotice } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
@@ -24,7 +24,7 @@ function getMaintenanceTexts({ text, until, bypass }: Maintenance): [title: stri
     return [T('Серверы отключены для пользователей'), T('Вы администратор — у вас всё работает.') + told];
   }
   const what = text || T('Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.');
-  return [T('Технические работы на сервере'), joinWithDots(what, until !== null && formatExpectedEnd(until))];
+  return [T('Технические работы на сервере'), joinWithMiddleDots(what, until !== null && formatMaintenanceEnd(until))];
 }
 
 export function stripHtml(): Markup {
@@ -40,7 +40,7 @@ function renderEventBanner({ id, title, text, to, free }: ScheduledEvent): Marku
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
   return html`<section class="card strip" data-event="${id}">${renderNoticeIcon(ofSkin ? 'palette' : 'info', 'info')}
     <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
-    ${ofSkin && choose}${renderCloseButton(id)}</section>`;
+    ${ofSkin && choose}${renderDismissButton(id)}</section>`;
 }
 
 export function bannerHtml(): Markup {

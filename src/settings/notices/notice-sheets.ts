@@ -28,7 +28,7 @@ let shownMaintenance: string | null = null;
 /** The maintenance's sheet, which closes when the maintenance ends. */
 let maintenanceSheet: Sheet | null = null;
 
-export function formatExpectedEnd(until: EpochMilliseconds): string {
+export function formatMaintenanceEnd(until: EpochMilliseconds): string {
   const end = new Date(until);
   const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
   return T('Ориентировочно до {t}', { t });
@@ -57,7 +57,7 @@ export function renderNoticeIcon(iconName: string, kind: Announcement['kind']): 
 }
 
 /** Renders a button that closes a banner permanently. */
-export function renderCloseButton(bannerId: string): Markup {
+export function renderDismissButton(bannerId: string): Markup {
   return html`<button type="button" class="icon-btn sm" data-dismiss="${bannerId}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
 }
 
@@ -74,7 +74,7 @@ function showMaintenance({ text, until, bypass }: Maintenance): void {
   );
   const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
   const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
-    ${until !== null && html`<p class="notice-until">${formatExpectedEnd(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
+    ${until !== null && html`<p class="notice-until">${formatMaintenanceEnd(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
   maintenanceSheet = openNoticeSheet(T('Технические работы'), renderNoticeIcon('cloud', 'warn'), body);
 }
 
@@ -109,12 +109,12 @@ export function show(): void {
   }
 }
 
-export function enableNotices(): void {
+export function enableNoticeSheets(): void {
   isEnabled = true;
 }
 
 /** Lets announcements for every start and the maintenance be shown again. */
-export function resetShownNotices(): void {
+export function forgetShownNotices(): void {
   shownAnnouncementIds.clear();
   shownMaintenance = null;
 }

@@ -6,7 +6,7 @@ import { html, type MarkupPart } from '../../foundation/text/markup';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { isBannerDismissed } from '../conditions/events';
 import { getDeletionWarning, canBrowserDeleteDiary } from './browser-deletion';
-import { renderCloseButton, renderNoticeIcon } from './notice-sheets';
+import { renderDismissButton, renderNoticeIcon } from './notice-sheets';
 
 const NOTICE_ID = 'safari-deletes';
 
@@ -17,7 +17,7 @@ export function renderSafariNotice(): MarkupPart {
     html`<section class="card strip">${renderNoticeIcon('shield', 'warn')}
     <div class="strip-t"><b>${getDeletionWarning()}</b><small>${T('Без аккаунта данные хранятся только на этом устройстве.')}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm primary" data-account>${T('Аккаунт')}</button>
-      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${renderCloseButton(NOTICE_ID)}</section>`
+      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${renderDismissButton(NOTICE_ID)}</section>`
   );
 }
 

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import {
-  resetFormerSyncState,
-  portfolioCreated,
+  resetFormerAccountSyncState,
+  recordPortfolioCreation,
   handleSessionEnded,
-  replaceAccountRecord,
+  replaceStoredAccount,
 } from '../../account/client/account-record';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -17,15 +17,25 @@ const conflict = { rev: 4, at: null, size: 0 };
 
 test.each([
   ['nothing was deleted', agreed, () => {}, MERGES],
-  ['a portfolio was created and deleted', agreed, () => (portfolioCreated('new'), resetFormerSyncState('new')), MERGES],
-  ['an older portfolio was deleted', agreed, () => (portfolioCreated('new'), resetFormerSyncState('main')), ASKS],
-  ['a copy was restored', agreed, () => resetFormerSyncState(), ASKS],
+  [
+    'a portfolio was created and deleted',
+    agreed,
+    () => (recordPortfolioCreation('new'), resetFormerAccountSyncState('new')),
+    MERGES,
+  ],
+  [
+    'an older portfolio was deleted',
+    agreed,
+    () => (recordPortfolioCreation('new'), resetFormerAccountSyncState('main')),
+    ASKS,
+  ],
+  ['a copy was restored', agreed, () => resetFormerAccountSyncState(), ASKS],
   ['a choice was still open', { ...agreed, conflict }, () => {}, ASKS],
 ])('the notice says at once whether the next sign-in merges both sides: %s', (_, sync, done, text) => {
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
   let shown = '';
   QZ.on('notice', () => (shown = SIGNED_OUT_TEXTS.so()));
-  replaceAccountRecord({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
+  replaceStoredAccount({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
   handleSessionEnded();
   done();
   expect(shown).toBe(text);

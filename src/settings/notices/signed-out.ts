@@ -4,7 +4,7 @@
  */
 import { accountForms } from '../../account/account-forms';
 import { account } from '../../account/client/account-record';
-import { mergesAtSignIn } from '../../account/sync/decide-sync-step';
+import { shouldMergeAtSignIn } from '../../account/sync/decide-sync-step';
 import { getSyncState } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -22,7 +22,7 @@ export const SIGNED_OUT_TEXTS = {
    * diary to keep.
    */
   so: (): string =>
-    mergesAtSignIn(getSyncState(account().former ?? {}))
+    shouldMergeAtSignIn(getSyncState(account().former ?? {}))
       ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };

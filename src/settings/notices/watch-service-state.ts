@@ -11,10 +11,10 @@ import { isRecord } from '../../foundation/type-guards';
 import { config, now } from '../conditions/stored-conditions';
 import { CHECK_DELAY_MARGIN } from '../conditions/events';
 import { parseServiceState } from '../conditions/parse-conditions';
-import { fetchConditionsIfOutdated, fetchConditions, setService } from '../conditions/refresh';
-import { current, list, getNextAnnouncementChange } from './announcements';
-import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
-import { enableNotices, resetShownNotices, show } from './notice-sheets';
+import { fetchServerConditionsIfOutdated, fetchServerConditions, setService } from '../conditions/refresh';
+import { current, list, getNextAnnouncementChangeTime } from './announcements';
+import { down, clearMaintenanceResponse, maintenance, recordMaintenanceResponse } from './maintenance';
+import { enableNoticeSheets, forgetShownNotices, show } from './notice-sheets';
 
 /** After so long in the background, announcements are shown as at a new start. */
 const RESTART_AFTER = 30 * MINUTE;
@@ -46,14 +46,14 @@ function updateMarketRoute(): void {
 async function pollMaintenance(): Promise<void> {
   if (document.hidden) return;
   updateMarketRoute();
-  await fetchConditions(true);
-  if (config()?.service?.maintenance === null) clearMaintenanceRefusal();
+  await fetchServerConditions(true);
+  if (config()?.service?.maintenance === null) clearMaintenanceResponse();
   handleStateChange();
 }
 
 function scheduleNextAnnouncement(): void {
   clearTimeout(announcementTimer);
-  const wait = getNextAnnouncementChange() - now() + CHECK_DELAY_MARGIN;
+  const wait = getNextAnnouncementChangeTime() - now() + CHECK_DELAY_MARGIN;
   if (wait <= MAX_TIMEOUT)
     announcementTimer = setTimeout(() => document.hidden || void check().then(handleStateChange), wait);
 }
@@ -79,10 +79,10 @@ function storeServiceState(response: unknown): boolean {
   const service = isRecord(response) && response['same'] !== true ? parseServiceState(response) : null;
   if (!service?.rev) {
     // The conditions that the last service state announced may not have been fetched because of an error.
-    fetchConditionsIfOutdated();
+    fetchServerConditionsIfOutdated();
     return false;
   }
-  const ended = !service.maintenance && clearMaintenanceRefusal();
+  const ended = !service.maintenance && clearMaintenanceResponse();
   const stored = setService(service);
   if (ended) handleStateChange();
   return stored;
@@ -99,7 +99,7 @@ export async function check(): Promise<boolean> {
     return storeServiceState(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // An older server without this path sends the service state together with the conditions.
-    if ((error as ResponseError).status === 404) void fetchConditions();
+    if ((error as ResponseError).status === 404) void fetchServerConditions();
     return false;
   } finally {
     isChecking = false;
@@ -112,14 +112,14 @@ export async function check(): Promise<boolean> {
 export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
     const wasDown = down();
-    recordMaintenanceRefusal(error.body);
+    recordMaintenanceResponse(error.body);
     if (!wasDown) handleStateChange();
   } else if (
     !error &&
     !PATHS_OPEN_DURING_MAINTENANCE.some((open) => path.startsWith(open)) &&
-    clearMaintenanceRefusal()
+    clearMaintenanceResponse()
   ) {
-    void fetchConditions(true);
+    void fetchServerConditions(true);
     handleStateChange();
   }
 }
@@ -130,12 +130,12 @@ function checkSignIns(force: boolean): void {
 
 /** If the app was started offline, there are no conditions yet, so they are fetched first. */
 function pollServiceState(): void {
-  if (!document.hidden) void (config() ? check() : fetchConditions(true));
+  if (!document.hidden) void (config() ? check() : fetchServerConditions(true));
 }
 
 /** Starts the regular requests. Called when the app has started. */
 export function start(): void {
-  enableNotices();
+  enableNoticeSheets();
   lastSignature = null;
   handleStateChange();
   void check();
@@ -148,7 +148,7 @@ export function onPause(): void {
 }
 
 export function onResume(): void {
-  if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) resetShownNotices();
+  if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) forgetShownNotices();
   pausedAt = null;
   if (serviceTimer === undefined) return;
   // Announcements may have begun or ended meanwhile without a change of the service state.

@@ -3,17 +3,23 @@ import { outbox } from '../../account/outbox/outbox';
 import { supportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import { settingContentRow, settingCard, settingColumns, settingLink, settingIcon } from '../../app/kit/setting-rows';
+import {
+  renderSettingContentRow,
+  renderSettingCard,
+  renderSettingColumns,
+  renderClickableSettingRow,
+  renderSettingIcon,
+} from '../../app/kit/setting-rows';
 import type { HostInfo } from '../../app/state';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { SettingsPage } from '../frame/page';
-import { joinWithDots } from '../texts';
+import { joinWithMiddleDots } from '../texts';
 import { latest } from '../release-notes/notes';
 import { full } from '../release-notes/notes-sheets';
 import { available } from '../update/check-for-update';
-import { renderAppHeader } from '../head';
+import { renderAppHeader } from '../app-header';
 import { sheet } from '../update/update-sheet';
 import { wipe } from './wipe';
 
@@ -23,19 +29,19 @@ const FIRST_BUILD_OF_11 = 22_000;
 export function describePlatform({ platform, release = '', arch, desktop }: HostInfo): string {
   if (platform === 'android') return `Android ${release}`.trim();
   if (platform === 'windows')
-    return joinWithDots(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
+    return joinWithMiddleDots(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
   return desktop ? platform || 'Desktop' : 'Web';
 }
 
 function renderLink(key: string, sign: Markup, title: string, note: string): Markup {
-  return settingLink({ key, lead: sign, title, note }, html`data-s="${key}"`);
+  return renderClickableSettingRow({ key, lead: sign, title, note }, html`data-s="${key}"`);
 }
 
 function renderUpdateRow(): Markup {
   const newer = available();
   return renderLink(
     'update',
-    settingIcon('download', newer !== null),
+    renderSettingIcon('download', newer !== null),
     newer ? T('Обновить до {v}', { v: newer.version }) : T('Проверить обновления'),
     newer ? T('Новая версия на сервере') : T('Новая версия скачивается прямо в приложении'),
   );
@@ -43,36 +49,36 @@ function renderUpdateRow(): Markup {
 
 function renderSupportRows(): MarkupPart {
   const n = outbox().length;
-  const note = joinWithDots(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
+  const note = joinWithMiddleDots(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
   const way = server.enabled()
     ? T('Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.')
     : T(
         'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.',
       );
   return [
-    renderLink('support', settingIcon('chat'), T('Написать в поддержку'), note),
-    settingContentRow(html`<p class="hint">${way}</p>`),
+    renderLink('support', renderSettingIcon('chat'), T('Написать в поддержку'), note),
+    renderSettingContentRow(html`<p class="hint">${way}</p>`),
   ];
 }
 
 function renderWipeCard(): Markup {
-  return settingCard(
+  return renderSettingCard(
     { title: T('Сброс'), key: 'wipe' },
-    settingContentRow(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
+    renderSettingContentRow(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
       <p class="hint">${T('Сначала сохраните резервную копию: меню → «Экспорт и импорт».')}</p>`),
   );
 }
 
 export const about: SettingsPage = {
   renderMarkup() {
-    const version = joinWithDots(T('Версия {v}', { v: app.version }), describePlatform(app.info));
+    const version = joinWithMiddleDots(T('Версия {v}', { v: app.version }), describePlatform(app.info));
     const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
-    return settingColumns(
+    return renderSettingColumns(
       [
-        settingCard({ key: 'version' }, settingContentRow(renderAppHeader('Jovimar', [version]))),
-        settingCard({}, [
+        renderSettingCard({ key: 'version' }, renderSettingContentRow(renderAppHeader('Jovimar', [version]))),
+        renderSettingCard({}, [
           renderUpdateRow(),
-          renderLink('whatsnew', settingIcon('note'), T('Что нового'), changes),
+          renderLink('whatsnew', renderSettingIcon('note'), T('Что нового'), changes),
           renderSupportRows(),
         ]),
       ],

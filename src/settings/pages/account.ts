@@ -1,7 +1,7 @@
 /** The settings pages of the account and of its security. Their contents come from the account's own modules. */
 import { cloud } from '../../account/cloud';
 import { cloudForms } from '../../account/cloud-sheets/forms';
-import { securityCards, securityClick, refreshSecurityData, securityPage } from '../../account/security';
+import { renderSecurityCards, securityClick, refreshSecurityData, securityPage } from '../../account/security';
 import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent-sign-ins';
 import { app } from '../../app/app';
@@ -56,7 +56,7 @@ export const account: SettingsPage = {
 
 export const security: SettingsPage = {
   renderMarkup: securityPage,
-  renderMarkupForSearch: securityCards,
+  renderMarkupForSearch: renderSecurityCards,
   onOpened: refreshSecurityData,
   handlePageClick: securityClick,
 };

@@ -1,12 +1,12 @@
 /** The card about candles stored on the device: the cache of hourly prices and the archive. */
-import { settingCard, settingRow } from '../../app/kit/setting-rows';
+import { renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
 import { series } from '../../market/series';
 import { redrawSettingsPage } from '../frame/page';
-import { joinWithDots } from '../texts';
+import { joinWithMiddleDots } from '../texts';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -25,17 +25,17 @@ function describeCandleArchive(): string {
     mb: num(stats.bytes / 2 ** 20, 1),
     t: stats.ts ? relTime(stats.ts) : '—',
   });
-  return joinWithDots(kept, stats.saveErr || (stats.err && T('ошибки: {e}', { e: stats.err })));
+  return joinWithMiddleDots(kept, stats.saveErr || (stats.err && T('ошибки: {e}', { e: stats.err })));
 }
 
-export function renderCandlesCard(): Markup {
+export function renderStoredCandlesCard(): Markup {
   const clear = T('Очистить архив');
-  return settingCard({ title: T('Свечи на устройстве') }, [
-    settingRow(
+  return renderSettingCard({ title: T('Свечи на устройстве') }, [
+    renderSettingRow(
       { key: 'cache', title: T('Кэш свечей'), note: T('Часовые котировки для графиков хранятся на устройстве') },
       html`<button type="button" class="btn sm" data-s="mktcache">${icon('refresh')}${T('Обновить')}</button>`,
     ),
-    settingRow(
+    renderSettingRow(
       {
         key: 'arch',
         title: T('Архив свечей активов'),

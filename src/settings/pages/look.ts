@@ -1,12 +1,18 @@
 /** The settings page for the theme, the language, the time zone and the scale. */
 import { app } from '../../app/app';
-import { settingContentRow, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
+import {
+  renderSettingContentRow,
+  renderSettingCard,
+  renderSettingColumns,
+  renderClickableSettingRow,
+  renderSettingRow,
+} from '../../app/kit/setting-rows';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { saveSettings, type SettingsPage } from '../frame/page';
-import { joinWithDots } from '../texts';
+import { joinWithMiddleDots } from '../texts';
 import { listTimeZoneOptions } from './time-zones';
 import './pages.css';
 import { langMenu } from '../../foundation/ui/menus/language-menu';
@@ -29,7 +35,7 @@ function renderThemeRow(chosen: string): Markup {
   const night =
     app.skin().id === 'wallst' &&
     T('В «Уолл-стрит 1930» тёмная тема — ночной выпуск газеты: та же вёрстка светлой краской на тёмной бумаге.');
-  return settingContentRow(
+  return renderSettingContentRow(
     html`<span class="setting-t"><b>${T('Тема')}</b></span><div class="theme-tiles" role="group">${tiles}</div>${night && html`<p class="hint">${night}</p>`}`,
     'theme',
   );
@@ -40,8 +46,8 @@ function renderSkinRow(): Markup {
   const layer = app.mood();
   const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
   const lead = html`<span class="skin-sample" style="background:${skin.colors[0]}">${skin.thumb()}</span>`;
-  const note = joinWithDots(T(skin.name), mode && T(mode));
-  return settingLink({ key: 'skins', lead, title: T('Кастомные темы'), note }, html`data-s="themes"`);
+  const note = joinWithMiddleDots(T(skin.name), mode && T(mode));
+  return renderClickableSettingRow({ key: 'skins', lead, title: T('Кастомные темы'), note }, html`data-s="themes"`);
 }
 
 function renderTimeZoneRow(chosen: string): Markup {
@@ -50,7 +56,7 @@ function renderTimeZoneRow(chosen: string): Markup {
   const options = listTimeZoneOptions(chosen, Date.now()).map(
     ([zone, label]) => html`<option value="${zone}" ${zone === chosen && html`selected`}>${label}</option>`,
   );
-  return settingContentRow(
+  return renderSettingContentRow(
     html`<span class="setting-t"><b>${title}</b><small>${note}</small></span>
       <span class="in"><select id="tz-sel" aria-label="${title}">${options}</select>${icon('chevD')}</span>`,
     'tz',
@@ -59,13 +65,13 @@ function renderTimeZoneRow(chosen: string): Markup {
 
 export const look: SettingsPage = {
   renderMarkup: ({ theme, lang, tz, uiScale }) =>
-    settingColumns(
-      [settingCard({}, [renderThemeRow(theme), renderSkinRow()])],
+    renderSettingColumns(
+      [renderSettingCard({}, [renderThemeRow(theme), renderSkinRow()])],
       [
-        settingCard({}, [
-          settingRow({ key: 'lang', title: T('Язык') }, langPick(lang, 'lang')),
+        renderSettingCard({}, [
+          renderSettingRow({ key: 'lang', title: T('Язык') }, langPick(lang, 'lang')),
           renderTimeZoneRow(tz ?? ''),
-          settingRow({ key: 'scale', title: T('Масштаб интерфейса') }, seg(SCALES, uiScale || 1, 'scale')),
+          renderSettingRow({ key: 'scale', title: T('Масштаб интерфейса') }, seg(SCALES, uiScale || 1, 'scale')),
         ]),
       ],
     ),

@@ -1,12 +1,12 @@
 /** The settings page of the open portfolio, with the list of all portfolios. */
 import { app } from '../../app/app';
 import {
-  settingContentRow,
-  settingCard,
-  settingColumns,
-  settingLink,
-  settingRow,
-  settingSwitch,
+  renderSettingContentRow,
+  renderSettingCard,
+  renderSettingColumns,
+  renderClickableSettingRow,
+  renderSettingRow,
+  renderSettingSwitch,
 } from '../../app/kit/setting-rows';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -51,18 +51,18 @@ function formatPortfolioValue(): string | false {
 function renderOpenPortfolioCard(name: string): Markup {
   const [kind, about] = PORTFOLIO_KINDS[getPortfolioKind()];
   const money = formatPortfolioValue();
-  return settingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
-    settingContentRow(
+  return renderSettingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
+    renderSettingContentRow(
       html`<label class="field"><span class="field-l">${T('Название открытого портфеля')}</span>
         <span class="in"><input id="pf-name-in" autocomplete="off" enterkeyhint="done" value="${T(name)}"></span></label>`,
       'pfname',
     ),
-    settingRow(
+    renderSettingRow(
       { key: 'pfkind', title: T('Тип портфеля'), note: T(about) },
       html`<span class="badge">${T(kind)}</span>`,
     ),
     money &&
-      settingRow(
+      renderSettingRow(
         { key: 'pfusd', title: T('Стоимость'), note: T('По текущим котировкам') },
         html`<b class="num">${money}</b>`,
       ),
@@ -74,24 +74,24 @@ function renderPortfolioListCard(): Markup {
   const note = T(
     'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.',
   );
-  return settingCard(
+  return renderSettingCard(
     { title: n > 1 ? T('Портфели · {n}', { n }) : T('Портфели'), key: 'portfolios' },
-    settingContentRow(
+    renderSettingContentRow(
       html`${pf.dropHtml(true, 'pf-list')}<button type="button" class="btn sm" data-pfnew>${icon('plus')}${T('Новый портфель')}</button><p class="hint">${note}</p>`,
     ),
   );
 }
 
 function renderLink(key: string, title: string, note: string): Markup {
-  return settingLink({ key, title, note }, html`data-s="${key}"`);
+  return renderClickableSettingRow({ key, title, note }, html`data-s="${key}"`);
 }
 
 function renderStructureCard(): Markup {
   const title = T('Категории и вкладка «Портфель»');
   const note = T('Выключено — активы одним списком, вкладка «Портфель» скрыта');
   const n = engine.get()?.categories.length ?? 0;
-  return settingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
-    settingSwitch({ key: 'usecats', title, note }, app.categoriesOn(), 'usecats'),
+  return renderSettingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
+    renderSettingSwitch({ key: 'usecats', title, note }, app.categoriesOn(), 'usecats'),
     app.categoriesOn() &&
       renderLink('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
     getPortfolioKind() === 'ordinary' && renderLink('assets', T('Активы и символы'), T('Категория, тикер, архив')),
@@ -110,7 +110,7 @@ function toggleCategories(): void {
 
 export const portfolio: SettingsPage = {
   renderMarkup: ({ portfolioName }) =>
-    settingColumns(
+    renderSettingColumns(
       [renderLinkedAccountCard(), renderOpenPortfolioCard(portfolioName), renderPortfolioListCard()],
       [renderStructureCard()],
     ),

@@ -1,8 +1,14 @@
 /** The settings page for price updates, their route, the candles on the device and the Windows program. */
 import { server } from '../../account/server';
 import { app } from '../../app/app';
-import { settingContentRow, settingCard, settingColumns, settingRow, settingSwitch } from '../../app/kit/setting-rows';
-import { getDesktopSettings, describeTrayMode } from '../../app/kit/background-alerts';
+import {
+  renderSettingContentRow,
+  renderSettingCard,
+  renderSettingColumns,
+  renderSettingRow,
+  renderSettingSwitch,
+} from '../../app/kit/setting-rows';
+import { readDesktopAppSettings, describeTrayMode } from '../../app/kit/background-alerts';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
@@ -12,8 +18,8 @@ import { resetRouteCooldowns, route } from '../../foundation/network/route';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { saveSettings, redrawSettingsPage, type SettingsPage } from '../frame/page';
-import { joinWithDots } from '../texts';
-import { candleCacheActions, renderCandlesCard } from './candle-cache';
+import { joinWithMiddleDots } from '../texts';
+import { candleCacheActions, renderStoredCandlesCard } from './candle-cache';
 import { $, setText } from '../../foundation/ui/elements';
 import { toggleSwitch, seg, chips } from '../../foundation/ui/choices';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -26,15 +32,15 @@ function renderPollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const intervals = INTERVALS.map((n) => [n, T('{n} сек', { n })] as const);
   const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
-  return settingCard({}, [
-    settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
+  return renderSettingCard({}, [
+    renderSettingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
     native.available &&
-      settingSwitch(
+      renderSettingSwitch(
         { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
         keepScreenOn,
         'keepon',
       ),
-    settingRow(
+    renderSettingRow(
       { key: 'ping', title: T('Проверить соединение'), note: status },
       html`<button type="button" class="btn sm" data-s="ping">${icon('globe')}${T('Проверить')}</button>`,
     ),
@@ -48,25 +54,25 @@ function renderRouteCard(): MarkupPart {
     ['server', T('Сервер')],
     ['direct', T('Напрямую')],
   ] as const;
-  const note = joinWithDots(
+  const note = joinWithMiddleDots(
     T('Авто — через сервер приложения, при сбое напрямую к бирже'),
     route.last && T(LAST_ROUTE_TEXTS[route.last]),
   );
-  return settingCard(
+  return renderSettingCard(
     {},
-    settingRow({ key: 'route', title: T('Маршрут котировок'), note }, seg(ways, route.mode(), 'nroute')),
+    renderSettingRow({ key: 'route', title: T('Маршрут котировок'), note }, seg(ways, route.mode(), 'nroute')),
   );
 }
 
 function renderDesktopCard(): MarkupPart {
   if (!native.desktop) return null;
-  const { tray, autostart } = getDesktopSettings();
+  const { tray, autostart } = readDesktopAppSettings();
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
   const hidden = T('Приложение стартует свёрнутым в трей');
-  return settingCard({ title: 'Windows' }, [
-    settingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: describeTrayMode() }, tray, 'dtray'),
-    settingSwitch({ key: 'auto', title: T('Запускать вместе с Windows'), note: hidden }, autostart, 'dauto'),
-    settingContentRow(html`<p class="hint">${keys}</p>`),
+  return renderSettingCard({ title: 'Windows' }, [
+    renderSettingSwitch({ key: 'tray', title: T('Закрывать в трей'), note: describeTrayMode() }, tray, 'dtray'),
+    renderSettingSwitch({ key: 'auto', title: T('Запускать вместе с Windows'), note: hidden }, autostart, 'dauto'),
+    renderSettingContentRow(html`<p class="hint">${keys}</p>`),
   ]);
 }
 
@@ -90,7 +96,10 @@ async function ping(): Promise<void> {
 
 export const quotes: SettingsPage = {
   renderMarkup: (settings) =>
-    settingColumns([renderPollingCard(settings), renderRouteCard()], [renderCandlesCard(), renderDesktopCard()]),
+    renderSettingColumns(
+      [renderPollingCard(settings), renderRouteCard()],
+      [renderStoredCandlesCard(), renderDesktopCard()],
+    ),
   onOpened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
   clickHandlers: {
     poll(seconds) {

@@ -3,7 +3,7 @@ import { pad } from '../../foundation/helpers';
 import { i18n, T } from '../../foundation/i18n';
 import { MINUS } from '../../foundation/text/numbers';
 import { tzOffset } from '../../foundation/time/clock';
-import { joinWithDots } from '../texts';
+import { joinWithMiddleDots } from '../texts';
 
 const TIME_ZONES = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yekaterinburg Asia/Omsk Asia/Novosibirsk
   Asia/Krasnoyarsk Asia/Irkutsk Asia/Yakutsk Asia/Vladivostok Asia/Magadan Asia/Kamchatka Europe/Minsk Europe/Kyiv
@@ -45,7 +45,7 @@ export function listTimeZoneOptions(current: string, now: number): [zone: string
   const deviceZone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   const zones = current && !TIME_ZONES.includes(current) ? [current, ...TIME_ZONES] : TIME_ZONES;
   return [
-    ['', joinWithDots(T('Как на устройстве'), deviceZone && formatTimeZone(deviceZone, now))],
+    ['', joinWithMiddleDots(T('Как на устройстве'), deviceZone && formatTimeZone(deviceZone, now))],
     ...zones
       .toSorted((a, b) => tzOffset(now, a) - tzOffset(now, b))
       .map((zone): [string, string] => [zone, formatTimeZone(zone, now)]),

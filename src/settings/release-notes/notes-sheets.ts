@@ -6,9 +6,9 @@ import { native } from '../../foundation/native';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { tour } from '../../views/tour/tour';
-import { renderAppHeader } from '../head';
+import { renderAppHeader } from '../app-header';
 import { cmp } from '../update/versions';
-import { collectNoteLines } from './select-notes';
+import { collectReleaseNoteLines } from './select-notes';
 import { latest, note, NOTES, type ReleaseNote } from './notes';
 import './notes.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -51,9 +51,11 @@ export function full(version?: string): Sheet {
 /** Shows the short note of a version, with those of the versions skipped since `since`. */
 export function show(version?: string, since = ''): Sheet {
   const shown = note(version) ?? latest();
-  const lines = collectNoteLines(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
-    ([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`,
-  );
+  const lines = collectReleaseNoteLines(NOTES, shown, since, {
+    lang: i18n.base(),
+    windows: native.desktop,
+    wide: wide(),
+  }).map(([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`);
   return openSheet({
     title: T('Что нового в {v}', { v: shown.v }),
     body: html`${renderAppHeader(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,

@@ -17,7 +17,7 @@ function listShortLines({ short }: ReleaseNote, { lang, windows, wide }: Release
 }
 
 /** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */
-export function collectNoteLines(
+export function collectReleaseNoteLines(
   notes: readonly ReleaseNote[],
   shownNote: ReleaseNote,
   sinceVersion: string,
@@ -28,7 +28,7 @@ export function collectNoteLines(
 }
 
 /** Returns the release note to show after an update from version `seen`, or null if the update has no new note. */
-export function findUnseenNote(
+export function findUnseenReleaseNote(
   notes: readonly ReleaseNote[],
   installedVersion: string,
   lastSeenVersion: string,

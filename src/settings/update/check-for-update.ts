@@ -11,7 +11,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 import { parseTimestamp } from '../conditions/parse-conditions';
 import { createDeviceRecord } from '../device-record';
-import { type UpdateBuild, isInstallerLink, isNewerBuild, parseBuild } from './versions';
+import { type UpdateBuild, isWindowsInstallerUrl, isNewerBuild, parseUpdateBuild } from './versions';
 import './update.css';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
@@ -36,7 +36,7 @@ export interface UpdateCheckRecord {
 
 export const updateRecord = createDeviceRecord<UpdateCheckRecord>('qz-update', ({ checkedAt, latest, told }) => ({
   checkedAt: parseTimestamp(checkedAt),
-  latest: parseBuild(latest),
+  latest: parseUpdateBuild(latest),
   told: stringOrEmpty(told),
 }));
 
@@ -53,7 +53,7 @@ export function isNewer(build: UpdateBuild | null): boolean {
 
 export function available(): UpdateBuild | null {
   const { latest } = updateRecord.get();
-  return latest && isInstallerLink(latest.url) === native.desktop && isNewer(latest) ? latest : null;
+  return latest && isWindowsInstallerUrl(latest.url) === native.desktop && isNewer(latest) ? latest : null;
 }
 
 /** Whether the native host can install the update itself. It needs a checksum to verify the file. */
@@ -61,7 +61,7 @@ export function canInstallInApp(build: UpdateBuild): boolean {
   return native.has('downloadUpdate') && build.sha256 !== '';
 }
 
-export function isCheckSuccessful(): boolean {
+export function hasUpdateCheckSucceeded(): boolean {
   return updateRecord.get().checkedAt !== null && !hasFailed;
 }
 
@@ -108,8 +108,8 @@ export function tell(build: UpdateBuild | null): void {
  * the version known before.
  */
 function parseLatestBuild(response: unknown): UpdateBuild | null {
-  if (isRecord(response) && isInstallerLink(response['url']) === !native.desktop) return null;
-  return parseBuild(response) ?? updateRecord.get().latest;
+  if (isRecord(response) && isWindowsInstallerUrl(response['url']) === !native.desktop) return null;
+  return parseUpdateBuild(response) ?? updateRecord.get().latest;
 }
 
 async function requestLatestBuild(): Promise<void> {

@@ -31,7 +31,7 @@ export const installState = {
   onProgress: (): void => {},
 };
 
-export function isDownloading(): boolean {
+export function isUpdateDownloading(): boolean {
   const { download } = installState;
   return download !== null && !download.ready && download.err === null;
 }
@@ -43,7 +43,7 @@ export function isUpdateDownloaded(): boolean {
 }
 
 /** Whether the download failed because the file itself is invalid, so that another way to download wouldn't help. */
-export function isInvalidUpdateFile(reason: string): boolean {
+export function isInvalidFileError(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }
 
@@ -90,7 +90,7 @@ export async function install(): Promise<boolean> {
   const build = available();
   if (!build || !canInstallInApp(build)) return viaBrowser();
   if (isUpdateDownloaded()) return startInstaller();
-  if (isDownloading()) return false;
+  if (isUpdateDownloading()) return false;
   const download: UpdateDownload = { version: build.version, done: 0, total: build.size, ready: false, err: null };
   installState.download = download;
   installState.onProgress();

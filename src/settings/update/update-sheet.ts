@@ -8,16 +8,16 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { renderAppHeader } from '../head';
+import { renderAppHeader } from '../app-header';
 import { renderHint, renderSettingsWarning } from '../texts';
-import { available, check, canInstallInApp, updateRecord, isCheckSuccessful } from './check-for-update';
+import { available, check, canInstallInApp, updateRecord, hasUpdateCheckSucceeded } from './check-for-update';
 import {
   type UpdateDownload,
   install,
   installState,
-  isInvalidUpdateFile,
+  isInvalidFileError,
   isUpdateDownloaded,
-  isDownloading,
+  isUpdateDownloading,
   viaBrowser,
   why,
 } from './install';
@@ -95,9 +95,9 @@ function renderOffer(build: UpdateBuild): Markup {
   const size = build.size > 0 && html`<span class="hint">${formatMegabytes(build.size)} ${T('МБ')}</span>`;
   const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: fmtDate(build.at.slice(0, 10)) })}</p>`;
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
-    <div class="upd-step">${download && isDownloading() && renderProgress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: why(err) }))}</div>
-    <button type="button" class="btn primary" data-upd="install" ${isDownloading() && html`disabled`}>${icon('download')}${getMainButtonText(isInApp, failed)}</button>
-    ${renderInstallNotes(isInApp, err !== null && !isInvalidUpdateFile(err))}</div>`;
+    <div class="upd-step">${download && isUpdateDownloading() && renderProgress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: why(err) }))}</div>
+    <button type="button" class="btn primary" data-upd="install" ${isUpdateDownloading() && html`disabled`}>${icon('download')}${getMainButtonText(isInApp, failed)}</button>
+    ${renderInstallNotes(isInApp, err !== null && !isInvalidFileError(err))}</div>`;
 }
 
 function renderCheckState({ checking, error }: CheckState): MarkupPart {
@@ -105,7 +105,7 @@ function renderCheckState({ checking, error }: CheckState): MarkupPart {
   if (error) return renderSettingsWarning(error);
   return (
     !available() &&
-    isCheckSuccessful() &&
+    hasUpdateCheckSucceeded() &&
     html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
   );
 }

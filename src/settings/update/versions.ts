@@ -44,7 +44,7 @@ function parseLink(data: unknown): URL | null {
 }
 
 /** Whether the URL leads to an installer for Windows. Returns null for an invalid URL. */
-export function isInstallerLink(url: unknown): boolean | null {
+export function isWindowsInstallerUrl(url: unknown): boolean | null {
   return parseLink(url)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }
 
@@ -56,7 +56,7 @@ function parsePositiveInteger(value: unknown): number {
  * Reads a version from the server's response or from the stored record. Links with a user name are rejected, because it
  * can disguise the real host.
  */
-export function parseBuild(data: unknown): UpdateBuild | null {
+export function parseUpdateBuild(data: unknown): UpdateBuild | null {
   if (!isRecord(data)) return null;
   const { version, code, url, size, sha256, at } = data;
   const link = parseLink(url);

@@ -1,6 +1,6 @@
 /** The controls that several themes have on the themes page. Each changes one field of its theme's settings. */
 import { app } from '../../app/app';
-import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
+import { renderSettingRow, renderSettingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { seg } from '../../foundation/ui/choices';
@@ -52,7 +52,11 @@ export function createThemeSwitch(field: string, title: string, note?: string, d
   return {
     field,
     markup: (theme) =>
-      settingSwitch({ title: T(title), note: note && T(note) }, Boolean(getSettings(theme)[field]), `th-${field}`),
+      renderSettingSwitch(
+        { title: T(title), note: note && T(note) },
+        Boolean(getSettings(theme)[field]),
+        `th-${field}`,
+      ),
     onClick(theme) {
       const settings = getSettings(theme);
       settings[field] = !settings[field];
@@ -73,7 +77,7 @@ export function createTimeOfDayControl(title: string, byClock: () => string): Th
       const times = theme.TIMES ?? [];
       const fixed = times.some(([time]) => time !== 'auto' && time === getSettings(theme)['time']);
       const note = fixed ? T('Время суток зафиксировано.') : byClock();
-      return settingRow({ title: T(title), note }, renderChoice(theme, 'time', times, 'auto'));
+      return renderSettingRow({ title: T(title), note }, renderChoice(theme, 'time', times, 'auto'));
     },
     onClick(theme, time) {
       getSettings(theme)['time'] = time;

@@ -3,7 +3,7 @@
  * and the strength of the animation.
  */
 import { app } from '../../app/app';
-import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingRow } from '../../app/kit/setting-rows';
 import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -59,7 +59,7 @@ function renderMoodButtons(theme: MoodTheme): Markup {
   const note = own
     ? T('Нажмите на настроение — оно останется, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть. Настроение меняется по изменению портфеля за день.');
-  return settingContentRow(
+  return renderSettingContentRow(
     html`<div class="th-line"><span class="setting-t"><b>${T('Настроение')}</b></span>${renderMoodSourceChoice(theme)}</div>
       <div class="th-moods" role="group">${buttons}</div><p class="hint">${note}</p>`,
   );
@@ -74,13 +74,13 @@ function renderAnimationNote(theme: MoodTheme): MarkupPart {
 export function renderMoodSettings(theme: MoodTheme, { controls, isStill: still }: ThemeSection): Markup {
   const title = T('Сейчас: {w}', { w: T(theme.NAMES[theme.mode()]) });
   return html`${[
-    settingRow({ lead: renderMoodIcon(theme, 'atm'), title, note: explainMood(theme) }),
+    renderSettingRow({ lead: renderMoodIcon(theme, 'atm'), title, note: explainMood(theme) }),
     controls.map((control) => control.markup(theme)),
     renderMoodButtons(theme),
     !isMoodFixed(theme) &&
-      settingRow({ title: T('Чувствительность к рынку') }, renderChoice(theme, 'sens', SENSITIVITIES, 'normal')),
+      renderSettingRow({ title: T('Чувствительность к рынку') }, renderChoice(theme, 'sens', SENSITIVITIES, 'normal')),
     !still &&
-      settingRow(
+      renderSettingRow(
         { title: T('Анимация'), note: renderAnimationNote(theme) },
         renderChoice(theme, 'power', POWERS, 'normal'),
       ),

@@ -1,6 +1,6 @@
 /** A sheet with the current mood and the list of all five, each with the range of today's change that brings it. */
 import { app } from '../../app/app';
-import { settingRow } from '../../app/kit/setting-rows';
+import { renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
@@ -39,7 +39,7 @@ function renderMoodSheet(theme: MoodTheme): Markup {
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть настроение на экране.');
-  const hero = settingRow({
+  const hero = renderSettingRow({
     lead: renderMoodIcon(theme, 'sheet'),
     title: T(theme.NAMES[mood]),
     note: day + T(theme.DESC[mood]),

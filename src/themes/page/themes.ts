@@ -1,6 +1,6 @@
 /** The themes page: the gallery of themes, and the settings of the active one. */
 import { app } from '../../app/app';
-import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
+import { renderSettingContentRow, renderSettingCard } from '../../app/kit/setting-rows';
 import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -26,7 +26,7 @@ function renderSeasonSettings(): Markup | null {
   const { on, reduced } = layer.state();
   const note = html`<p class="hint">${T('Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.')}</p>`;
   const warning = on && reduced && html`<p class="hint">${renderReducedMotionWarning()}</p>`;
-  return html`${getThemeSection(id).controls.map((control) => control.markup(layer))}${settingContentRow(html`${note}${warning}`)}`;
+  return html`${getThemeSection(id).controls.map((control) => control.markup(layer))}${renderSettingContentRow(html`${note}${warning}`)}`;
 }
 
 function drawSettings(): void {
@@ -35,7 +35,7 @@ function drawSettings(): void {
   const theme = getMoodTheme();
   isTodayChangeMissing = getDisplayedTodayChange() === null;
   const rows = theme ? renderMoodSettings(theme, getThemeSection(id)) : renderSeasonSettings();
-  const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
+  const card = rows && renderSettingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
   renew($('#th-settings', pageElement), html`${card}`);
   for (const control of getThemeSection(id).controls) control.onDrawn?.(pageElement);
 }
@@ -63,7 +63,7 @@ function handleClick({ target }: Event): void {
 views['themes'] = {
   render(host) {
     pageElement = host;
-    const skins = settingCard({ title: T('Выберите тему') }, settingContentRow(renderThemeGallery()));
+    const skins = renderSettingCard({ title: T('Выберите тему') }, renderSettingContentRow(renderThemeGallery()));
     setHtml(
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,

@@ -1,6 +1,6 @@
 /** The wallpapers of the Petersburg theme: a list of the tabs with theirs, or the choice of one for all tabs. */
 import { app } from '../../app/app';
-import { settingContentRow } from '../../app/kit/setting-rows';
+import { renderSettingContentRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -36,7 +36,9 @@ export const wallpaperControl: ThemeControl = {
     const settings = QZ.spb?.cfg();
     return (
       settings &&
-      settingContentRow(settings.perTab ? renderWallpapersByTab() : renderWallpaperChoice(parseWall(settings.wall)))
+      renderSettingContentRow(
+        settings.perTab ? renderWallpapersByTab() : renderWallpaperChoice(parseWall(settings.wall)),
+      )
     );
   },
   onClick(theme, wall) {

@@ -1,5 +1,5 @@
 /** Decides which mood a theme shows: a running preview, else the mood that the user has fixed, else the market's. */
-import { isNumber } from '../../foundation/type-guards';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import { classify, isMood, sample, type Mood } from '../mood/moods';
 import type { Clock } from './animation-loop';
 
@@ -86,7 +86,7 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
 
   /** Stores today's change, also while the theme isn't active. */
   function setTodayChange(ret: number | null | undefined): void {
-    state.ret = isNumber(ret) ? ret : null;
+    state.ret = isFiniteNumber(ret) ? ret : null;
   }
 
   return { state, isOwn, setTodayChange, recompute, preview, dropPreview };

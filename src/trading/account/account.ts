@@ -32,14 +32,14 @@ import {
   getLeverage,
   getMarginMode,
   applyDepositOrWithdrawal,
-  recordMoneyMove,
+  recordDepositOrWithdrawal,
   getOpenOrders,
   findOpenPosition,
   getOpenPositions,
   isPositiveNumber,
   getSideSign,
 } from './record';
-import { isSplitMissing, applySplit, createInstrumentSplit } from './splits';
+import { shouldApplySplit, applySplit, createInstrumentSplit } from './splits';
 import { type TickOutcome, type PriceTick, processPriceTick } from './tick';
 import { getUnpaidOrderText } from './texts';
 import type * as Paper from './types';
@@ -173,7 +173,7 @@ export class Account {
     if (!isPositiveNumber(amount)) return createRefusal(T('Введите сумму больше нуля'));
     if (this.funded()) return this.deposit(amount);
     Object.assign(this.d, { start: amount, cash: amount, funded: true });
-    recordMoneyMove(this.d, 'fund', amount);
+    recordDepositOrWithdrawal(this.d, 'fund', amount);
     return this.recordUserChange('fund');
   }
 
@@ -194,7 +194,7 @@ export class Account {
     if (-amount > maxWithdrawal + MONEY_EPSILON)
       return createRefusal(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(maxWithdrawal) }));
     applyDepositOrWithdrawal(record, amount);
-    recordMoneyMove(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
+    recordDepositOrWithdrawal(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
     return this.recordUserChange('deposit');
   }
 
@@ -217,7 +217,7 @@ export class Account {
     delete this.d.earlier;
     delete this.d.taken;
     delete this.d.splits;
-    if (newDeposit > 0) recordMoneyMove(this.d, 'fund', newDeposit);
+    if (newDeposit > 0) recordDepositOrWithdrawal(this.d, 'fund', newDeposit);
     this.recordUserChange('reset');
   }
 
@@ -304,7 +304,7 @@ export class Account {
   applySplits(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
     const missingSplits = splits
       .map((split) => createInstrumentSplit(key, split))
-      .filter((split) => isSplitMissing(this.d, split));
+      .filter((split) => shouldApplySplit(this.d, split));
     for (const split of missingSplits) applySplit(this.d, split);
     return missingSplits.length > 0 && this.saveAndNotify('modify').ok;
   }

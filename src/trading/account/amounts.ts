@@ -84,6 +84,6 @@ export function getDefaultAmount(unit: AmountUnit, { account, price, priceOf }: 
  * Converts the value of an input field: null if it is empty, and NaN, which an account refuses, if it isn't a positive
  * number.
  */
-export function toPositiveOrNaN(value: number | null): number | null {
+export function replaceNonPositiveByNaN(value: number | null): number | null {
   return value === null || isPositiveNumber(value) ? value : NaN;
 }

@@ -80,14 +80,14 @@ function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
 }
 
 /** Returns the free funds without counting open profits. */
-export function getFreeCash(record: PaperRecord, priceOf?: GetPrice): number {
+export function getFreeFundsWithoutProfits(record: PaperRecord, priceOf?: GetPrice): number {
   return Math.max(0, record.cash - getLossBeyondMargin(record, priceOf) - getUsedMargin(record));
 }
 
 export function getFreeFunds(record: PaperRecord, priceOf?: GetPrice): number {
   return getMarginMode(record) === 'cross'
     ? Math.max(0, record.cash + getUnrealizedProfit(record, priceOf) - getUsedMargin(record))
-    : getFreeCash(record, priceOf);
+    : getFreeFundsWithoutProfits(record, priceOf);
 }
 
 export interface ProposedTrade {

@@ -75,7 +75,7 @@ export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: numb
   record.start = roundTo8Decimals(record.start + signedAmount);
 }
 
-export function recordMoneyMove(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
+export function recordDepositOrWithdrawal(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
   record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MONEY_MOVES);
 }
 

@@ -25,7 +25,7 @@ function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: Instr
 }
 
 /** Whether the record has a position, order or fill from before a split that wasn't applied yet. */
-export function isSplitMissing(record: PaperRecord, split: InstrumentSplit): boolean {
+export function shouldApplySplit(record: PaperRecord, split: InstrumentSplit): boolean {
   if (isSplitApplied(record, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
   return getUnitsHeldBeforeSplit(record, split) > 0 || record.orders.some(isOlder) || record.fills.some(isOlder);

@@ -47,7 +47,7 @@ export function getOrderKindName(kind: BracketRole | OrderType): string {
 }
 
 /** Returns the name of a pending order's type in the form that follows "buy" or "sell". */
-export function getPendingTypeName({ type }: Order): string {
+export function getPendingOrderTypeName({ type }: Order): string {
   return type === 'limit' ? T('лимит') : T('стоп');
 }
 
@@ -65,7 +65,7 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
  * funds.
  */
 export function getUnpaidOrderText(order: Order, reason: string): string {
-  return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${reason}`;
+  return `${getSideVerb(order.side)} ${getPendingOrderTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${reason}`;
 }
 
 function createPositionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
@@ -82,7 +82,7 @@ function createPositionLine(position: Position, price: () => MaybePrice, formatP
 function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
   const { role, side, qty } = order;
   const price = order.price ?? 0;
-  const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingTypeName(order)}`;
+  const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingOrderTypeName(order)}`;
   return {
     v: order['_drag'] ?? price,
     color: COLORS[role ?? side],
@@ -126,7 +126,7 @@ export function getOrderTypeChoices(): [type: OrderType, label: string][] {
   ];
 }
 
-export function getUnitLabels(unit: AmountUnit): { button: string; field: string } {
+export function getAmountUnitLabels(unit: AmountUnit): { button: string; field: string } {
   if (unit === 'qty') return { button: T('шт.'), field: T('Количество') };
   return unit === 'usd'
     ? { button: 'USDT', field: T('Сумма, USDT') }

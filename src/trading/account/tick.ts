@@ -1,6 +1,6 @@
 /** Processes a new price: fills pending orders that it reaches, and liquidates a position. */
 import { closeEntirePosition, executeOrder } from './fill';
-import { findFundsError, getPositionLiquidationPrice, getFreeCash } from './margin';
+import { findFundsError, getPositionLiquidationPrice, getFreeFundsWithoutProfits } from './margin';
 import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
@@ -56,7 +56,9 @@ function fillOrderIfReached(
   const price = getFillPrice(order, priceTick);
   if (price === null || isNewerThanQuote(order.movedAt ?? order.at, priceTick)) return;
   if (order.reduce && position) order.qty = Math.min(order.qty, Math.abs(position.qty));
-  const availableFunds = getFreeCash(record, (key) => (key === order.key ? price : getOtherPrice?.(key)));
+  const availableFunds = getFreeFundsWithoutProfits(record, (key) =>
+    key === order.key ? price : getOtherPrice?.(key),
+  );
   const refusal = order.reduce ? '' : findFundsError(record, { ...order, price }, availableFunds);
   if (refusal) {
     order.status = 'cancelled';

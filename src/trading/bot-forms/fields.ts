@@ -13,7 +13,7 @@ import { dayNow } from '../../foundation/time/days';
 import { latin, num } from '../../foundation/text/numbers';
 
 /** Formats a number for an input field: with the language's decimal separator and without thousands separators. */
-export function formatForInput(value: number, decimals = 8, trim = true): string {
+export function formatBotSettingForInput(value: number, decimals = 8, trim = true): string {
   return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
 }
 
@@ -32,7 +32,7 @@ export function renderNumberInput(
   return html`<label class="in"><input class="num" name="${fieldName}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
 }
 
-export function renderNumberField(
+export function renderLabeledNumberInput(
   fieldName: string,
   label: string,
   value: string,
@@ -46,7 +46,7 @@ export function renderDateInput(fieldName: string, label: string, day: string): 
   return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
 }
 
-export function renderChoice(
+export function renderSegmentedChoice(
   items: readonly (readonly [string | number, string])[],
   selectedValue: unknown,
   dataAttribute: string,
@@ -66,7 +66,11 @@ export function renderBusyLine(text: string): Markup {
  * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
  * field whose edit has just ended, so it is updated, too.
  */
-export function updateForm(root: HTMLElement, markup: Markup, committedField?: EventTarget | null): void {
+export function updateFormKeepingEditedField(
+  root: HTMLElement,
+  markup: Markup,
+  committedField?: EventTarget | null,
+): void {
   renew(root, markup);
   for (const input of $$<HTMLInputElement>('input[name]', root)) {
     const isBeingEdited = input === document.activeElement && (input !== committedField || input.type === 'date');

@@ -5,7 +5,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { parseTickerInput } from '../../market/exchanges/find-coins';
 import { parseNum } from '../../foundation/text/parse-number';
 import { bindClickHandlers } from '../../views/markets/kit/page-session';
-import { renderNumberInput, formatForInput } from '../bot-forms/fields';
+import { renderNumberInput, formatBotSettingForInput } from '../bot-forms/fields';
 import { parseAmountOr } from '../bot-forms/parse-settings';
 import { createWeightedAsset } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, WeightedAsset } from '../rebalance/types';
@@ -17,7 +17,7 @@ import { deepCopy } from '../../foundation/helpers';
 function renderAssetList(assets: readonly WeightedAsset[]): Markup {
   const rows = assets.map(({ ticker, w }, index) => {
     const remove = html`<button type="button" class="icon-btn sm" data-remove="${index}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('trash')}</button>`;
-    return html`<li><div><b class="ell">${ticker}</b></div>${renderNumberInput(`w${index}`, ticker, formatForInput(w), '%')}${remove}</li>`;
+    return html`<li><div><b class="ell">${ticker}</b></div>${renderNumberInput(`w${index}`, ticker, formatBotSettingForInput(w), '%')}${remove}</li>`;
   });
   const list =
     rows.length > 0 ? html`<ul class="bot-targets">${rows}</ul>` : html`<p class="sub">${T('Активов пока нет')}</p>`;

@@ -12,10 +12,10 @@ import { liq } from '../../market/liq';
 import { getContractCoin } from '../../market/liquidations/texts';
 import type { LiquidationSummary } from '../../market/liquidations/types';
 import { renderMissingData, renderMarketCard, renderOfflineNotice } from '../../views/markets/kit/page-markup';
-import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
-import { renderChoice } from '../bot-forms/fields';
+import { bindClickHandlers, type MarketPageSession } from '../../views/markets/kit/page-session';
+import { renderSegmentedChoice } from '../bot-forms/fields';
 import { settings } from '../liqbot/bot-settings';
-import { renderIntro, renderBotPage } from './page-markup';
+import { renderBotIntro, renderBotPage } from './page-markup';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -59,15 +59,15 @@ function renderTab(list: Markup): Markup {
     'Бот входит в позицию, когда индикатор ликвидаций даёт сигнал: в свече ликвидировано много лонгов или шортов. Выберите монету — откроется её график с ботом: проверьте его на истории, в симуляторе торговли или в демотрейдинге. Плечо, направление, стоп-лосс, тейк-профит и депозит задаются вручную, а «Подобрать» найдёт настройки под защитный, нейтральный или агрессивный риск.',
   );
   const hint = T('Монета, например BTC');
-  const search = html`<div class="bot-form bot-coin">${renderChoice(TIMEFRAME_CHOICES, getChosenTimeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
+  const search = html`<div class="bot-form bot-coin">${renderSegmentedChoice(TIMEFRAME_CHOICES, getChosenTimeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
     <button type="button" class="btn primary" data-open>${T('Открыть график')}</button></div>`;
-  const coinCard = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${renderMarketCard(T('Монета'), null, search)}</div>`;
+  const coinCard = html`<div class="win">${renderBotIntro('zap', T('Бот ликвидаций'), about)}${renderMarketCard(T('Монета'), null, search)}</div>`;
   return renderBotPage(
     html`<div class="bot-columns">${coinCard}<div class="win">${renderMarketCard(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
   );
 }
 
-export function renderLiquidationsTab(pageSession: PageSession, root: HTMLElement): void {
+export function renderLiquidationsTab(pageSession: MarketPageSession, root: HTMLElement): void {
   let list = isServerEnabled()
     ? renderMissingData(T('Загрузка…'))
     : renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');

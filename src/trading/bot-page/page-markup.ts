@@ -15,7 +15,7 @@ export const selectedBotTab = createChoiceSetting(
   'cats',
 );
 
-export function renderIntro(iconName: string, title: string, text: string, extraContent?: MarkupPart): Markup {
+export function renderBotIntro(iconName: string, title: string, text: string, extraContent?: MarkupPart): Markup {
   const head = html`<h2 class="title">${title} <span class="badge">β</span></h2>`;
   return html`<section class="card bot-intro">${icon(iconName)}<div>${head}<p>${text}</p>${extraContent}</div></section>`;
 }
@@ -24,10 +24,10 @@ export function renderBotPage(content: Markup): Markup {
   return html`<div class="bot-page"><div class="win page-tabs"><div class="card">${renderChoiceButtons(selectedBotTab, 'bottab')}</div></div>${content}</div>`;
 }
 
-export function renderLockedNotice(): Markup {
+export function renderBotInDevelopmentNotice(): Markup {
   const text = T(
     'Бот держит категории портфеля у целевых долей: продаёт то, что выросло выше цели, деньги уходят в валютный фонд, и покупает то, что отстало. Сейчас это симулятор: стратегию можно проверить на исторических данных, прежде чем доверить ей деньги.',
   );
   const closed = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p><p class="bot-note">${T('Пока он открыт только команде проекта.')}</p>`;
-  return html`<div class="win">${renderIntro('bot', T('Торговый бот'), text, closed)}</div>`;
+  return html`<div class="win">${renderBotIntro('bot', T('Торговый бот'), text, closed)}</div>`;
 }

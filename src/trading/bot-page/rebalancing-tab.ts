@@ -3,22 +3,22 @@ import { save } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
-import { updateForm } from '../bot-forms/fields';
+import { bindClickHandlers, type MarketPageSession } from '../../views/markets/kit/page-session';
+import { updateFormKeepingEditedField } from '../bot-forms/fields';
 import {
-  type RunOutcome,
+  type RebalancingOutcome,
   runRebalancingSimulation,
-  type ThresholdSweep,
+  type ThresholdComparison,
   getPairsToLoad,
-  SWEEP_THRESHOLDS,
+  COMPARED_THRESHOLDS,
 } from '../rebalance/run-simulation';
 import { conf, fromPortfolio, getPairTicker, DEFAULT_THRESHOLD } from '../rebalance/rebalance-settings';
 import { getTradedCategories } from '../rebalance/simulate';
 import type { RebalanceSettings } from '../rebalance/types';
 import { openCategoryAssetsSheet } from './assets-sheet';
-import { renderIntro, renderBotPage } from './page-markup';
-import { createResultChart, renderRebalancingResult, renderThresholdSweep } from './result-card';
-import { readStrategyField, renderStrategyCard, getInvalidTargetSum } from './strategy-card';
+import { renderBotIntro, renderBotPage } from './page-markup';
+import { createSimulationChartData, renderRebalancingResult, renderThresholdComparison } from './result-card';
+import { updateRebalancingSetting, renderStrategyCard, findInvalidTargetWeightSum } from './strategy-card';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -28,23 +28,23 @@ import { dayNow, addDays } from '../../foundation/time/days';
  * The last simulation, which stays when the user leaves the page. `page` is the page of the full list of trades, or
  * null while only the latest trades are shown.
  */
-let lastRun: { result: RunOutcome['result']; page: number | null } | null = null;
+let lastRun: { result: RebalancingOutcome['result']; page: number | null } | null = null;
 
 export class RebalancingTab {
   private progressText = '';
-  private sweep: ThresholdSweep | null = null;
+  private thresholdComparison: ThresholdComparison | null = null;
   private lastRunNumber = 0;
   /** The result that the chart shows now, and the chart's element. */
   private shownChart: { result: object; place: HTMLElement } | null = null;
 
   constructor(
-    private readonly pageSession: PageSession,
+    private readonly pageSession: MarketPageSession,
     private readonly root: HTMLElement,
   ) {
     bindClickHandlers(root, this.createClickHandlers());
     root.addEventListener('change', ({ target }) => {
       if (!(target instanceof HTMLInputElement)) return;
-      readStrategyField(target, conf());
+      updateRebalancingSetting(target, conf());
       save();
       this.draw(target);
     });
@@ -57,10 +57,12 @@ export class RebalancingTab {
     const about = T(
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
-    const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${renderStrategyCard(settings, this.progressText !== '')}</div>`;
+    const strategy = html`<div class="win">${renderBotIntro('bot', T('Торговый бот'), about)}${renderStrategyCard(settings, this.progressText !== '')}</div>`;
     const result = html`<div class="win">${renderRebalancingResult(lastRun?.result ?? null, this.progressText, lastRun?.page ?? null)}</div>`;
-    const comparison = this.sweep && html`<div class="win">${renderThresholdSweep(this.sweep, settings)}</div>`;
-    updateForm(
+    const comparison =
+      this.thresholdComparison &&
+      html`<div class="win">${renderThresholdComparison(this.thresholdComparison, settings)}</div>`;
+    updateFormKeepingEditedField(
       this.root,
       renderBotPage(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${comparison}</div></div>`),
       committedField,
@@ -75,7 +77,9 @@ export class RebalancingTab {
     if (!place || !result || 'err' in result) return;
     if (this.shownChart?.place === place && this.shownChart.result === result) return;
     this.shownChart = { place, result };
-    this.pageSession.getOrCreateChart(place, { kind: 'lines' }).set(createResultChart(result), { fitAll: true });
+    this.pageSession
+      .getOrCreateChart(place, { kind: 'lines' })
+      .set(createSimulationChartData(result), { fitAll: true });
   }
 
   /**
@@ -94,22 +98,22 @@ export class RebalancingTab {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const settings = conf();
     const { mode } = settings;
-    if (getInvalidTargetSum(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (findInvalidTargetWeightSum(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
     if (getTradedCategories(settings.cats).length === 0)
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const runNumber = ++this.lastRunNumber;
     this.progressText = T('Загружаю историю цен: {n}', { n: getPairsToLoad(settings).map(getPairTicker).join(', ') });
-    if (comparesThresholds) this.sweep = null;
+    if (comparesThresholds) this.thresholdComparison = null;
     this.draw();
 
-    const { result, sweep: comparison } = await runRebalancingSimulation(
+    const { result, thresholdComparison: comparison } = await runRebalancingSimulation(
       settings,
-      comparesThresholds ? SWEEP_THRESHOLDS[mode] : undefined,
+      comparesThresholds ? COMPARED_THRESHOLDS[mode] : undefined,
     );
     if (this.pageSession.isClosed || runNumber !== this.lastRunNumber) return;
     lastRun = { result, page: null };
     this.progressText = '';
-    if (comparison && conf().mode === mode) this.sweep = comparison;
+    if (comparison && conf().mode === mode) this.thresholdComparison = comparison;
     this.draw();
     const newCard = $(comparison ? '.bot-sweep' : '.mk-page .card-head', this.root);
     newCard?.scrollIntoView({ block: comparison ? 'start' : 'nearest', behavior: 'smooth' });
@@ -133,7 +137,7 @@ export class RebalancingTab {
   private createClickHandlers(): ClickHandlers {
     return {
       mode: (mode) => {
-        if (mode !== conf().mode) this.sweep = null;
+        if (mode !== conf().mode) this.thresholdComparison = null;
         this.changeSettings({ mode, threshold: DEFAULT_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
       },
       freq: (freq) => this.changeSettings({ freq }),

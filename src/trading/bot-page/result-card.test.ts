@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { addDays } from '../../foundation/time/days';
-import type { RunResult } from '../rebalance/run-simulation';
+import type { RebalancingResult } from '../rebalance/run-simulation';
 import { createWeightedAsset } from '../rebalance/rebalance-settings';
 import { simulate } from '../rebalance/simulate';
 import { stats } from '../rebalance/performance';
@@ -23,7 +23,17 @@ test.each([
     steps,
   );
   const figures = stats(sim.equity);
-  const result = { sim, s: figures, h: figures, b: null, btc: null, from: 0, to: 0, tf: '1D', note: '' } as RunResult;
+  const result = {
+    sim,
+    s: figures,
+    h: figures,
+    b: null,
+    btc: null,
+    from: 0,
+    to: 0,
+    tf: '1D',
+    note: '',
+  } as RebalancingResult;
   const text = renderRebalancingResult(result, '', page).toString();
   expect(text.match(/bot-trade/g)).toHaveLength(listed);
   // Only values that can be negative have a sign.

@@ -8,14 +8,14 @@ import {
   renderMissingData,
   renderMarketCard,
   renderMarketFigures,
-  renderColoredFigure,
+  renderBoldNumberColoredBySign,
   renderMarketWarning,
 } from '../../views/markets/kit/page-markup';
 import {
   getRebalancingTrades,
-  type RunOutcome,
-  type RunResult,
-  type ThresholdSweep,
+  type RebalancingOutcome,
+  type RebalancingResult,
+  type ThresholdComparison,
 } from '../rebalance/run-simulation';
 import { getPairTicker } from '../rebalance/rebalance-settings';
 import type { PerformanceStats } from '../rebalance/performance';
@@ -36,13 +36,13 @@ const SERIES_COLORS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 const formatWholeDollars = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
 const formatPercent = (fraction: number | null): string => pct(fraction, 1);
 
-function formatTradeTime({ tf }: RunResult, time: number): string {
+function formatTradeTime({ tf }: RebalancingResult, time: number): string {
   if (tf === '1D') return fmtDate(isoDate(new Date(time)), 'num');
   return `${fmtDate(isoAt(time), 'num')} ${fmtTime(time, false)}`;
 }
 
 /** The bitcoin line has a gap wherever no closing price is known. */
-export function createResultChart({ sim, btc, tf }: RunResult): ChartData<ValuePoint> {
+export function createSimulationChartData({ sim, btc, tf }: RebalancingResult): ChartData<ValuePoint> {
   const points = (series: ValueHistory): ValuePoint[] => {
     const byTime = new Map(series);
     return sim.equity.map(([t]) => ({ t, v: byTime.get(t) ?? null }));
@@ -55,7 +55,7 @@ export function createResultChart({ sim, btc, tf }: RunResult): ChartData<ValueP
   return { series, fmt: formatWholeDollars, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
 }
 
-function renderComparison({ s: botStats, h: holdStats }: RunResult): Markup {
+function renderComparison({ s: botStats, h: holdStats }: RebalancingResult): Markup {
   const isBetter = botStats.ret >= holdStats.ret;
   const p = num(Math.abs(botStats.ret - holdStats.ret) * 100, 1);
   const text = isBetter
@@ -64,11 +64,11 @@ function renderComparison({ s: botStats, h: holdStats }: RunResult): Markup {
   return html`<p class="bot-verdict ${isBetter ? 'pos' : 'neg'}">${icon(isBetter ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
 }
 
-function renderFigures({ sim, s }: RunResult): MarkupPart {
+function renderFigures({ sim, s }: RebalancingResult): MarkupPart {
   return renderMarketFigures([
     [T('Итог'), html`<b class="${signClass(s.ret)}">${formatWholeDollars(sim.final)}</b>`],
-    [T('Доходность'), renderColoredFigure(formatPercent(s.ret))],
-    [T('Годовых'), renderColoredFigure(formatPercent(s.cagr))],
+    [T('Доходность'), renderBoldNumberColoredBySign(formatPercent(s.ret))],
+    [T('Годовых'), renderBoldNumberColoredBySign(formatPercent(s.cagr))],
     [T('Макс. просадка'), html`<b class="neg">${formatPercent(s.maxDd)}</b>`],
     [T('Сделок'), String(getRebalancingTrades(sim).length)],
     [T('Комиссии'), formatWholeDollars(sim.fees)],
@@ -80,12 +80,12 @@ function renderFigures({ sim, s }: RunResult): MarkupPart {
 function renderBenchmark(name: string, stats: PerformanceStats | null): MarkupPart {
   return (
     stats &&
-    html`<li><span>${name}</span>${renderColoredFigure(formatPercent(stats.ret))}<small class="num">${T('просадка {d}', { d: formatPercent(stats.maxDd) })}</small></li>`
+    html`<li><span>${name}</span>${renderBoldNumberColoredBySign(formatPercent(stats.ret))}<small class="num">${T('просадка {d}', { d: formatPercent(stats.maxDd) })}</small></li>`
   );
 }
 
 /** Shows one page of all trades, or only the latest ones if `page` is null. */
-function renderTrades(result: RunResult, page: number | null): Markup {
+function renderTrades(result: RebalancingResult, page: number | null): Markup {
   const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)
     return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
@@ -106,7 +106,7 @@ function renderTrades(result: RunResult, page: number | null): Markup {
 }
 
 export function renderRebalancingResult(
-  result: RunOutcome['result'] | null,
+  result: RebalancingOutcome['result'] | null,
   progressText: string,
   page: number | null,
 ): Markup {
@@ -136,9 +136,12 @@ export function renderRebalancingResult(
 }
 
 const renderSweepRow = (name: string, ret: number, dd: number, n: number): Markup =>
-  html`<span>${name}</span>${renderColoredFigure(formatPercent(ret))}<span class="num">${formatPercent(dd)}</span><span class="num">${n}</span>`;
+  html`<span>${name}</span>${renderBoldNumberColoredBySign(formatPercent(ret))}<span class="num">${formatPercent(dd)}</span><span class="num">${n}</span>`;
 
-export function renderThresholdSweep({ rows, hold }: ThresholdSweep, { mode, threshold }: RebalanceStrategy): Markup {
+export function renderThresholdComparison(
+  { rows, hold }: ThresholdComparison,
+  { mode, threshold }: RebalanceStrategy,
+): Markup {
   const head = ['Порог', 'Доходность', 'Просадка', 'Сделок'].map((label) => html`<span>${T(label)}</span>`);
   const tried = rows.map(({ thr, ret, dd, n, best }) => {
     const name = mode === 'rel' ? `${thr}%` : `${thr} ${T('п.п.')}`;

@@ -7,15 +7,15 @@ import { num } from '../../foundation/text/numbers';
 import { parseNum } from '../../foundation/text/parse-number';
 import { renderMarketCard, renderMarketWarning } from '../../views/markets/kit/page-markup';
 import {
-  renderChoice,
+  renderSegmentedChoice,
   renderDateInput,
   renderField,
-  renderNumberField,
+  renderLabeledNumberInput,
   renderNumberInput,
-  formatForInput,
+  formatBotSettingForInput,
 } from '../bot-forms/fields';
 import { period, getPeriodPresets } from '../rebalance/simulation-period';
-import { getLaterStartText } from '../rebalance/run-simulation';
+import { formatShortenedPeriodNotice } from '../rebalance/run-simulation';
 import { SETTING_LIMITS } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, RebalanceSettings } from '../rebalance/types';
 import { chips } from '../../foundation/ui/choices';
@@ -46,7 +46,7 @@ const THRESHOLD_EXAMPLES = {
 };
 
 /** Returns the sum of the target weights in percent, or null if it is 100. */
-export function getInvalidTargetSum({ cats, fund }: RebalanceSettings): number | null {
+export function findInvalidTargetWeightSum({ cats, fund }: RebalanceSettings): number | null {
   const total = sum([...cats, fund], ({ target }) => target) * 100;
   return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;
 }
@@ -55,7 +55,7 @@ export function getInvalidTargetSum({ cats, fund }: RebalanceSettings): number |
  * Stores the value of a form field. An invalid value is ignored. The field of a category's target is named by the
  * category's index.
  */
-export function readStrategyField({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
+export function updateRebalancingSetting({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
   const number = parseNum(value);
   if (name === 'from') settings.from = isCalendarDay(value) ? value : settings.from;
   else if (name === 'to') settings.to = isCalendarDay(value) ? value : '';
@@ -69,7 +69,12 @@ export function readStrategyField({ name, value }: HTMLInputElement, settings: R
 }
 
 function renderTargetRow(name: string, category: { name: string; target: number }, details: MarkupPart): Markup {
-  const input = renderNumberInput(name, T(category.name), formatForInput(category.target * 100, 1, false), '%');
+  const input = renderNumberInput(
+    name,
+    T(category.name),
+    formatBotSettingForInput(category.target * 100, 1, false),
+    '%',
+  );
   return html`<li><div><b class="ell">${T(category.name)}</b>${details}</div>${input}</li>`;
 }
 
@@ -81,7 +86,7 @@ function renderAssetsButton({ assets }: RebalanceCategory, index: number): Marku
 function renderTargets(settings: RebalanceSettings): Markup {
   const rows = settings.cats.map((cat, index) => renderTargetRow(String(index), cat, renderAssetsButton(cat, index)));
   const fund = renderTargetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
-  const total = getInvalidTargetSum(settings);
+  const total = findInvalidTargetWeightSum(settings);
   const wrong = total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
@@ -91,12 +96,12 @@ function renderThresholdField({ mode, threshold: value }: RebalanceSettings): Ma
   const input = renderNumberInput(
     'threshold',
     label,
-    formatForInput(value, 1, false),
+    formatBotSettingForInput(value, 1, false),
     mode === 'rel' ? '%' : T('п.п.'),
   );
   return renderField(
     label,
-    html`<div class="bot-beside">${renderChoice(THRESHOLD_MODES, mode, 'mode')}${input}</div>`,
+    html`<div class="bot-beside">${renderSegmentedChoice(THRESHOLD_MODES, mode, 'mode')}${input}</div>`,
     T(THRESHOLD_EXAMPLES[mode]),
   );
 }
@@ -111,7 +116,7 @@ function renderPeriodField(settings: RebalanceSettings): Markup {
   const { from, cut } = period(settings);
   const notes = [
     !settings.to && T('Конец периода не выбран — по сегодняшний день.'),
-    cut && getLaterStartText(isoDate(new Date(from))),
+    cut && formatShortenedPeriodNotice(isoDate(new Date(from))),
   ];
   const dates = html`<div class="two">${renderDateInput('from', T('С'), settings.from)}${renderDateInput('to', T('По'), settings.to)}</div>`;
   return renderField(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
@@ -123,16 +128,16 @@ export function renderStrategyCard(settings: RebalanceSettings, isBusy: boolean)
     'Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.',
   );
   const money = [
-    renderNumberField('capital', T('Капитал, $'), formatForInput(settings.capital)),
-    renderNumberField('fee', T('Комиссия, %'), formatForInput(settings.fee)),
+    renderLabeledNumberInput('capital', T('Капитал, $'), formatBotSettingForInput(settings.capital)),
+    renderLabeledNumberInput('fee', T('Комиссия, %'), formatBotSettingForInput(settings.fee)),
   ];
   const parts = [
     renderTargets(settings),
     renderThresholdField(settings),
-    renderField(T('Свечи'), renderChoice(TIMEFRAME_CHOICES, settings.tf, 'tf'), candleNote),
+    renderField(T('Свечи'), renderSegmentedChoice(TIMEFRAME_CHOICES, settings.tf, 'tf'), candleNote),
     renderField(
       T('Проверка'),
-      renderChoice(CHECK_FREQUENCIES.slice(settings.tf === '1D' ? 1 : 0), settings.freq, 'freq'),
+      renderSegmentedChoice(CHECK_FREQUENCIES.slice(settings.tf === '1D' ? 1 : 0), settings.freq, 'freq'),
     ),
     html`<div class="two">${money}</div>`,
     renderPeriodField(settings),

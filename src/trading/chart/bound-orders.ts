@@ -4,7 +4,7 @@ import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import type { Order, OrderResult } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getRefusalText, showFillToast } from '../demo/order-toasts';
+import { getOrderErrorText, showFillToast } from '../demo/order-toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
@@ -19,7 +19,7 @@ let isSyncPaused = false;
 const refusedPrices = new WeakMap<Order, number>();
 
 /** Runs a change during which no order is moved to its line. */
-export function runWithoutLineSync(change: () => OrderResult): OrderResult {
+export function runWithOrderLineSyncPaused(change: () => OrderResult): OrderResult {
   isSyncPaused = true;
   try {
     return change();
@@ -35,7 +35,7 @@ function moveOrder(tradingService: TradingService, order: Order, price: number):
   const lastPrice = tradingService.getWithdrawalPrice(order.key);
   const refusal = order.role && lastPrice && account.wrongSide(order.key, order.role, price, lastPrice);
   if (refusal) return { ok: false, error: refusal };
-  const result = runWithoutLineSync(() => account.modify(order.id, { price }, marketPrice, time));
+  const result = runWithOrderLineSyncPaused(() => account.modify(order.id, { price }, marketPrice, time));
   if (result.fill) showFillToast(account, result.fill);
   return result;
 }
@@ -53,7 +53,7 @@ export function moveOrderToPrice(
   // At the new price the order may fill immediately, so a current price is needed.
   void tradingService.trade(order.key, () => {
     const result = moveOrder(tradingService, order, price);
-    if (!result.ok) return toast(getRefusalText(result), 'err');
+    if (!result.ok) return toast(getOrderErrorText(result), 'err');
     const line = drawings?.find(order.draw ?? null);
     if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
   });
@@ -63,10 +63,10 @@ function moveOrderToLine(tradingService: TradingService, order: Order, price: nu
   const result = moveOrder(tradingService, order, price);
   if (!result.ok) refusedPrices.set(order, price);
   // An order that couldn't be moved needs no message, but a cancelled one does.
-  if (order.why) toast(getRefusalText(result), 'err');
+  if (order.why) toast(getOrderErrorText(result), 'err');
 }
 
-export function syncOrdersWithLines(tradingService: TradingService, drawings: DrawingLayer | undefined): void {
+export function syncOrdersWithDrawnLines(tradingService: TradingService, drawings: DrawingLayer | undefined): void {
   const { account, key } = tradingService;
   if (!drawings || isSyncPaused || (account.kind === 'demo' && !isLeaderTab())) return;
   for (const order of account.openOrders(key)) {

@@ -3,12 +3,17 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { formatNumberForInput, parseTypedNumber } from '../../forms/fields/number-format';
 import { i18n, T } from '../../foundation/i18n';
 import { getSmallNumberDecimals } from '../../foundation/text/numbers';
-import { toPositiveOrNaN, convertAmountToQuantity, type AmountUnit, getDefaultAmount } from '../account/amounts';
+import {
+  replaceNonPositiveByNaN,
+  convertAmountToQuantity,
+  type AmountUnit,
+  getDefaultAmount,
+} from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
 import type { Order, OrderType, MaybePrice, OrderResult, BracketRole, Side } from '../account/types';
 import { TradingService, type OrderInput } from '../demo/trading-service';
-import { showToastAfterSave, showOrderResultToast } from '../demo/order-toasts';
-import { runWithoutLineSync } from './bound-orders';
+import { showToastOnceAccountSaved, showOrderResultToast } from '../demo/order-toasts';
+import { runWithOrderLineSyncPaused } from './bound-orders';
 import { readTradeWindowState } from './window/window-state';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -52,7 +57,7 @@ export class ChartTradingService extends TradingService {
 
   /** Returns a field's number: null if the field is empty, NaN if it doesn't contain a positive number. */
   parseDraftField(field: PriceField | 'qty'): number | null {
-    return toPositiveOrNaN(parseTypedNumber(this.state[field]));
+    return replaceNonPositiveByNaN(parseTypedNumber(this.state[field]));
   }
 
   writeDraftField(field: PriceField | 'qty', value: number): void {
@@ -132,13 +137,13 @@ export class ChartTradingService extends TradingService {
   bracket(role: BracketRole, price: number, lineId?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
-    const { error } = runWithoutLineSync(() =>
+    const { error } = runWithOrderLineSyncPaused(() =>
       account.bracket(key, { [role]: price }, this.getWithdrawalPrice(key), this.time),
     );
     if (error) toast(error, 'err');
     else {
       this.setFollowedLine(ofRole(), lineId);
-      showToastAfterSave(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
+      showToastOnceAccountSaved(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
     }
     this.changed();
   }

@@ -1,12 +1,12 @@
 /** Returns the demo account, which is stored in the diary, and creates the accounts of replays. */
-import { saveImmediately } from '../../app/save';
+import { saveDiaryNow } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { Account } from '../account/account';
-import { createPaperRecord, recordMoneyMove, isPositiveNumber } from '../account/record';
+import { createPaperRecord, recordDepositOrWithdrawal, isPositiveNumber } from '../account/record';
 import { repairPaperRecord } from '../account/repair';
-import { getLastKnownPrice } from './last-price';
+import { getLivePriceOrStored } from './last-price';
 
 /** The deposit in dollars of the temporary account that is used while no diary is open. */
 export const START = 100_000;
@@ -19,7 +19,7 @@ let diaryAccount: Account | null = null;
  * Saves immediately, so that another tab knows of this trade before it saves the account itself and overwrites the
  * trade.
  */
-const saveDiaryImmediately = (): void => void saveImmediately();
+const saveDiaryImmediately = (): void => void saveDiaryNow();
 
 /**
  * Returns the demo account. Call this each time instead of keeping the result, because a restored or merged diary has
@@ -28,10 +28,10 @@ const saveDiaryImmediately = (): void => void saveImmediately();
 export function demo(): Account {
   const settings = engine.get()?.settings;
   if (!settings)
-    return (temporaryAccount ??= new Account(createPaperRecord(START), undefined, 'demo', getLastKnownPrice));
+    return (temporaryAccount ??= new Account(createPaperRecord(START), undefined, 'demo', getLivePriceOrStored));
   temporaryAccount = null;
   if (!diaryAccount || diaryAccount.d !== settings.paper) {
-    diaryAccount = new Account(repairPaperRecord(settings.paper), saveDiaryImmediately, 'demo', getLastKnownPrice);
+    diaryAccount = new Account(repairPaperRecord(settings.paper), saveDiaryImmediately, 'demo', getLivePriceOrStored);
     settings.paper = diaryAccount.d;
   }
   return diaryAccount;
@@ -56,7 +56,7 @@ export function session(deposit?: number): Account {
     deposit === 0 || isPositiveNumber(deposit) ? deposit : Number(lastSettings['dep']),
     lastSettings,
   );
-  if (record.funded) recordMoneyMove(record, 'fund', record.start);
-  const account: Account = new Account(record, () => saveReplaySettings(account), 'replay', getLastKnownPrice);
+  if (record.funded) recordDepositOrWithdrawal(record, 'fund', record.start);
+  const account: Account = new Account(record, () => saveReplaySettings(account), 'replay', getLivePriceOrStored);
   return account;
 }

@@ -6,7 +6,7 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { INSTRUMENT_KEY, placeMarketOrder } from '../account/fixture';
 
-vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), showHint: vi.fn<() => void>() }));
+vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), showHintToast: vi.fn<() => void>() }));
 
 vi.mock('../../foundation/ui/sheets/dialogs', () => ({ askToConfirm: vi.fn<() => Promise<boolean>>() }));
 

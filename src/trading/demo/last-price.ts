@@ -10,7 +10,7 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
-import { isPriceOnHold, hasUnknownSplit } from './split-guard';
+import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
 
 /** The record with the last prices of open positions. After a restart, prices from before are only found here. */
 const RECORD_NAME = 'qz-demo-prices';
@@ -32,7 +32,7 @@ function readStoredPrice(key: string): TimedPrice | null {
 }
 
 /** Returns a position's live price, or the stored one until the first price has been received. */
-export function getLastKnownPrice(instrumentKey: string): number | null {
+export function getLivePriceOrStored(instrumentKey: string): number | null {
   return (
     livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
   );
@@ -44,14 +44,14 @@ export function getLastKnownPrice(instrumentKey: string): number | null {
  */
 async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];
-  if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || hasUnknownSplit(account, key);
+  if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || isUnappliedSplitSuspected(account, key);
   const { listings, failures, ...rest } = await ex.listings(source, symbol);
   const isPriced = listings.some(({ p }) => p !== null);
   return !('unsupported' in rest) && !isPriced && failures.length < ex.LIST.length / 2;
 }
 
 /** Returns the last known price, or null if the instrument may still have a current one. */
-export async function findLastPriceOfUnquoted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
+export async function findLastPriceIfDelisted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
   if (!(await isNoLongerQuoted(account, instrumentKey))) return null;
   const lastFill = account.d.fills.find((fill) => fill.key === instrumentKey);
   // Daily candles of a share aren't used, because they may count in other units than the position after a split.

@@ -10,23 +10,23 @@ import { toast } from '../../foundation/ui/toasts';
  * Shows a message about an account. For the demo account it appears only after the diary was saved, because a failed
  * save shows its own error.
  */
-export function showToastAfterSave({ kind }: Account, ...toastArguments: Parameters<typeof toast>): void {
+export function showToastOnceAccountSaved({ kind }: Account, ...toastArguments: Parameters<typeof toast>): void {
   if (kind === 'replay') toast(...toastArguments);
   else void store.written().then((isWritten) => isWritten && toast(...toastArguments));
 }
 
 export function showFillToast(account: Account, fill: Fill, duration?: number): void {
-  showToastAfterSave(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', duration);
+  showToastOnceAccountSaved(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', duration);
 }
 
-export function getRefusalText({ error }: OrderResult): string {
+export function getOrderErrorText({ error }: OrderResult): string {
   return error || T('Не удалось выставить ордер');
 }
 
 export function showOrderResultToast(account: Account, result: OrderResult): void {
-  if (!result.ok) toast(getRefusalText(result), 'err');
+  if (!result.ok) toast(getOrderErrorText(result), 'err');
   else if (result.fill) showFillToast(account, result.fill);
-  else showToastAfterSave(account, T('Ордер выставлен'), 'ok');
+  else showToastOnceAccountSaved(account, T('Ордер выставлен'), 'ok');
 }
 
 /** Shows the result of closing a position. Without a fill there was no current price. */

@@ -5,7 +5,7 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { getCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
+import { getLastCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
@@ -23,7 +23,7 @@ export function isPricePolled(instrumentKey: string): boolean {
 }
 
 /** Requests a new price. Returns whether the data source answered. */
-export async function requestNewPrice(instrumentKey: string): Promise<boolean> {
+export async function refreshPolledPrice(instrumentKey: string): Promise<boolean> {
   const instrument = getInstrumentByKey(instrumentKey);
   if (!instrument) return false;
   if (!isTradingView(instrument)) {
@@ -33,7 +33,7 @@ export async function requestNewPrice(instrumentKey: string): Promise<boolean> {
     await app.tick(true);
     return true;
   }
-  const feeds = [...new Set([getCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
+  const feeds = [...new Set([getLastCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
     (feed) => !feed.startsWith(YAHOO_FEED_PREFIX),
   );
   const quotes = await tv.quotes(feeds);

@@ -1,5 +1,5 @@
 /** Passes live prices to the demo account, and makes the app poll the prices that the account needs. */
-import { areAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { subscribeToMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
@@ -9,8 +9,8 @@ import type { MaybePrice } from '../account/types';
 import { demo } from './accounts';
 import { saveLastPrice } from './last-price';
 import { splitInstrumentKey, getLastReportedPrice } from './prices';
-import { canAcceptPrice } from './split-guard';
-import { showToastAfterSave, showFillToast } from './order-toasts';
+import { applySplitsAndAcceptPrice } from './split-guard';
+import { showToastOnceAccountSaved, showFillToast } from './order-toasts';
 
 const TOAST_MS = 4000;
 
@@ -30,7 +30,7 @@ function getTradedKeys(): Set<string> {
 /**
  * Returns the tickers of traded shares. Their candles stay in the archive, because share splits are detected with them.
  */
-export function getTradedShareTickers(): string[] {
+export function getTradedStockTickers(): string[] {
   return [...getTradedKeys()].flatMap((key) => {
     const [source, symbol] = splitInstrumentKey(key) ?? [];
     return source === 'tv' && symbol ? [symbol] : [];
@@ -39,13 +39,13 @@ export function getTradedShareTickers(): string[] {
 
 function applyPrice(key: string, price: number, quotedAt?: number): void {
   // Every tab receives the same prices, so only the leader tab may fill orders.
-  if (!isLeaderTab() || !areAutomaticEditsAllowed()) return;
+  if (!isLeaderTab() || !areAutomaticDiaryEditsAllowed()) return;
   const account = demo();
-  if (!canAcceptPrice(account, key, price)) return;
+  if (!applySplitsAndAcceptPrice(account, key, price)) return;
   if (account.position(key)) saveLastPrice(key, price);
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) showFillToast(account, fill, TOAST_MS);
-  for (const text of fills.unpaid ?? []) showToastAfterSave(account, text, 'err', TOAST_MS);
+  for (const text of fills.unpaid ?? []) showToastOnceAccountSaved(account, text, 'err', TOAST_MS);
   // In cross mode a liquidation can cause others, whose prices have already been processed.
   if (fills.some(({ liq }) => liq)) check();
 }

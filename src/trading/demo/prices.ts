@@ -19,12 +19,12 @@ export function getLastReportedPrice(instrumentKey: string): TimedPrice | null {
  * Returns the last price for the demo account's positions, or null while the price may be in other units because of a
  * share split.
  */
-export function getQuoteUnlessOnHold(instrumentKey: string): TimedPrice | null {
+export function getPriceUnlessOnHold(instrumentKey: string): TimedPrice | null {
   return isPriceOnHold(instrumentKey) ? null : getLastReportedPrice(instrumentKey);
 }
 
 export function livePrice(instrumentKey: string): number | null {
-  return getQuoteUnlessOnHold(instrumentKey)?.p ?? null;
+  return getPriceUnlessOnHold(instrumentKey)?.p ?? null;
 }
 
 /** Subscribes to the live trades of instruments, so that their prices are as current as on a chart. */

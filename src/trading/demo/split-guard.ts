@@ -11,7 +11,7 @@ import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { syncDailyCandles, MAX_EXCHANGE_CLOSURE, SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
 import type { Account } from '../account/account';
-import { showToastAfterSave } from './order-toasts';
+import { showToastOnceAccountSaved } from './order-toasts';
 
 const splitGuard = new SplitGuard();
 
@@ -23,7 +23,7 @@ export function isPriceOnHold(instrumentKey: string): boolean {
  * Whether a split probably happened that isn't in the candle archive: the price of the last trade doesn't fit the
  * candle of its day.
  */
-export function hasUnknownSplit({ d }: Account, instrumentKey: string): boolean {
+export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string): boolean {
   const lastFill = d.fills.find((fill) => fill.key === instrumentKey);
   if (!lastFill || candleArchive.getSeries(instrumentKey, '1D').splits) return false;
   const dayCandle = candleArchive
@@ -33,16 +33,17 @@ export function hasUnknownSplit({ d }: Account, instrumentKey: string): boolean 
 }
 
 /** Returns whether the account may process this price. If so, all known splits are applied to the account first. */
-export function canAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
+export function applySplitsAndAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
   const mayHaveSplit =
     isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MIN_OVERNIGHT_CLOSURE);
   if (!mayHaveSplit) splitGuard.drop(instrumentKey);
-  else if (splitGuard.shouldHoldPrice(instrumentKey, price, hasUnknownSplit(account, instrumentKey))) return false;
+  else if (splitGuard.shouldHoldPrice(instrumentKey, price, isUnappliedSplitSuspected(account, instrumentKey)))
+    return false;
   if (isTraded && account.applySplits(instrumentKey, candles.splits(instrumentKey))) {
     const { title } = account.position(instrumentKey) ?? account.openOrders(instrumentKey)[0] ?? {};
-    showToastAfterSave(account, T('{a}: {b}', { a: title || instrumentKey, b: T('Сплит акций') }));
+    showToastOnceAccountSaved(account, T('{a}: {b}', { a: title || instrumentKey, b: T('Сплит акций') }));
   }
   return true;
 }
@@ -51,12 +52,12 @@ export function canAcceptPrice(account: Account, instrumentKey: string, price: n
  * Like `applySplitsAndAcceptPrice`, but if the price is on hold, the daily candles are loaded first, because they may
  * show a split.
  */
-export async function canAcceptPriceAfterSync(
+export async function loadSplitsAndAcceptPrice(
   account: Account,
   instrumentKey: string,
   price: number,
 ): Promise<boolean> {
-  if (canAcceptPrice(account, instrumentKey, price)) return true;
+  if (applySplitsAndAcceptPrice(account, instrumentKey, price)) return true;
   await syncDailyCandles(instrumentKey);
-  return canAcceptPrice(account, instrumentKey, price);
+  return applySplitsAndAcceptPrice(account, instrumentKey, price);
 }

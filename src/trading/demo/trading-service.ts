@@ -2,7 +2,7 @@
  * Trades with the account and instrument of a `TradeContext`. The trading panel and the trading window use this
  * service.
  */
-import { isFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
+import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import type { TradeContext } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
@@ -15,10 +15,10 @@ import type { Account } from '../account/account';
 import type { IntendedTrade } from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
 import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
-import { requestNewPrice, isPricePolled } from './polled-prices';
-import { findLastPriceOfUnquoted } from './last-price';
-import { livePrice, getQuoteUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
-import { isPriceOnHold, canAcceptPriceAfterSync } from './split-guard';
+import { refreshPolledPrice, isPricePolled } from './polled-prices';
+import { findLastPriceIfDelisted } from './last-price';
+import { livePrice, getPriceUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
+import { isPriceOnHold, loadSplitsAndAcceptPrice } from './split-guard';
 import { showPositionClosedToast } from './order-toasts';
 
 export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
@@ -58,8 +58,8 @@ export class TradingService {
 
   getTradablePrice(key: string): number | null {
     if (key === this.key) return this.mkt;
-    const quote = getQuoteUnlessOnHold(key);
-    return quote && isFreshEnoughToTrade(quote.ts, splitInstrumentKey(key)?.[0]) ? quote.p : null;
+    const quote = getPriceUnlessOnHold(key);
+    return quote && isPriceFreshEnoughToTrade(quote.ts, splitInstrumentKey(key)?.[0]) ? quote.p : null;
   }
 
   /**
@@ -96,9 +96,9 @@ export class TradingService {
   }
 
   private async hasFreshPrice(key: string): Promise<boolean> {
-    if (!(await requestNewPrice(key))) return false;
+    if (!(await refreshPolledPrice(key))) return false;
     const quote = getLastReportedPrice(key);
-    return !quote || canAcceptPriceAfterSync(this.account, key, quote.p);
+    return !quote || loadSplitsAndAcceptPrice(this.account, key, quote.p);
   }
 
   /**
@@ -135,7 +135,7 @@ export class TradingService {
     const offerLastPrice = async (): Promise<void> => {
       if (this.isRequestingPrice) return;
       this.isRequestingPrice = true;
-      const last = account.kind === 'demo' ? await findLastPriceOfUnquoted(account, key).catch(() => null) : null;
+      const last = account.kind === 'demo' ? await findLastPriceIfDelisted(account, key).catch(() => null) : null;
       this.isRequestingPrice = false;
       const t = account.position(key)?.title || key;
       const details = last && {

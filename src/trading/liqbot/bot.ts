@@ -14,18 +14,18 @@ import { getTimeframeLength } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
 import { optimize } from './engine/optimize';
 import { quantile } from './engine/signal';
-import type { LiquidationBotHistory, RiskLevel, TestResult } from './engine/types';
+import type { LiquidationBotHistory, RiskLevel, BacktestResult } from './engine/types';
 import { history } from './bot-history';
-import { LiveBot } from './live-bot';
+import { DemoLiquidationBot } from './demo-bot';
 import type { BotReporter } from './orders';
 import { settings } from './bot-settings';
-import { SimulatorBot } from './simulator-bot';
+import { ReplayLiquidationBot } from './replay-bot';
 import { toast } from '../../foundation/ui/toasts';
 
 const HISTORY_CACHE_DURATION = 5 * MINUTE;
 const MAX_LOG_ENTRIES = 30;
 
-export type ShownTestResult = TestResult & Pick<LiquidationBotHistory, 'from' | 'to' | 'tf'>;
+export type ShownBacktestResult = BacktestResult & Pick<LiquidationBotHistory, 'from' | 'to' | 'tf'>;
 
 /** Returns why the bot can't trade live on this chart, or an empty text. */
 function findLiveTradingError({ source, state }: AssetChart): string {
@@ -36,19 +36,19 @@ function findLiveTradingError({ source, state }: AssetChart): string {
 
 export class LiquidationBot implements BotReporter {
   /** The result of the last test, whose trades are shown on the chart. */
-  res: ShownTestResult | null = null;
+  res: ShownBacktestResult | null = null;
   /** What the bot is doing at the moment, or an empty text. */
   busy = '';
   /** The last error message, or an empty text. */
   err = '';
   /** The result of the last automatic optimisation, if the settings weren't changed since. */
-  picked: { risk: RiskLevel; tried: number; fits: number; stats: TestResult['stats'] } | null = null;
+  picked: { risk: RiskLevel; tried: number; fits: number; stats: BacktestResult['stats'] } | null = null;
   /** The log that the panel shows, newest entries first. */
   log: { at: number; text: string }[] = [];
   /** The bot that trades with the demo account, while it runs. */
-  live: LiveBot | null = null;
+  live: DemoLiquidationBot | null = null;
   /** The bot that trades in the replay, while it runs. */
-  sim: SimulatorBot | null = null;
+  sim: ReplayLiquidationBot | null = null;
   /** The last loaded history, which is used again for a few minutes. */
   hist: { key: string; at: number; history: LiquidationBotHistory } | null = null;
   private readonly abortController = new AbortController();
@@ -113,12 +113,12 @@ export class LiquidationBot implements BotReporter {
     if (!this.setMissingThreshold(history)) throw new Error(T('За этот период ликвидаций нет'));
   }
 
-  show(result: ShownTestResult | null): void {
+  show(result: ShownBacktestResult | null): void {
     this.res = result;
     this.widget.chart.draw();
   }
 
-  private runBacktest({ pts, liq, from, to, tf }: LiquidationBotHistory): TestResult {
+  private runBacktest({ pts, liq, from, to, tf }: LiquidationBotHistory): BacktestResult {
     const result = { ...backtest(pts, liq, settings()), from, to, tf };
     this.show(result);
     return result;
@@ -163,7 +163,7 @@ export class LiquidationBot implements BotReporter {
       this.abortController.signal.throwIfAborted();
       this.setMissingThreshold(history);
       this.show(null);
-      this.sim = new SimulatorBot(widget, history, this);
+      this.sim = new ReplayLiquidationBot(widget, history, this);
       widget.replayStart();
       this.say(T('Выберите бар на графике — с него начнётся симулятор, бот торгует сам'));
     });
@@ -188,7 +188,7 @@ export class LiquidationBot implements BotReporter {
   private startLiveBot(): void {
     this.stopLive();
     this.setChartTimeframe();
-    this.live = new LiveBot(this.widget, this);
+    this.live = new DemoLiquidationBot(this.widget, this);
     this.draw();
   }
 

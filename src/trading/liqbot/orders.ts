@@ -71,7 +71,7 @@ export function enter(
   return result;
 }
 
-export function exitPosition(
+export function exitExpiredPosition(
   account: Account,
   instrumentKey: string,
   price: number,

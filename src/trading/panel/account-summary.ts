@@ -28,7 +28,7 @@ function createFeeItem(rate: number): MenuItem {
   return [String(rate), `${num(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
 }
 
-export function getAccountPickers(account: Account): Record<string, SettingPicker> {
+export function getAccountSettingPickers(account: Account): Record<string, SettingPicker> {
   const fee = account.d.fee ?? 0;
   return {
     lev: {
@@ -96,7 +96,7 @@ export function renderAccountSummary({ account, priceOf }: TradingService): Mark
       getProfitClass(pnl),
     ),
   ];
-  const choices = Object.entries(getAccountPickers(account)).map(
+  const choices = Object.entries(getAccountSettingPickers(account)).map(
     ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${pick(name, value, items)}</label>`,
   );
   const reset = html`<button type="button" class="btn sm plain" data-ppreset title="${T('Начать заново с той же суммой')}">${T('Сбросить')}</button>`;

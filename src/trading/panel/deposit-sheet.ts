@@ -9,7 +9,11 @@ import type { TradingService } from '../demo/trading-service';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { el } from '../../foundation/ui/elements';
 
-export function openDepositSheet(tradingService: TradingService, isWithdrawal: boolean, onDone: () => void): void {
+export function openDepositOrWithdrawalSheet(
+  tradingService: TradingService,
+  isWithdrawal: boolean,
+  onDone: () => void,
+): void {
   const { account, priceOf } = tradingService;
   const body = el(html`<div class="pp-deposit"></div>`);
   const numberFields = new NumberFields(body, draw);

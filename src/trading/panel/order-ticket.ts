@@ -8,17 +8,17 @@ import { formatMoney } from '../../foundation/text/money';
 import { fmtQty } from '../../foundation/text/numbers';
 import {
   type IntendedTrade,
-  toPositiveOrNaN,
+  replaceNonPositiveByNaN,
   convertQuantityToUnit,
   convertAmountToQuantity,
   convertFreeFundsPercentToAmount,
 } from '../account/amounts';
 import { getTradeFee } from '../account/margin';
 import { isPositiveNumber, roundToSignificantDigits } from '../account/record';
-import { getSideVerb, getOrderTypeChoices, getUnitLabels } from '../account/texts';
+import { getSideVerb, getOrderTypeChoices, getAmountUnitLabels } from '../account/texts';
 import type { OrderType, Side } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getRefusalText, showOrderResultToast } from '../demo/order-toasts';
+import { getOrderErrorText, showOrderResultToast } from '../demo/order-toasts';
 import { seg } from '../../foundation/ui/choices';
 import { haptic } from '../../foundation/ui/elements';
 
@@ -90,9 +90,9 @@ export class OrderTicket {
   submit(): boolean {
     const { side, type } = this;
     const { price, tp, sl } = this.fields;
-    const brackets = { tp: toPositiveOrNaN(tp.value), sl: toPositiveOrNaN(sl.value) };
+    const brackets = { tp: replaceNonPositiveByNaN(tp.value), sl: replaceNonPositiveByNaN(sl.value) };
     const result = this.tradingService.placeOrder({ side, type, qty: this.qty(), price: price.value, ...brackets });
-    this.error = result.ok ? '' : getRefusalText(result);
+    this.error = result.ok ? '' : getOrderErrorText(result);
     if (!result.ok) return false;
     haptic();
     showOrderResultToast(this.tradingService.account, result);
@@ -121,7 +121,7 @@ export class OrderTicket {
     const { price, amount, tp, sl } = this.fields;
     const trade = this.createIntendedTrade();
     const qty = this.qty();
-    const unit = getUnitLabels(this.unit);
+    const unit = getAmountUnitLabels(this.unit);
     const sides = SIDES.map((side) => [side, getSideVerb(side)] as const);
     const percentButtons = FUNDS_PERCENTS.map(
       (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,

@@ -12,9 +12,9 @@ import { isPositiveNumber } from '../account/record';
 import type { OrderResult, Side } from '../account/types';
 import { TradingService } from '../demo/trading-service';
 import { LivePriceSubscriptions } from '../demo/prices';
-import { showToastAfterSave, showOrderResultToast } from '../demo/order-toasts';
-import { openDepositSheet } from './deposit-sheet';
-import { renderAccountSummary, renderFirstDepositForm, getAccountPickers } from './account-summary';
+import { showToastOnceAccountSaved, showOrderResultToast } from '../demo/order-toasts';
+import { openDepositOrWithdrawalSheet } from './deposit-sheet';
+import { renderAccountSummary, renderFirstDepositForm, getAccountSettingPickers } from './account-summary';
 import { type TradeTable, renderTradeTables } from './trade-tables';
 import { OrderTicket } from './order-ticket';
 import { saveXlsx } from './account-workbook';
@@ -66,7 +66,7 @@ export class TradingPanel {
       ...this.ticket.clickHandlers,
       pptab: (tab) => (this.tab = tab as TradeTable),
       ppchip: (deposit) => this.setFirstDeposit(Number(deposit)),
-      ppmove: (kind) => openDepositSheet(tradingService, kind === 'out', () => this.refreshAndNotify()),
+      ppmove: (kind) => openDepositOrWithdrawalSheet(tradingService, kind === 'out', () => this.refreshAndNotify()),
       ppclose: (key) => void this.tradingService.close(key, () => this.refreshAndNotify()),
       ppcancel: (id) => this.cancelOrder(id),
       ppreset: () => this.resetAccount(),
@@ -147,7 +147,7 @@ export class TradingPanel {
     if (error) return this.numberFields.refuse(this.firstDeposit, error);
     this.firstDeposit.set(null);
     this.refreshAndNotify();
-    showToastAfterSave(
+    showToastOnceAccountSaved(
       this.tradingService.account,
       T('Депозит {v} — можно торговать', { v: formatMoney(deposit) }),
       'ok',
@@ -157,12 +157,12 @@ export class TradingPanel {
   private openPicker(event: Event): void {
     const button = findClosestTarget(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
-    const picker = button && getAccountPickers(this.tradingService.account)[name];
+    const picker = button && getAccountSettingPickers(this.tradingService.account)[name];
     if (!picker) return;
     event.stopPropagation();
     haptic();
     menu(button, picker.items, picker.value, (value) => {
-      getAccountPickers(this.tradingService.account)[name]?.choose(value);
+      getAccountSettingPickers(this.tradingService.account)[name]?.choose(value);
       this.refreshAndNotify();
     });
   }

@@ -3,7 +3,7 @@ import { byTime } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
 import { splitTimeRange } from '../../market/bars/paged-candles';
 import { type RebalanceTimeframe, TF, parseRebalanceTimeframe } from './timeframes';
-import type { ClosesByPair, ValueHistory } from './types';
+import type { ClosingPricesByPair, ValueHistory } from './types';
 
 const CANDLES_PER_REQUEST = 4900;
 const REQUEST_LIMIT = 5000;
@@ -13,7 +13,7 @@ const MAX_CACHED_PERIODS = 4;
 const cache = new Map<string, Map<string, ValueHistory>>();
 
 /** Returns the cached prices of a period. A period whose last candle hasn't closed isn't cached. */
-function getCachedCloses(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
+function getCachedClosingPrices(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;
   const cachedCloses = cache.get(name) ?? new Map<string, ValueHistory>();
   cache.delete(name);
@@ -22,7 +22,12 @@ function getCachedCloses(tf: RebalanceTimeframe, from: number, to: number): Map<
   return cachedCloses;
 }
 
-async function fetchCloses(pair: string, tf: RebalanceTimeframe, from: number, to: number): Promise<ValueHistory> {
+async function fetchClosingPrices(
+  pair: string,
+  tf: RebalanceTimeframe,
+  from: number,
+  to: number,
+): Promise<ValueHistory> {
   const closes: { t: number; close: number }[] = [];
   for (const page of splitTimeRange({ from, to }, CANDLES_PER_REQUEST * TF[tf].ms)) {
     const rows = await QZ.server?.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, REQUEST_LIMIT);
@@ -40,13 +45,13 @@ export async function prices(
   from: number,
   to: number,
   timeframe: string,
-): Promise<{ px: ClosesByPair; bad: string[] }> {
+): Promise<{ px: ClosingPricesByPair; bad: string[] }> {
   const tf = parseRebalanceTimeframe(timeframe);
-  const cachedCloses = getCachedCloses(tf, from, to);
+  const cachedCloses = getCachedClosingPrices(tf, from, to);
   const closesByPair: Record<string, ValueHistory> = Object.create(null);
   await Promise.all(
     symbols.map(async (pair) => {
-      const closes = cachedCloses.get(pair) ?? (await fetchCloses(pair, tf, from, to).catch(() => null));
+      const closes = cachedCloses.get(pair) ?? (await fetchClosingPrices(pair, tf, from, to).catch(() => null));
       if (closes) cachedCloses.set(pair, closes);
       if (closes?.length) closesByPair[pair] = closes;
     }),

@@ -7,7 +7,7 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
 import { period } from './simulation-period';
 import { prices } from './closing-prices';
-import { runRebalancingSimulation, SWEEP_THRESHOLDS } from './run-simulation';
+import { runRebalancingSimulation, COMPARED_THRESHOLDS } from './run-simulation';
 import { conf, fromPortfolio, createWeightedAsset } from './rebalance-settings';
 import { simulate } from './simulate';
 import { stats } from './performance';
@@ -203,12 +203,12 @@ describe('a run', () => {
   it('begins with its youngest coin, on the settings as they were at its start', async () => {
     serve({ AUSDT: 0, BUSDT: Date.now() - 100 * DAY });
     const settings = strategy();
-    const running = runRebalancingSimulation(settings, SWEEP_THRESHOLDS.pp);
+    const running = runRebalancingSimulation(settings, COMPARED_THRESHOLDS.pp);
     settings.capital = 50;
     settings.cats.length = 0;
     const pageAnswers = vi.fn<() => void>();
     setTimeout(pageAnswers);
-    const { result, sweep } = await running;
+    const { result, thresholdComparison: sweep } = await running;
     expect(pageAnswers).toHaveBeenCalled();
     expect(result).toMatchObject({
       sim: { capital: 10_000, equity: { length: 101 } },

@@ -11,10 +11,10 @@ import { type SimulationPeriod, period } from './simulation-period';
 import { prices } from './closing-prices';
 import { simulate, getTradedCategories } from './simulate';
 import { type PerformanceStats, stats } from './performance';
-import { mapClosesByStep, getStepDay, days, getStepTime, steps as candleSteps } from './simulation-steps';
+import { mapClosingPricesByStep, getStepDay, days, getStepTime, steps as candleSteps } from './simulation-steps';
 import type { RebalanceTimeframe } from './timeframes';
 import type {
-  ClosesByPair,
+  ClosingPricesByPair,
   RebalanceSettings,
   ValueHistory,
   Simulation,
@@ -26,9 +26,9 @@ import type {
 const BITCOIN = 'BTCUSDT';
 const MIN_STEPS = 30;
 
-export const SWEEP_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
+export const COMPARED_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
 
-export interface RunResult {
+export interface RebalancingResult {
   sim: Simulation;
   /** The performance of the strategy (`s`), of holding the same assets (`h`), and of bitcoin (`b`). */
   s: PerformanceStats;
@@ -41,14 +41,14 @@ export interface RunResult {
   note: string;
 }
 
-export interface ThresholdSweep {
+export interface ThresholdComparison {
   rows: { thr: number; ret: number; dd: number; n: number; best: boolean }[];
   hold: PerformanceStats;
 }
 
-export interface RunOutcome {
-  result: RunResult | { err: string };
-  sweep?: ThresholdSweep;
+export interface RebalancingOutcome {
+  result: RebalancingResult | { err: string };
+  thresholdComparison?: ThresholdComparison;
 }
 
 function getStrategyPairs({ cats }: RebalanceStrategy): string[] {
@@ -61,19 +61,21 @@ export const getPairsToLoad = (strategy: RebalanceStrategy): string[] => [
 
 export const getRebalancingTrades = ({ trades }: Simulation): RebalanceTrade[] => trades.filter(({ start }) => !start);
 
-export function getLaterStartText(startDay: string): string {
+export function formatShortenedPeriodNotice(startDay: string): string {
   return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(startDay) });
 }
 
 function getPeriodNote(
-  closesByPair: ClosesByPair,
+  closesByPair: ClosingPricesByPair,
   pairs: readonly string[],
   period: SimulationPeriod,
   day: string,
 ): string {
   const youngest = Math.max(...pairs.map((sym) => closesByPair[sym]?.[0]?.[0] ?? 0));
   const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
-  return [youngest > period.from + 7 * DAY && late, period.cut && getLaterStartText(day)].filter(Boolean).join(' ');
+  return [youngest > period.from + 7 * DAY && late, period.cut && formatShortenedPeriodNotice(day)]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function getBitcoinHistory(
@@ -93,8 +95,8 @@ function getBitcoinHistory(
 async function testThresholds(
   thresholds: readonly number[],
   simulateThreshold: (threshold: number) => Simulation,
-): Promise<ThresholdSweep['rows']> {
-  const rows: ThresholdSweep['rows'] = [];
+): Promise<ThresholdComparison['rows']> {
+  const rows: ThresholdComparison['rows'] = [];
   for (const threshold of thresholds) {
     await pause();
     const sim = simulateThreshold(threshold);
@@ -119,7 +121,7 @@ async function testThresholds(
 export async function runRebalancingSimulation(
   settings: RebalanceSettings,
   thresholds?: readonly number[],
-): Promise<RunOutcome> {
+): Promise<RebalancingOutcome> {
   const strategy = deepCopy(settings);
   const { tf } = strategy;
   const pairs = getStrategyPairs(strategy);
@@ -145,12 +147,12 @@ export async function runRebalancingSimulation(
   }
 
   const [first = 0, last = 0] = [steps[0], steps.at(-1)];
-  const btc = getBitcoinHistory(mapClosesByStep(closesByPair[BITCOIN], daily), steps, sim.capital);
+  const btc = getBitcoinHistory(mapClosingPricesByStep(closesByPair[BITCOIN], daily), steps, sim.capital);
   const note = getPeriodNote(closesByPair, pairs, span, getStepDay(first));
   const result = { sim, s, h, b: btc && stats(btc), btc, from: getStepTime(first), to: getStepTime(last), tf, note };
   if (!thresholds) return { result };
   const rows = await testThresholds(thresholds, (threshold) =>
     simulate({ ...strategy, threshold }, closesByPair, steps),
   );
-  return { result, sweep: { rows, hold: h } };
+  return { result, thresholdComparison: { rows, hold: h } };
 }

@@ -1,10 +1,10 @@
 /** Simulates a portfolio whose categories are kept at their target weights, with past closing prices. */
 import { sum } from '../../foundation/lists';
 import { addDays, parseIso } from '../../foundation/time/days';
-import { mapClosesByStep, getStepDay, getStepTime } from './simulation-steps';
+import { mapClosingPricesByStep, getStepDay, getStepTime } from './simulation-steps';
 import type {
   RebalanceCategory,
-  ClosesByPair,
+  ClosingPricesByPair,
   ValueHistory,
   Simulation,
   SimulationStep,
@@ -21,7 +21,7 @@ interface Holding {
   sym: string;
   cat: string;
   /** The coin's part of its category, as a fraction. */
-  share: number;
+  weight: number;
   closes: ReadonlyMap<SimulationStep, number>;
   units: number;
 }
@@ -88,7 +88,7 @@ class SimulatedPortfolio {
   }
 
   buy({ holdings }: SimulatedCategory, amount: number): void {
-    for (const holding of holdings) this.trade('buy', holding, amount * holding.share);
+    for (const holding of holdings) this.trade('buy', holding, amount * holding.weight);
   }
 
   sell({ holdings }: SimulatedCategory, amount: number): void {
@@ -124,7 +124,7 @@ function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, f
 
 export function simulate(
   strategy: RebalanceStrategy,
-  closes: ClosesByPair,
+  closes: ClosingPricesByPair,
   steps: readonly SimulationStep[],
 ): Simulation {
   const [first = 0] = steps;
@@ -135,8 +135,8 @@ export function simulate(
       return {
         sym,
         cat: name,
-        share: w / weights,
-        closes: mapClosesByStep(closes[sym], typeof first === 'string'),
+        weight: w / weights,
+        closes: mapClosingPricesByStep(closes[sym], typeof first === 'string'),
         units: 0,
       };
     });

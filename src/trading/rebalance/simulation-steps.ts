@@ -1,6 +1,6 @@
 /** The steps of a simulation: days, or the times of shorter candles. */
 import { dayStartMs, isoDate } from '../../foundation/time/days';
-import type { ClosesByPair, ValueHistory, SimulationStep } from './types';
+import type { ClosingPricesByPair, ValueHistory, SimulationStep } from './types';
 
 const toLocalDay = (time: number): string => isoDate(new Date(time));
 
@@ -8,20 +8,23 @@ export const getStepTime = (step: SimulationStep): number => (typeof step === 's
 export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : toLocalDay(step));
 
 /** Returns the closing prices by step. If a day has two, the later one counts. */
-export function mapClosesByStep(closes: ValueHistory | undefined, isDaily: boolean): Map<SimulationStep, number> {
+export function mapClosingPricesByStep(
+  closes: ValueHistory | undefined,
+  isDaily: boolean,
+): Map<SimulationStep, number> {
   return new Map(closes?.map(([time, close]) => [isDaily ? toLocalDay(time) : time, close]));
 }
 
-function getCommonSteps(closes: ClosesByPair, pairs: readonly string[], isDaily: boolean): SimulationStep[] {
-  const [first, ...others] = pairs.map((sym) => mapClosesByStep(closes[sym], isDaily));
+function getCommonSteps(closes: ClosingPricesByPair, pairs: readonly string[], isDaily: boolean): SimulationStep[] {
+  const [first, ...others] = pairs.map((sym) => mapClosingPricesByStep(closes[sym], isDaily));
   const shared = [...(first?.keys() ?? [])].filter((step) => others.every((table) => table.has(step)));
   return shared.toSorted((a, b) => (a < b ? -1 : 1));
 }
 
 /** Returns the days for which all pairs have a closing price. */
-export const days = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] =>
+export const days = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
   getCommonSteps(closes, pairs, true);
 
 /** Returns the candle times for which all pairs have a closing price. */
-export const steps = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] =>
+export const steps = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
   getCommonSteps(closes, pairs, false);

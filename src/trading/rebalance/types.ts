@@ -41,7 +41,7 @@ export interface RebalanceSettings extends Required<RebalanceStrategy> {
 
 export type ValueHistory = [moment: number, value: number][];
 /** Closing prices by pair, oldest first. */
-export type ClosesByPair = Readonly<Record<string, ValueHistory | undefined>>;
+export type ClosingPricesByPair = Readonly<Record<string, ValueHistory | undefined>>;
 /** A day, or the open time of a shorter candle in milliseconds. */
 export type SimulationStep = string | number;
 

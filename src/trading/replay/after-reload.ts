@@ -5,11 +5,11 @@ import { state } from '../../app/state';
 /** The result is in the session storage, so only this browser tab has it, and only until it is shown. */
 const STORAGE_KEY = 'qz-sim-result';
 
-export function saveResultForReload(text: string): void {
+export function saveReplayResultForReload(text: string): void {
   runOrLogError('replay', () => sessionStorage.setItem(STORAGE_KEY, text));
 }
 
-export function showResultAfterReload(): void {
+export function showReplayResultAfterReload(): void {
   runOrLogError('replay', () => {
     state.firstRunToast ??= sessionStorage.getItem(STORAGE_KEY);
     sessionStorage.removeItem(STORAGE_KEY);

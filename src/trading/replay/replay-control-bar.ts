@@ -24,7 +24,7 @@ export const RP_ICONS = {
 
 const formatSeconds = (speed: number): string => T('{n} с', { n: num(speed / 1000, speed < 1000 ? 1 : 0) });
 
-export function openSpeedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
+export function openReplaySpeedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
   haptic();
   const items = SPEEDS.map(
     (speedChoice) => [String(speedChoice), T('{t} на бар', { t: formatSeconds(speedChoice) })] as const,

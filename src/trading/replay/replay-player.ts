@@ -12,9 +12,9 @@ import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
 import { on } from '../account/account-events';
 import { session as newAccount } from '../demo/accounts';
-import { saveResultForReload } from './after-reload';
-import { ReplayControlBar, openSpeedMenu } from './replay-control-bar';
-import { focusReplayKeys, releaseReplayKeys } from './replay-keys';
+import { saveReplayResultForReload } from './after-reload';
+import { ReplayControlBar, openReplaySpeedMenu } from './replay-control-bar';
+import { enableReplayShortcutsFor, disableReplayShortcutsFor } from './replay-shortcuts';
 import { ReplaySession, showReplayFillToast } from './replay-session';
 import { copyCandle, ReplayCandles } from './replay-candles';
 import { $, haptic } from '../../foundation/ui/elements';
@@ -72,12 +72,15 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
         this.action(action);
       },
       rpspeed: (_, button) =>
-        this.session && openSpeedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
+        this.session && openReplaySpeedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
     });
-    host.addEventListener('pointerdown', () => this.isActive && focusReplayKeys(widget), { signal, capture: true });
+    host.addEventListener('pointerdown', () => this.isActive && enableReplayShortcutsFor(widget), {
+      signal,
+      capture: true,
+    });
     const saveResult = (): void => {
       const result = getSessionResult(this.session);
-      if (result) saveResultForReload(result.text);
+      if (result) saveReplayResultForReload(result.text);
     };
     addEventListener('pagehide', saveResult, { signal });
     // The control bar shows the position, which can change while the replay is paused.
@@ -92,7 +95,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
   start(): void {
     if (this.widget.chart.dead) return;
     if (this.widget.chart.points().length < MIN_BARS) return void toast(T('Нет данных'), 'err');
-    focusReplayKeys(this.widget);
+    enableReplayShortcutsFor(this.widget);
     this.startBarPicking();
   }
 
@@ -136,7 +139,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
       loadedTo,
     );
     widget.pauseFeeds();
-    focusReplayKeys(widget);
+    enableReplayShortcutsFor(widget);
     this.session.show();
     if (oldSession) widget.ct?.fresh();
   }
@@ -179,7 +182,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     if (result) toast(result.text, result.won ? 'ok' : '', 7000);
     this.session?.end();
     this.widget.replay = this.session = null;
-    releaseReplayKeys(this.widget);
+    disableReplayShortcutsFor(this.widget);
   }
 
   exit(): void {

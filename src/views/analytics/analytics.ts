@@ -59,13 +59,13 @@ function forEachSlot(action: (slot: CardSlot) => unknown): void {
 }
 
 function buildNextCards(screen: AnalyticsScreen, count: number): void {
-  const waiting = screen.slots.filter(({ isFillRequested: hasBuildStarted }) => !hasBuildStarted);
+  const waiting = screen.slots.filter(({ hasBuildStarted }) => !hasBuildStarted);
   for (const slot of waiting.slice(0, count)) slot.build(screen.data);
   if (waiting.length > count) screen.buildTimer = setTimeout(() => buildNextCards(screen, 1), CARD_BUILD_DELAY);
 }
 
 function redraw(): void {
-  forEachSlot(({ controller: controller }) => controller.redraw?.());
+  forEachSlot(({ controller }) => controller.redraw?.());
 }
 
 /**
@@ -165,11 +165,11 @@ function update(live: LiveView): void {
   // The cards were built before the first prices arrived, so today's figures were only estimates.
   const hasNewLivePrices = countAssetsWithoutLivePrice(live) < countAssetsWithoutLivePrice(currentScreen.data.live);
   if (!currentScreen.cancelDrag && (hasNewLivePrices || currentScreen.isOutdated)) return rerender();
-  forEachSlot(({ controller: controller }) => controller.live?.(live));
+  forEachSlot(({ controller }) => controller.live?.(live));
   if (currentScreen.cancelDrag || !isOlderThan(currentScreen.refreshedAt, REFRESH_INTERVAL)) return;
   currentScreen.refreshedAt = Date.now();
   const data = getAnalyticsData();
-  forEachSlot(({ controller: controller }) => controller.refresh?.(data));
+  forEachSlot(({ controller }) => controller.refresh?.(data));
   const { list } = currentScreen;
   requestAnimationFrame(() => fitAll(list));
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { i18n } from '../../foundation/i18n';
 import '../../lang';
-import { groupByCategory, searchAssetRows } from './asset-search';
+import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
 
 const row = (ticker: string, name: string, cat: string, v: number): AssetRow =>
   ({ asset: { ticker, name }, cat, v }) as AssetRow;
@@ -35,8 +35,8 @@ test.each([
   ['asc', 'Валютный фонд 70: USDT, Альта 90: BTC ETH, Акции 90: SBER'],
 ])('categories stand by what they are worth (%s), their assets as sorted', (dir, order) => {
   expect(
-    groupByCategory(ROWS, dir)
-      .map(({ cat, worth, rows }) => `${cat} ${worth}: ${tickers(rows)}`)
+    groupAssetRowsByCategory(ROWS, dir)
+      .map(({ cat, value: worth, rows }) => `${cat} ${worth}: ${tickers(rows)}`)
       .join(', '),
   ).toBe(order);
 });

@@ -22,16 +22,16 @@ export function searchAssetRows(rows: readonly AssetRow[], query: string): Asset
 
 export interface CategoryRows {
   cat: string;
-  worth: number;
+  value: number;
   rows: AssetRow[];
 }
 
 /** Groups assets by category, sorted by the category's value. Inside each category the rows keep their order. */
-export function groupByCategory(rows: readonly AssetRow[], sortDirection: string): CategoryRows[] {
+export function groupAssetRowsByCategory(rows: readonly AssetRow[], sortDirection: string): CategoryRows[] {
   const rowsByCategory = new Map<string, AssetRow[]>();
   for (const row of rows) rowsByCategory.set(row.cat, [...(rowsByCategory.get(row.cat) ?? []), row]);
   const sign = sortDirection === 'asc' ? 1 : -1;
   return [...rowsByCategory]
-    .map(([category, members]) => ({ cat: category, rows: members, worth: sum(members, ({ v }) => v) }))
-    .toSorted((a, b) => sign * (a.worth - b.worth));
+    .map(([category, members]) => ({ cat: category, rows: members, value: sum(members, ({ v }) => v) }))
+    .toSorted((a, b) => sign * (a.value - b.value));
 }

@@ -15,7 +15,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
-import { groupByCategory, searchAssetRows } from './asset-search';
+import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
 import { getAssetSortOrder } from './asset-sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
@@ -70,7 +70,7 @@ function renderCategoryGroups(
 ): Markup {
   const total = sum(allRows, ({ v }) => v);
   return vc.groupedBlock(
-    groupByCategory(rows, direction).map(({ cat: category, worth: value, rows: members }) => ({
+    groupAssetRowsByCategory(rows, direction).map(({ cat: category, value, rows: members }) => ({
       rows: members,
       head: html`<span class="grp-n">${renderColorSwatch(sanitizeColor(engine.catColor(category)))}<span class="ell">${T(category)}</span>
       <b class="num">${vc.money(value, live)}</b><span class="num">${pct(total ? value / total : 0, 1, false)}</span></span>`,

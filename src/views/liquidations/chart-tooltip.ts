@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
 import { formatDayAndTime } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
-import type { LiquidationColumns, LiquidationColumn } from '../../market/liquidations/columns';
+import type { LiquidationChartColumns, LiquidationColumn } from '../../market/liquidations/columns';
 import { setHtml } from '../../foundation/ui/elements';
 import { pct } from '../../foundation/text/numbers';
 import { fmtTime } from '../../foundation/time/clock';
@@ -39,10 +39,10 @@ function renderTooltip({ t: columnStart, long, short, ex }: LiquidationColumn, c
 }
 
 /** Shows the tooltip to the right of the column, or to its left where it would cover the price scale. */
-export function positionChartTooltip(
+export function updateLiquidationTooltip(
   tooltip: HTMLElement | null,
   { cross, layout }: Chart<ValuePoint>,
-  data: LiquidationColumns | null,
+  data: LiquidationChartColumns | null,
 ): void {
   if (!tooltip) return;
   const column = cross && data?.cols[cross.i];

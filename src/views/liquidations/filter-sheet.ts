@@ -9,8 +9,8 @@ import type { LiquidationSummary } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import {
   openFormSheet,
-  renderOptionPairs,
-  renderSideOptions,
+  renderSelectOptions,
+  renderPositionSideOptions,
   readFormField,
   readAmountField,
 } from '../markets/kit/form-sheet';
@@ -18,15 +18,15 @@ import {
 function renderCoinOptions(selectedCoin: string, summary: LiquidationSummary | null): Markup {
   const known = [...loadLiquidatedCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
   const coins = new Set(selectedCoin && !known.includes(selectedCoin) ? [selectedCoin, ...known] : known);
-  return renderOptionPairs([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
+  return renderSelectOptions([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
 }
 
 function renderFilterForm(fields: FormFields, summary: LiquidationSummary | null): Markup {
   const { sym, ex, side, min, from, to } = filt();
-  const exchanges = renderOptionPairs([['', T('Все биржи')], ...liq.EXS]);
+  const exchanges = renderSelectOptions([['', T('Все биржи')], ...liq.EXS]);
   return html`<div class="two">${fields.select('sym', T('Актив'), renderCoinOptions(sym, summary), sym)}
       ${fields.select('ex', T('Биржа'), exchanges, ex.length < liq.EXS.length ? ex[0] : '')}</div>
-    <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('all'), side)}
+    <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('all'), side)}
       ${fields.amount('min', T('Размер от, $'), min || null, { placeholder: T('любой') })}</div>
     <div class="two">${fields.day('from', T('Дата ликвидации'), from, T('с'))}${fields.day('to', T('по'), to)}</div>`;
 }

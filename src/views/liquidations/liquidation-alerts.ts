@@ -1,5 +1,5 @@
 /** Lists the user's alerts about liquidations and edits them. */
-import { describeBackgroundAlerts } from '../../app/kit/background-alerts';
+import { explainBackgroundAlertChecks } from '../../app/kit/background-alerts';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { FormFields } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
@@ -11,8 +11,8 @@ import { parseTickerInput } from '../../market/exchanges/find-coins';
 import { EXS } from '../../market/liquidations/texts';
 import {
   openFormSheet,
-  renderOptionPairs,
-  renderSideOptions,
+  renderSelectOptions,
+  renderPositionSideOptions,
   readFormField,
   readAmountField,
 } from '../markets/kit/form-sheet';
@@ -42,9 +42,9 @@ function renderAlertForm(
     html`autocapitalize="characters"`,
     T('пусто — любой'),
   );
-  const exchange = fields.select('ex', T('Биржа'), renderOptionPairs([['any', T('Все биржи')], ...EXS]), ex || 'any');
+  const exchange = fields.select('ex', T('Биржа'), renderSelectOptions([['any', T('Все биржи')], ...EXS]), ex || 'any');
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
-    <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('any'), side)}${exchange}</div><p class="hint">${describeBackgroundAlerts(note)}</p>`;
+    <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('any'), side)}${exchange}</div><p class="hint">${explainBackgroundAlertChecks(note)}</p>`;
 }
 
 /** Opens the form for the alert with this ID, or for a new one. `onChange` is called after it was saved or deleted. */

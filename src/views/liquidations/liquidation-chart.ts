@@ -9,17 +9,17 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY, HOUR, SECOND, WEEK } from '../../foundation/time/durations';
 import {
-  type LiquidationColumns,
-  fetchLiquidationColumns,
-  getChartRangeStart,
-  getColumnPeriod,
+  type LiquidationChartColumns,
+  fetchLiquidationChartColumns,
+  getLiquidationChartStart,
+  getLiquidationColumnDuration,
 } from '../../market/liquidations/columns';
 import { updateLiquidationFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
-import { getNoonInChartZone } from '../markets/kit/daily-plots';
+import { getNoonInChartTimeZone } from '../markets/kit/daily-plots';
 import { renderChoiceButtons, renderOfflineNotice } from '../markets/kit/page-markup';
-import { bindClickHandlers, type PageSession } from '../markets/kit/page-session';
-import { positionChartTooltip } from './chart-tooltip';
+import { bindClickHandlers, type MarketPageSession } from '../markets/kit/page-session';
+import { updateLiquidationTooltip } from './chart-tooltip';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
@@ -66,7 +66,7 @@ function limitRange([a, b]: TimeRange, [earliestStart, latestEnd]: TimeRange): T
 
 export class LiquidationChart {
   private readonly chart: Chart<ValuePoint>;
-  private data: LiquidationColumns | null = null;
+  private data: LiquidationChartColumns | null = null;
   /** The visible range. Null until data has arrived, which is then shown in full. */
   private visibleRange: TimeRange | null = null;
   /**
@@ -78,11 +78,11 @@ export class LiquidationChart {
   private loadTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    private readonly visit: PageSession,
+    private readonly session: MarketPageSession,
     private readonly card: HTMLElement,
   ) {
     this.drawCard();
-    this.chart = visit.getOrCreateChart($('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
+    this.chart = session.getOrCreateChart($('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
     this.chart.onFrame = () => this.handleFrame();
     // A double click or double tap shows everything that is loaded.
     this.chart.reset = () => this.showAllLoaded();
@@ -95,7 +95,7 @@ export class LiquidationChart {
       zoom: (factor) => this.zoom(Number(factor)),
       whole: () => this.showRange(),
     });
-    visit.onClose(() => clearTimeout(this.loadTimer));
+    session.onClose(() => clearTimeout(this.loadTimer));
     this.showRange();
   }
 
@@ -104,7 +104,7 @@ export class LiquidationChart {
     clearTimeout(this.loadTimer);
     this.visibleRange = null;
     this.drawCard();
-    void this.load(getChartRangeStart(filt().chart, this.data?.since), Date.now());
+    void this.load(getLiquidationChartStart(filt().chart, this.data?.since), Date.now());
   }
 
   private drawCard(hasFailed = false): void {
@@ -115,23 +115,25 @@ export class LiquidationChart {
     const request = ++this.latestRequest;
     const [a, b] = this.visibleRange ?? [from, to];
     this.chart.setLoading(true);
-    const data = await fetchLiquidationColumns(query(filt()), from, to, getColumnPeriod(b - a)).catch(() => null);
-    if (request !== this.latestRequest || this.visit.isClosed) return;
+    const data = await fetchLiquidationChartColumns(query(filt()), from, to, getLiquidationColumnDuration(b - a)).catch(
+      () => null,
+    );
+    if (request !== this.latestRequest || this.session.isClosed) return;
     this.chart.setLoading(false);
     // After a zoom the old columns are still correct. After a change of the filter or range they aren't.
     if (!data && this.visibleRange) return;
-    if (!data) this.visit.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
+    if (!data) this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
     const hadUnknownStart = filt().chart === 'all' && !this.data?.since;
     this.data = data;
     if (data?.since && hadUnknownStart && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
     this.show(data);
   }
 
-  private show(data: LiquidationColumns | null): void {
+  private show(data: LiquidationChartColumns | null): void {
     const { cols: columns = [], step: columnMs = HOUR } = data ?? {};
     const hasDailyColumns = columnMs >= DAY;
     const points = columns.map(({ t, long, short }) => ({
-      t: hasDailyColumns ? getNoonInChartZone(t) : t,
+      t: hasDailyColumns ? getNoonInChartTimeZone(t) : t,
       v: short,
       under: long,
     }));
@@ -164,7 +166,11 @@ export class LiquidationChart {
     const { chart, data } = this;
     if (!data) return;
     const latestEnd = Date.now() + data.step;
-    const earliestStart = Math.min(getChartRangeStart(filt().chart, data.since), data.from, latestEnd - MIN_RANGE);
+    const earliestStart = Math.min(
+      getLiquidationChartStart(filt().chart, data.since),
+      data.from,
+      latestEnd - MIN_RANGE,
+    );
     const [a, b] = (this.visibleRange = limitRange(requestedRange, [earliestStart, latestEnd]));
     chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
     this.appliedViewport = null;
@@ -179,7 +185,7 @@ export class LiquidationChart {
       const b = data.from + (vp.right + 1) * data.step;
       this.changeRange([b - vp.bars * data.step, b]);
     }
-    positionChartTooltip($('.liq-tip', this.card), chart, data);
+    updateLiquidationTooltip($('.liq-tip', this.card), chart, data);
   }
 
   private changeRange(requestedRange: TimeRange): void {
@@ -192,9 +198,9 @@ export class LiquidationChart {
     if (!this.visibleRange || !this.data) return;
     const [a, b] = this.visibleRange;
     const { step: columnMs, from, to, since } = this.data;
-    if (getColumnPeriod(b - a) === columnMs && a >= from - columnMs && b <= to + 2 * columnMs) return;
+    if (getLiquidationColumnDuration(b - a) === columnMs && a >= from - columnMs && b <= to + 2 * columnMs) return;
     const margin = (b - a) / 2;
-    const earliest = Math.min(from, getChartRangeStart(filt().chart, since));
+    const earliest = Math.min(from, getLiquidationChartStart(filt().chart, since));
     void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));
   }
 }

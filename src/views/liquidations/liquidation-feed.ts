@@ -1,5 +1,5 @@
 /** The card that lists single liquidations. */
-import { pageButtons } from '../../app/kit/pager';
+import { renderPageButtons } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
@@ -14,7 +14,7 @@ import { num, fmtPrice } from '../../foundation/text/numbers';
 /** The amount in dollars from which a liquidation is highlighted. */
 const LARGE_LIQUIDATION = 1e6;
 
-export function renderSideBadge(side: PositionSide): Markup {
+export function renderPositionSideBadge(side: PositionSide): Markup {
   return html`<span class="badge ${side === 'long' ? 'liq-long' : 'liq-short'}">${liq.sideText(side)}</span>`;
 }
 
@@ -23,7 +23,7 @@ function renderFeedRow(
   isNew: boolean,
 ): Markup {
   return html`<button type="button" class="row liq-row ${dollars >= LARGE_LIQUIDATION && 'big'} ${isNew && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(ticker, exchange)}
-    <span><span class="row-t"><span class="ell">${ticker}</span>${renderSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(time)} · ${liq.exName(exchange)}</span></span>
+    <span><span class="row-t"><span class="ell">${ticker}</span>${renderPositionSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(time)} · ${liq.exName(exchange)}</span></span>
     <span class="row-r"><b class="num">${liq.usd(dollars)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
 }
 
@@ -60,7 +60,7 @@ function renderPager({
     b: num(b, 0),
     n: num(total, 0) + (isCountCapped ? '+' : ''),
   });
-  return html`<div class="pages">${pageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: isCountCapped })}
+  return html`<div class="pages">${renderPageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: isCountCapped })}
     <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
 }
 

@@ -21,15 +21,15 @@ import { updateScrollShadows, bindTableEvents } from '../markets/kit/table';
 import {
   registerMarketPage,
   bindClickHandlers,
-  getTimingOverride,
-  type PageSession,
+  getOverridableDurationMs,
+  type MarketPageSession,
 } from '../markets/kit/page-session';
 import { LiquidationChart } from './liquidation-chart';
 import { renderLiquidationFeed } from './liquidation-feed';
 import { openLiquidationFilter } from './filter-sheet';
 import { openOnChart } from './open-on-chart';
 import { openRules, ruleForm } from './liquidation-alerts';
-import { renderSummaryCard, renderSummaryTables } from './summary';
+import { renderLiquidationSummaryCard, renderLiquidationSummaryTables } from './summary';
 import './liquidations.css';
 import { setHtml, $ } from '../../foundation/ui/elements';
 import { menu } from '../../foundation/ui/menus/menus';
@@ -50,7 +50,7 @@ class LiquidationsPage {
   private feed: PagedLiquidationFeed;
   private readonly chart: LiquidationChart;
 
-  constructor(private readonly session: PageSession) {
+  constructor(private readonly session: MarketPageSession) {
     setHtml(session.host, LAYOUT);
     this.chart = new LiquidationChart(session, this.getElement('chart'));
     this.feed = this.createFeed();
@@ -59,7 +59,10 @@ class LiquidationsPage {
     void refreshLiquidatedCoins();
     bindClickHandlers(session.host, this.createClickHandlers());
     bindTableEvents(session.host);
-    session.runEvery(getTimingOverride('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.loadNewRows());
+    session.runEvery(
+      getOverridableDurationMs('QZ_LIQ_POLL_MS', 3 * SECOND),
+      () => document.hidden || this.feed.loadNewRows(),
+    );
     session.onClose(() => this.feed.stop());
   }
 
@@ -71,15 +74,18 @@ class LiquidationsPage {
     return new PagedLiquidationFeed(
       filt(),
       () => renderLiquidationFeed(this.getElement('feed'), this.feed),
-      getTimingOverride('QZ_LIQ_RETRY_MS', 5 * SECOND),
+      getOverridableDurationMs('QZ_LIQ_RETRY_MS', 5 * SECOND),
     );
   }
 
   private drawSummary(): void {
     if (this.session.isClosed) return;
     const { host } = this.session;
-    renew(this.getElement('sum'), renderSummaryCard(filt(), this.summary, this.hasFailed));
-    renew(this.getElement('tables'), this.summary ? renderSummaryTables(this.summary, host.clientWidth) : html``);
+    renew(this.getElement('sum'), renderLiquidationSummaryCard(filt(), this.summary, this.hasFailed));
+    renew(
+      this.getElement('tables'),
+      this.summary ? renderLiquidationSummaryTables(this.summary, host.clientWidth) : html``,
+    );
     host.classList.toggle('liq-outdated', this.isOutdated);
     fitAll(host);
     updateScrollShadows(host);

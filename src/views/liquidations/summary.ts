@@ -3,7 +3,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
-import { hasNoLiveFeed, isFeedDown, isSummaryUnknown } from '../../market/liquidations/day-total';
+import {
+  areAllLiquidationFeedsDown,
+  isFeedDown,
+  isLiquidationTotalUnknown,
+} from '../../market/liquidations/total-24-hours';
 import { type LiquidationPageFilter, SUMMARY_PERIODS } from '../../market/liquidations/filter';
 import type { LiquidationTotals, LiquidationSummary } from '../../market/liquidations/types';
 import {
@@ -15,7 +19,7 @@ import {
   renderMarketWarning,
 } from '../markets/kit/page-markup';
 import { type TableColumn, renderTable } from '../markets/kit/table';
-import { renderSideBadge } from './liquidation-feed';
+import { renderPositionSideBadge } from './liquidation-feed';
 import { listLiquidationAlerts } from './liquidation-alerts';
 import { pick } from '../../foundation/ui/choices';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
@@ -43,7 +47,7 @@ function describePeriod({ from, to, h }: LiquidationPageFilter): string {
 function renderLargestLiquidation({ biggest: liquidation }: LiquidationSummary): Markup | false {
   if (!liquidation) return false;
   const details = renderDotSeparatedList([
-    html`<b>${liquidation.sym}</b> ${renderSideBadge(liquidation.side)}`,
+    html`<b>${liquidation.sym}</b> ${renderPositionSideBadge(liquidation.side)}`,
     liq.exName(liquidation.ex),
     liq.timeOf(liquidation.at),
   ]);
@@ -55,14 +59,14 @@ function renderTotals(filter: LiquidationPageFilter, summary: LiquidationSummary
   const side = (label: string, size: number, cls: string): Markup =>
     html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${formatShare(size, summary)}</span></div>`;
   const noConnectionText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
-  if (isSummaryUnknown(summary)) return renderMissingData(noConnectionText, 'cloud');
-  const feedWarning = hasNoLiveFeed(summary) && renderMarketWarning(noConnectionText);
+  if (isLiquidationTotalUnknown(summary)) return renderMissingData(noConnectionText, 'cloud');
+  const feedWarning = areAllLiquidationFeedsDown(summary) && renderMarketWarning(noConnectionText);
   return html`<div class="liq-totals"><p class="liq-l">${describePeriod(filter)}</p>
     <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
     <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${renderLargestLiquidation(summary)}</div>${feedWarning}</div>`;
 }
 
-export function renderSummaryCard(
+export function renderLiquidationSummaryCard(
   filter: LiquidationPageFilter,
   summary: LiquidationSummary | null,
   hasFailed: boolean,
@@ -89,7 +93,7 @@ type SummaryRow = LiquidationTotals & { name: Markup; sym?: string };
 
 function createColumns(head: string, summary: LiquidationSummary, pageWidth: number): TableColumn<SummaryRow>[] {
   const formatDollars = pageWidth <= MAX_NARROW_WIDTH ? liq.usdS : liq.usd;
-  const amount = (dollars: number): string => formatDollars(isSummaryUnknown(summary) ? null : dollars);
+  const amount = (dollars: number): string => formatDollars(isLiquidationTotalUnknown(summary) ? null : dollars);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
     { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },
@@ -110,7 +114,7 @@ function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Marku
   return html`<footer class="card mk-source"><p>${kept} ${T('MEXC и KuCoin не публикуют ликвидации — их в списке нет.')}</p></footer>`;
 }
 
-export function renderSummaryTables(summary: LiquidationSummary, pageWidth: number): Markup {
+export function renderLiquidationSummaryTables(summary: LiquidationSummary, pageWidth: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): SummaryRow => {
     const connectionWarning =
       isFeedDown(summary, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;

@@ -2,18 +2,18 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { findLowestAndHighest, filterByRange } from '../../market/documents/history';
-import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/documents/long-capitalisation';
+import { findLowestAndHighest, filterByRange } from '../../market/documents/chart-range';
+import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/documents/older-capitalisation';
 import { fUsd, isKnownNumber } from '../../market/documents/texts';
 import type { Capitalisation, DayValue } from '../../market/documents/types';
-import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/daily-plots';
+import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import {
   renderMarketCard,
   type LabelledFigure,
   renderMarketFigures,
   renderChoiceButtons,
   renderMainFigureCard,
-  renderColoredFigure,
+  renderBoldNumberColoredBySign,
 } from './kit/page-markup';
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
@@ -49,17 +49,17 @@ function renderStatistics(rows: readonly DayValue[]): Markup | false {
   if (!first || !last || rows.length < 2) return false;
   const [day, most] = findLowestAndHighest(rows).highest;
   const since = historyRange.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
-  return html`<p class="mk-facts"><span>${T('За период')} ${renderColoredFigure(pct(last[1] / first[1] - 1))}</span>
+  return html`<p class="mk-facts"><span>${T('За период')} ${renderBoldNumberColoredBySign(pct(last[1] / first[1] - 1))}</span>
     <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${fmtDate(day, 'short')}</span>${since}</p>`;
 }
 
 function createCapitalisationPlot(rows: readonly DayValue[]): PlotOptions {
-  const series = { name: T('Капитализация'), color: '#16C784', area: true, points: toChartPoints(rows, 1000) };
+  const series = { name: T('Капитализация'), color: '#16C784', area: true, points: createDailyChartPoints(rows, 1000) };
   return createLinePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
 }
 
 function createBitcoinSharePlot(rows: readonly DayValue[]): PlotOptions {
-  const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: toChartPoints(rows, 100) };
+  const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: createDailyChartPoints(rows, 100) };
   return createLinePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
 }
 

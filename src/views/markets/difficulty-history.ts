@@ -4,10 +4,10 @@ import type { ChartLineSeries } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
-import { getRangeStartDay } from '../../market/documents/history';
+import { getRangeStartDay } from '../../market/documents/chart-range';
 import { formatHashRate, fT, isKnownNumber } from '../../market/documents/texts';
 import type { DifficultyAdjustment, DayValue, NetworkDifficulty } from '../../market/documents/types';
-import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/daily-plots';
+import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './kit/daily-plots';
 import { renderMarketCard, renderChoiceButtons } from './kit/page-markup';
 import type { ChartRenderer } from './kit/market-page';
 import { createChoiceSetting, type PlotOptions } from './kit/page-session';
@@ -31,7 +31,7 @@ export const formatBlockHeight = (height: number | null | undefined): string =>
   height ? T('блок {h}', { h: num(height, 0) }) : '';
 
 function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDifficulty['next']): PlotOptions {
-  const past = toChartPoints(
+  const past = createDailyChartPoints(
     rows.map(({ d, difficulty }) => [d, difficulty]),
     1e12,
   );
@@ -46,7 +46,7 @@ function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: Netwo
 }
 
 function createChangesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
-  const points = toChartPoints(
+  const points = createDailyChartPoints(
     rows.flatMap(({ d, change }): DayValue[] => (isKnownNumber(change) ? [[d, change]] : [])),
   );
   return createFullRangePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
@@ -54,7 +54,7 @@ function createChangesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
 
 function createHashratePlot(rows: readonly DayValue[]): PlotOptions {
   const first = getRangeStartDay(difficultyRange.now());
-  const points = toChartPoints(
+  const points = createDailyChartPoints(
     rows.filter(([day]) => day >= first),
     1e18,
   );

@@ -14,14 +14,14 @@ import {
   formatDayAndTime,
 } from '../../market/documents/texts';
 import type { DifficultyAdjustment, NetworkDifficulty } from '../../market/documents/types';
-import { renderAlertButton, marketAlertForms } from './market-alert-form';
+import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
 import { formatBlockHeight, renderDifficultyCharts, difficultyRange } from './difficulty-history';
 import {
   renderMarketCard,
   renderMarketFigures,
   renderMainFigureCard,
   renderProgressBar,
-  renderColoredFigure,
+  renderBoldNumberColoredBySign,
 } from './kit/page-markup';
 import { MarketPage } from './kit/market-page';
 import { registerMarketPage } from './kit/page-session';
@@ -47,13 +47,17 @@ function renderToday(
   const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
   const figures = renderMarketFigures([
     [T('Хешрейт сети'), formatHashRate(hashrate)],
-    [T('Прошлый пересчёт'), renderColoredFigure(pct(lastAdjustment?.change)), fmtDate(lastAdjustment?.d, 'short')],
-    [T('Прогноз пересчёта'), renderColoredFigure(pct(next?.change)), renderTimeLeft(next?.eta)],
+    [
+      T('Прошлый пересчёт'),
+      renderBoldNumberColoredBySign(pct(lastAdjustment?.change)),
+      fmtDate(lastAdjustment?.d, 'short'),
+    ],
+    [T('Прогноз пересчёта'), renderBoldNumberColoredBySign(pct(next?.change)), renderTimeLeft(next?.eta)],
     [T('До халвинга'), days, time],
   ]);
   return renderMainFigureCard(
     T('Текущая сложность'),
-    [renderAlertButton('mkDiff'), vc.helpBtn('mkdiff')],
+    [renderMarketAlertButton('mkDiff'), vc.helpBtn('mkdiff')],
     fT(difficulty),
     note,
     figures,

@@ -1,12 +1,17 @@
 /** The table of ETFs. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { listReportedDays } from '../../market/documents/etf-flows';
+import { listReportedDailyFlows } from '../../market/documents/etf-flows';
 import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
-import { renderMissingData, renderMarketCard, renderChoiceButtons, renderColoredFigure } from './kit/page-markup';
-import { type TableColumn, toggleSort, type TableSort, sortTableRows, renderTable } from './kit/table';
+import {
+  renderMissingData,
+  renderMarketCard,
+  renderChoiceButtons,
+  renderBoldNumberColoredBySign,
+} from './kit/page-markup';
+import { type TableColumn, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
 import { createChoiceSetting } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
@@ -55,7 +60,7 @@ function renderFundName({ name }: EtfFund): MarkupPart {
 function renderFlowCell(flow: number | null, maxFlow: number): Markup {
   if (flow === null) return html`<span class="hint">—</span>`;
   const width = ((Math.abs(flow) / maxFlow) * 50).toFixed(1);
-  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${renderColoredFigure(fM(flow))}</span>`;
+  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${renderBoldNumberColoredBySign(fM(flow))}</span>`;
 }
 
 const formatBitcoins = ({ btc, isEstimated: estimated }: EtfFund): string =>
@@ -89,19 +94,19 @@ function createFundColumns(maxFlow = 1, isSortedBySize = false): TableColumn<Etf
  * Returns the sort order after a click on a header. The column of flows has three orders: by size, inflows first,
  * outflows first.
  */
-export function toggleFundSort(currentSort: TableSort, columnKey: string): TableSort {
+export function toggleFundTableSort(currentSort: TableSort, columnKey: string): TableSort {
   if (columnKey === 'flow' && currentSort.k === columnKey && currentSort.dir === 1) return SORT_BY_FLOW_SIZE;
-  return toggleSort(createFundColumns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, columnKey);
+  return toggleTableSort(createFundColumns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, columnKey);
 }
 
-export function renderFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice: number | null): Markup {
+export function renderEtfFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice: number | null): Markup {
   const { funds, others, lateStart } = summarizeFunds(data, flowPeriod.now(), bitcoinPrice);
   const otherFundsRow =
     others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHER_FUNDS, flow: others }] : [];
   const maxFlow = Math.max(1e-4, ...[...funds, ...otherFundsRow].map(({ flow }) => Math.abs(flow ?? 0)));
   const isSortedBySize = sort === SORT_BY_FLOW_SIZE;
   const allColumns = createFundColumns(maxFlow, isSortedBySize);
-  const lastDay = flowPeriod.now() === 'D' && listReportedDays(data).at(-1)?.[0];
+  const lastDay = flowPeriod.now() === 'D' && listReportedDailyFlows(data).at(-1)?.[0];
   const note = lastDay
     ? T('За {d}', { d: fmtDate(lastDay) })
     : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });

@@ -13,18 +13,18 @@ import {
   sumFlowsByInterval,
   hasEveryTradingDay,
 } from '../../market/documents/etf-flows';
-import { getEtfAssets, getEtfBitcoins } from '../../market/documents/etf-funds';
+import { getEtfAssetsInMillions, getEtfBitcoins } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
-import { renderAlertButton, marketAlertForms } from './market-alert-form';
-import { SORT_BY_FLOW_SIZE, renderFundsCard, toggleFundSort, flowPeriod } from './etf-funds';
-import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/daily-plots';
+import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
+import { SORT_BY_FLOW_SIZE, renderEtfFundsCard, toggleFundTableSort, flowPeriod } from './etf-funds';
+import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './kit/daily-plots';
 import {
   renderMarketCard,
   renderMarketFigures,
   renderChoiceButtons,
   renderMainFigureCard,
-  renderColoredFigure,
+  renderBoldNumberColoredBySign,
 } from './kit/page-markup';
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
@@ -55,7 +55,7 @@ function findBitcoinPrice(): number | null {
 }
 
 function renderHoldings(data: EtfFlows): Markup | false {
-  const [totalAssets, totalBitcoins] = [getEtfAssets(data), getEtfBitcoins(data, findBitcoinPrice())];
+  const [totalAssets, totalBitcoins] = [getEtfAssetsInMillions(data), getEtfBitcoins(data, findBitcoinPrice())];
   const coins =
     totalBitcoins && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(totalBitcoins, 0)} BTC</b></span>`;
   return (
@@ -78,24 +78,26 @@ function renderToday(data: EtfFlows): Markup {
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
   const formatPeriodFlow = (days: number, sum: number): Markup =>
-    renderColoredFigure(fM(hasEveryTradingDay(data, days) ? sum : null));
+    renderBoldNumberColoredBySign(fM(hasEveryTradingDay(data, days) ? sum : null));
   const sums = renderMarketFigures([
     [T('За 7 дней'), formatPeriodFlow(7, stats.w)],
     [T('За 30 дней'), formatPeriodFlow(30, stats.m)],
     [T('За квартал'), formatPeriodFlow(91, stats.q)],
     [T('За год'), formatPeriodFlow(365, stats.y)],
-    [T('Всего'), renderColoredFigure(fM(stats.all))],
+    [T('Всего'), renderBoldNumberColoredBySign(fM(stats.all))],
   ]);
   const since = html`<p class="hint mk-under">${describeTotalStart(data, stats)}</p>`;
-  return renderMainFigureCard(label, renderAlertButton('mkEtf'), renderColoredFigure(fM(last?.[1])), note, [
-    sums,
-    renderHoldings(data),
-    since,
-  ]);
+  return renderMainFigureCard(
+    label,
+    renderMarketAlertButton('mkEtf'),
+    renderBoldNumberColoredBySign(fM(last?.[1])),
+    note,
+    [sums, renderHoldings(data), since],
+  );
 }
 
 function createFlowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
-  const points = toChartPoints(sumFlowsByInterval(data, interval));
+  const points = createDailyChartPoints(sumFlowsByInterval(data, interval));
   const plot = createFullRangePlot({
     points,
     fmt: (millions) => fM(millions),
@@ -108,7 +110,12 @@ function createFlowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
 }
 
 function createTotalFlowPlot(data: EtfFlows): PlotOptions {
-  const series = { name: T('Накоплено'), color: '#2F80FF', area: true, points: toChartPoints(etfCum(data), 1000) };
+  const series = {
+    name: T('Накоплено'),
+    color: '#2F80FF',
+    area: true,
+    points: createDailyChartPoints(etfCum(data), 1000),
+  };
   return createLinePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
 }
 
@@ -124,12 +131,12 @@ registerMarketPage('mk-etf', (session) => {
     session,
     'etf',
     (data, renderChart) =>
-      html`<div class="win">${renderToday(data)}</div>${renderHistories(data, renderChart)}<div class="win">${renderFundsCard(data, sort, findBitcoinPrice())}</div>`,
+      html`<div class="win">${renderToday(data)}</div>${renderHistories(data, renderChart)}<div class="win">${renderEtfFundsCard(data, sort, findBitcoinPrice())}</div>`,
   );
   page.handleClicks({
     mkbell: () => marketAlertForms.form('mkEtf', () => page.render()),
     step: flowInterval.choose,
     period: flowPeriod.choose,
-    order: (key) => (sort = toggleFundSort(sort, key)),
+    order: (key) => (sort = toggleFundTableSort(sort, key)),
   });
 });

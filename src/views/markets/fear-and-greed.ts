@@ -5,10 +5,10 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import { findFearAndGreedDaysAgo, FNG_ZONES, fngColor, fngName } from '../../market/documents/fear-and-greed';
-import { findLowestAndHighest, filterByRange } from '../../market/documents/history';
+import { findLowestAndHighest, filterByRange } from '../../market/documents/chart-range';
 import { isKnownNumber, formatTimeLeft } from '../../market/documents/texts';
 import type { DayValue, FearAndGreed } from '../../market/documents/types';
-import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/daily-plots';
+import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import { renderMarketCard, type LabelledFigure, renderMarketFigures, renderChoiceButtons } from './kit/page-markup';
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
@@ -28,7 +28,7 @@ const EARLIER_DAYS = [
 const ZONE_GAP = 0.7;
 
 /** Renders a value of the index in the color of its zone. */
-export function renderIndexValue(value: number, sourceName?: string): Markup {
+export function renderFearAndGreedValue(value: number, sourceName?: string): Markup {
   return html`<b class="num zoned" style="--c:${fngColor(value, sourceName)}">${value}</b>`;
 }
 
@@ -46,7 +46,7 @@ function renderGauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
     isKnownNumber(v) &&
     html`<path class="needle" d="M100 92L${getGaugePoint(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
-    <p class="mk-figure fig">${isKnownNumber(v) ? renderIndexValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
+    <p class="mk-figure fig">${isKnownNumber(v) ? renderFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
 }
 
 function renderToday(data: FearAndGreed): Markup {
@@ -59,7 +59,7 @@ function renderToday(data: FearAndGreed): Markup {
     const earlierValue = findFearAndGreedDaysAgo(data, days);
     return [
       T(label),
-      earlierValue ? html`${renderIndexValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>` : '—',
+      earlierValue ? html`${renderFearAndGreedValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>` : '—',
     ];
   });
   return renderMarketCard(T('Индекс страха и жадности'), vc.helpBtn('mkfng'), [
@@ -79,7 +79,7 @@ function createIndexPlot(rows: readonly DayValue[]): PlotOptions {
     { v: 25, color: fngColor(0), noLabel: true },
     { v: 75, color: fngColor(100), noLabel: true },
   ];
-  const series = { name: T('Индекс'), color: theme().accent, points: toChartPoints(rows) };
+  const series = { name: T('Индекс'), color: theme().accent, points: createDailyChartPoints(rows) };
   return createLinePlot(series, {
     fmt: formatIndexValue,
     scaleFmt: (value) => num(value, 0),
@@ -89,13 +89,13 @@ function createIndexPlot(rows: readonly DayValue[]): PlotOptions {
 }
 
 const renderValueWithDay = ([day, value]: DayValue): Markup =>
-  html`${renderIndexValue(value)} · ${fmtDate(day, 'short')}`;
+  html`${renderFearAndGreedValue(value)} · ${fmtDate(day, 'short')}`;
 
 function renderStatistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
   const { lowest, highest } = findLowestAndHighest(rows);
   const average = Math.round(sum(rows, ([, value]) => value) / rows.length);
-  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderIndexValue(average)}</span><span>${T('Минимум')} ${renderValueWithDay(lowest)}</span><span>${T('Максимум')} ${renderValueWithDay(highest)}</span></p>`;
+  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderFearAndGreedValue(average)}</span><span>${T('Минимум')} ${renderValueWithDay(lowest)}</span><span>${T('Максимум')} ${renderValueWithDay(highest)}</span></p>`;
 }
 
 function renderPage(data: FearAndGreed, renderChart: ChartRenderer): Markup {

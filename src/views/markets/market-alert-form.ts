@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { openFormSheet, renderOptionPairs, readFormField, readAmountField } from './kit/form-sheet';
+import { openFormSheet, renderSelectOptions, readFormField, readAmountField } from './kit/form-sheet';
 import { renderToolButton } from './kit/page-markup';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -26,12 +26,12 @@ function findMarketAlert(type: MarketAlertType): StoredAlertRule | undefined {
   return QZ.alerts?.list().find((rule) => rule.type === type);
 }
 
-export function renderAlertButton(type: MarketAlertType): Markup {
+export function renderMarketAlertButton(type: MarketAlertType): Markup {
   return renderToolButton('mkbell', 'bell', T('Уведомления'), findMarketAlert(type)?.enabled ?? false);
 }
 
 function renderFlowFields(fields: FormFields, rule: StoredAlertRule | undefined): Markup {
-  const directionOptions = renderOptionPairs([
+  const directionOptions = renderSelectOptions([
     ['any', T('Приток или отток')],
     ['in', T('Только приток')],
     ['out', T('Только отток')],

@@ -6,15 +6,15 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
 import { fngName } from '../../market/documents/fear-and-greed';
-import { fetchList, kept, findDocumentSummary } from '../../market/documents/document-cache';
+import { fetchList, kept, findDatasetSummary } from '../../market/documents/dataset-cache';
 import { fM, fT, fUsd, isKnownNumber, formatTimeLeft } from '../../market/documents/texts';
-import type { MarketDocumentId, DocumentSummaries } from '../../market/documents/types';
+import type { MarketDatasetId, DatasetSummaries } from '../../market/documents/types';
 import { liq } from '../../market/liq';
 import './capitalisation';
 import './difficulty';
 import './etf';
-import { renderIndexValue } from './fear-and-greed';
-import { renderColoredFigure } from './kit/page-markup';
+import { renderFearAndGreedValue } from './fear-and-greed';
+import { renderBoldNumberColoredBySign } from './kit/page-markup';
 import { COLLECTING_RETRY } from './kit/market-page';
 import { registerMarketPage, bindClickHandlers } from './kit/page-session';
 import './markets.css';
@@ -23,12 +23,12 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-function createSummaryRenderer<Id extends MarketDocumentId>(
+function createSummaryRenderer<Id extends MarketDatasetId>(
   id: Id,
-  renderSummary: (summary: DocumentSummaries[Id]) => MarkupPart,
+  renderSummary: (summary: DatasetSummaries[Id]) => MarkupPart,
 ): () => MarkupPart {
   return () => {
-    const summary = findDocumentSummary(kept('list')?.items, id);
+    const summary = findDatasetSummary(kept('list')?.items, id);
     return summary && renderSummary(summary);
   };
 }
@@ -42,7 +42,7 @@ const MARKET_PAGES = [
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
     line: createSummaryRenderer('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && renderColoredFigure(pct(change))}`;
+      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && renderBoldNumberColoredBySign(pct(change))}`;
       return (
         isKnownNumber(cap) && renderDotSeparatedList([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
       );
@@ -59,7 +59,7 @@ const MARKET_PAGES = [
       ({ v, c, prev }) =>
         isKnownNumber(v) &&
         renderDotSeparatedList([
-          renderIndexValue(v, c),
+          renderFearAndGreedValue(v, c),
           fngName(v, c),
           isKnownNumber(prev) && T('вчера {v}', { v: prev }),
         ]),
@@ -74,7 +74,7 @@ const MARKET_PAGES = [
     line: createSummaryRenderer('difficulty', ({ difficulty, next }) => {
       const timeLeft = next?.eta && ` ${T('через {t}', { t: formatTimeLeft(next.eta - Date.now()) })}`;
       const forecast = isKnownNumber(next?.change) && [
-        translateWithMarkup('прогноз {c}', { c: renderColoredFigure(pct(next.change)) }),
+        translateWithMarkup('прогноз {c}', { c: renderBoldNumberColoredBySign(pct(next.change)) }),
         timeLeft,
       ];
       return renderDotSeparatedList([html`<b>${fT(difficulty)}</b>`, forecast]);
@@ -89,7 +89,7 @@ const MARKET_PAGES = [
     line: createSummaryRenderer(
       'etf',
       ({ d, total }) =>
-        d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: renderColoredFigure(fM(total)) }),
+        d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: renderBoldNumberColoredBySign(fM(total)) }),
     ),
   },
   {

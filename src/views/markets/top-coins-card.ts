@@ -5,12 +5,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { kept } from '../../market/documents/document-cache';
+import { kept } from '../../market/documents/dataset-cache';
 import { STABLECOIN_TICKERS, top, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/documents/top-coins';
 import type { TopCoin, TopCoinList } from '../../market/documents/types';
 import { renderMissingData } from './kit/page-markup';
-import { getInitialSort, toggleSort, type TableSort, sortTableRows, renderTable } from './kit/table';
-import { savePageSetting, type PageSession } from './kit/page-session';
+import { getInitialTableSort, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
+import { savePageSetting, type MarketPageSession } from './kit/page-session';
 import { createTopCoinColumns } from './top-coin-columns';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
@@ -25,11 +25,11 @@ function getStoredSort(): TableSort | null {
   const stored = engine.get()?.settings.mkTopSort;
   if (!isRecord(stored) || typeof stored['k'] !== 'string') return null;
   const { k, dir } = stored;
-  return dir === 1 || dir === -1 ? { k, dir } : getInitialSort(createTopCoinColumns(), k);
+  return dir === 1 || dir === -1 ? { k, dir } : getInitialTableSort(createTopCoinColumns(), k);
 }
 
 /** Returns the user's sort order, or the largest coins first. */
-const getCurrentSort = (): TableSort => getStoredSort() ?? getInitialSort(createTopCoinColumns(), 'r');
+const getCurrentSort = (): TableSort => getStoredSort() ?? getInitialTableSort(createTopCoinColumns(), 'r');
 
 function openCoinChart(symbol: string, name = symbol): void {
   if (STABLECOIN_TICKERS.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
@@ -87,14 +87,14 @@ export class TopCoinsCard {
   private hasFailed = false;
 
   readonly clickHandlers: ClickHandlers = {
-    order: (key) => savePageSetting('mkTopSort', toggleSort(createTopCoinColumns(), getCurrentSort(), key)),
+    order: (key) => savePageSetting('mkTopSort', toggleTableSort(createTopCoinColumns(), getCurrentSort(), key)),
     fold: () => (showsAll = !showsAll),
     retry: () => this.load(true),
     coin: (symbol) => openCoinChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),
   };
 
   constructor(
-    session: PageSession,
+    session: MarketPageSession,
     private readonly onChange: () => void,
   ) {
     session.host.addEventListener('input', ({ target }) => this.search(target));

@@ -9,7 +9,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { cancelDrag, enableTileDrag } from './tile-drag';
+import { cancelTileDrag, enableTileDrag } from './tile-drag';
 import { haptic, $$ } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fit-text';
 
@@ -34,7 +34,7 @@ function renderTile(action: string): Markup {
 }
 
 export function renderActionTiles(area: HTMLElement): void {
-  cancelDrag();
+  cancelTileDrag();
   const groups = operationActions.groups();
   const sections = groups.map(({ id, name, items }) => {
     const heading = groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`;
@@ -59,7 +59,7 @@ function saveTileOrder(area: HTMLElement): void {
   );
 }
 
-export function mountActionTiles(area: HTMLElement): void {
+export function mountDraggableActionTiles(area: HTMLElement): void {
   renderActionTiles(area);
   enableTileDrag(area, { onDropped: () => saveTileOrder(area), onCancelled: () => renderActionTiles(area) });
 }

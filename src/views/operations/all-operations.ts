@@ -6,11 +6,11 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { type JournalFilter, filterRecords } from './filter-records';
+import { type JournalFilter, filterJournalRecords } from './filter-records';
 import { arrange } from './group-records';
 import { renderEmptyJournal, journal } from './journal';
 import { openClickedRecord } from './open-record';
-import { getJournalGrouping, JOURNAL_GROUPINGS, getJournal } from './journal-records';
+import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
@@ -25,7 +25,7 @@ let screenElement: HTMLElement | null = null;
 const filter: JournalFilter = { type: 'all', query: '' };
 let page = 0;
 
-export function resetUnusedNotesFilter(): void {
+export function resetNotesFilterIfNoNotes(): void {
   if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
 }
 
@@ -41,8 +41,8 @@ function renderLayout(): Markup {
   const search = T('Поиск: тикер, заметка…');
   return html`<div class="win"><section class="card" id="ops-all">
     <div class="card-head"><h2 class="title">${T('Все операции')}</h2><span class="badge num" id="ops-count"></span></div>
-    <div class="ops-tools" ${getJournal().length === 0 && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}"></label>
-      <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(getJournal(), filter.type)}</select>${icon('chevD')}</div>
+    <div class="ops-tools" ${listJournalRecords().length === 0 && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}"></label>
+      <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(listJournalRecords(), filter.type)}</select>${icon('chevD')}</div>
       <div id="ops-group" aria-label="${T('Группировка')}">${renderGroupingButtons()}</div></div>
     <div id="ops-list"></div><div id="ops-pages"></div>
   </section></div>`;
@@ -50,13 +50,15 @@ function renderLayout(): Markup {
 
 /** Renders a different text for an empty journal than for a search without results. */
 function renderEmptyList(): Markup {
-  return getJournal().length > 0 ? renderEmptyState('search', { title: T('Ничего не найдено') }) : renderEmptyJournal();
+  return listJournalRecords().length > 0
+    ? renderEmptyState('search', { title: T('Ничего не найдено') })
+    : renderEmptyJournal();
 }
 
 function drawPage(): void {
   if (!screenElement) return;
   const grouping = getJournalGrouping();
-  const records = arrange(filterRecords(getJournal(), filter), grouping);
+  const records = arrange(filterJournalRecords(listJournalRecords(), filter), grouping);
   const pages = Math.ceil(records.length / ROWS_PER_PAGE);
   page = clamp(page, 0, Math.max(0, pages - 1));
   const visibleRecords = records.slice(page * ROWS_PER_PAGE, (page + 1) * ROWS_PER_PAGE);
@@ -94,7 +96,7 @@ function handleClick(event: Event): void {
 views['opsall'] = {
   render(host) {
     screenElement = host;
-    resetUnusedNotesFilter();
+    resetNotesFilterIfNoNotes();
     setHtml(host, renderLayout());
     host.addEventListener('click', handleClick);
     host.addEventListener('input', ({ target }) => {

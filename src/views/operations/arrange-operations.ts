@@ -59,7 +59,7 @@ function findGroupAndTile(target: Element): { group: ShortcutGroup | undefined; 
 }
 
 /** Opens the sheet. `onChange` is called after every change. */
-export function openOperationArranger(onChange: () => void): Sheet {
+export function openOperationTileArranger(onChange: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;
     setHtml(sheet.body, html`${operationActions.groups().map(renderGroup)}`);

@@ -3,8 +3,8 @@ import '../../app/app';
 import '../../market/ex';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
-import { filterRecords } from './filter-records';
-import { getJournal } from './journal-records';
+import { filterJournalRecords } from './filter-records';
+import { listJournalRecords } from './journal-records';
 
 const OPS = [
   createOperation('2026-01-05', 'buy', {
@@ -48,7 +48,7 @@ test.each([
     });
   engine.set(doc);
   expect(
-    filterRecords(getJournal(), { type, query })
+    filterJournalRecords(listJournalRecords(), { type, query })
       .map((record) => record.type)
       .join(' '),
   ).toBe(found);

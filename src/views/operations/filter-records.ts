@@ -43,7 +43,10 @@ function findCoinIds(query: string): ReadonlySet<string | undefined> {
   return new Set(assets.map(({ id }) => id));
 }
 
-export function filterRecords(records: readonly JournalRecord[], { type, query }: JournalFilter): JournalRecord[] {
+export function filterJournalRecords(
+  records: readonly JournalRecord[],
+  { type, query }: JournalFilter,
+): JournalRecord[] {
   const normalizedQuery = normalizeForSearch(query);
   const coinIds = findCoinIds(query);
   return records.filter(

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { arrange, groupRecords, type JournalGrouping, sorted, calculateNetUnits } from './group-records';
+import { arrange, groupJournalRecords, type JournalGrouping, sorted, calculateNetUnits } from './group-records';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
   return { id, d, t: 0, type, ...more } as JournalRecord;
@@ -32,7 +32,9 @@ describe('the journal', () => {
   test.each(CASES)('falls into groups by %s', (by, order, groups) => {
     const arranged = arrange(sorted(JOURNAL), by);
     expect(ids(arranged)).toBe(order);
-    expect([...groupRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(groups);
+    expect([...groupJournalRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(
+      groups,
+    );
   });
 
   test('counts the units that came and went', () => {

@@ -1,6 +1,6 @@
 /** Sorts and groups the records of the journal. This file uses neither markup nor the open diary. */
 import { isStakeRecord, type JournalRecord, type JournalRecordType } from '../../app/kit/operations/journal';
-import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
 export type JournalGrouping = 'day' | 'type' | 'asset';
@@ -44,7 +44,7 @@ export function groupKey(record: JournalRecord, grouping: JournalGrouping): stri
 }
 
 /** Groups the records. The groups are in the order in which their first records occur. */
-export function groupRecords(
+export function groupJournalRecords(
   records: readonly JournalRecord[],
   grouping: JournalGrouping,
 ): Map<string, JournalRecord[]> {
@@ -61,7 +61,7 @@ export function groupRecords(
 /** Arranges a sorted journal group by group. Types have a fixed order, and assets are sorted by their newest record. */
 export function arrange(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
   if (grouping === 'day') return [...records];
-  const groups = [...groupRecords(records, grouping)];
+  const groups = [...groupJournalRecords(records, grouping)];
   if (grouping === 'type') groups.sort(([a], [b]) => TYPE_ORDER.indexOf(a) - TYPE_ORDER.indexOf(b));
   return groups.flatMap(([, members]) => members);
 }
@@ -85,7 +85,7 @@ export function calculateNetUnits(
     const { type, asset, qty, toAsset, toQty } = record;
     if (asset === assetId && type === 'adjust') netUnits += getCorrectedUnits(record);
     else if (asset === assetId)
-      netUnits += isIncomingType(type) ? toUnits(qty) : isOutgoingType(type) ? -toUnits(qty) : 0;
+      netUnits += isIncomingOperationType(type) ? toUnits(qty) : isOutgoingOperationType(type) ? -toUnits(qty) : 0;
     else if (type === 'transfer' && toAsset === assetId) netUnits += toUnits(toQty);
   }
   return netUnits;

@@ -10,7 +10,7 @@ let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = n
  * Returns all operations and staking records from newest to oldest. The list is cached until the diary changes or a new
  * day begins, on which a stake may end.
  */
-export function getJournal(): readonly JournalRecord[] {
+export function listJournalRecords(): readonly JournalRecord[] {
   const key = `${engine.rev()} ${dayNow()}`;
   if (cachedJournal?.key !== key)
     cachedJournal = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };

@@ -1,6 +1,6 @@
 /** Renders the journal for all screens that show it, with a header for each group. */
 import { app } from '../../app/app';
-import { getJournalMoney } from '../../app/kit/operations/amounts';
+import { getAmountInDisplayCurrency } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { formatMoneyInCurrency } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
@@ -14,7 +14,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import {
   arrange,
-  groupRecords,
+  groupJournalRecords,
   groupKey,
   type JournalGrouping,
   sorted,
@@ -37,7 +37,7 @@ function createDayHeader(day: string, members: readonly JournalRecord[]): GroupH
   const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
   const flow = sum(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
-    getJournalMoney,
+    getAmountInDisplayCurrency,
   );
   return {
     label,
@@ -48,7 +48,7 @@ function createDayHeader(day: string, members: readonly JournalRecord[]): GroupH
 }
 
 function createTypeHeader(type: string, members: readonly JournalRecord[]): GroupHeader {
-  const turnover = sum(members, (record) => Math.abs(getJournalMoney(record) ?? 0));
+  const turnover = sum(members, (record) => Math.abs(getAmountInDisplayCurrency(record) ?? 0));
   return {
     label: html`${renderColorSwatch(vc.opColor(type))}${T(getRecordTypePhrase(type))}`,
     figure: turnover > MONEY_EPSILON && html`<b class="num">${formatMoneyInCurrency(app.displayCur(), turnover)}</b>`,
@@ -86,8 +86,8 @@ export function journal(
   visibleRecords: readonly JournalRecord[],
   grouping: JournalGrouping,
 ): Markup {
-  const groups = groupRecords(allRecords, grouping);
-  const visibleGroups = groupRecords(
+  const groups = groupJournalRecords(allRecords, grouping);
+  const visibleGroups = groupJournalRecords(
     visibleRecords === allRecords ? arrange(allRecords, grouping) : visibleRecords,
     grouping,
   );

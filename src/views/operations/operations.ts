@@ -10,14 +10,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { openOperationArranger } from './arrange-operations';
+import { openOperationTileArranger } from './arrange-operations';
 import { openOperationsHelp } from './help';
 import { renderEmptyJournal, journal } from './journal';
 import { openClickedRecord } from './open-record';
-import { resetUnusedNotesFilter } from './all-operations';
-import { cancelDrag, getCurrentDrag, wasJustDragged } from './tile-drag';
-import { renderActionTiles, mountActionTiles, openActionForm } from './action-tiles';
-import { getJournalGrouping, JOURNAL_GROUPINGS, getJournal } from './journal-records';
+import { resetNotesFilterIfNoNotes } from './all-operations';
+import { cancelTileDrag, getCurrentTileDrag, hasTileDragJustEnded } from './tile-drag';
+import { renderActionTiles, mountDraggableActionTiles, openActionForm } from './action-tiles';
+import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import './operations.css';
 import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
@@ -67,7 +67,7 @@ function setHidden(selector: string, isHidden: boolean): void {
 
 function drawRecentOperations(): void {
   if (!screenElement) return;
-  const all = getJournal();
+  const all = listJournalRecords();
   const recentRecords = all.slice(0, getRecentCount());
   setHtml($('#ops-choices', screenElement), all.length > 0 ? renderListOptions() : html``);
   setText($('#ops-total', screenElement), String(all.length));
@@ -89,7 +89,7 @@ function saveListOption<Key extends keyof Settings>(key: Key, value: Settings[Ke
 }
 
 function openArranger(): Sheet {
-  return openOperationArranger(() => {
+  return openOperationTileArranger(() => {
     const area = screenElement && $('#op-area', screenElement);
     if (area) renderActionTiles(area);
   });
@@ -108,7 +108,7 @@ function handleClick(event: Event): void {
     app.go('opsall', { dir: 1 });
   } else if (count !== undefined) saveListOption('opsRecent', Number(count));
   else if (group !== undefined) saveListOption('opsGroup', group);
-  else if (wasJustDragged()) return;
+  else if (hasTileDragJustEnded()) return;
   else if (oparrange !== undefined) openArranger();
   else if (action !== undefined) openActionForm(action);
   else openClickedRecord(target);
@@ -117,20 +117,20 @@ function handleClick(event: Event): void {
 views['operations'] = {
   render(host) {
     screenElement = host;
-    resetUnusedNotesFilter();
+    resetNotesFilterIfNoNotes();
     setHtml(host, renderLayout());
     host.addEventListener('click', handleClick);
     const area = $('#op-area', host);
-    if (area) mountActionTiles(area);
+    if (area) mountDraggableActionTiles(area);
     drawRecentOperations();
   },
   update() {},
   destroy() {
-    cancelDrag();
+    cancelTileDrag();
     screenElement = null;
   },
 };
 
 /** The cloud synchronisation waits while the user drags a tile. */
-QZ.opsDrag = getCurrentDrag;
+QZ.opsDrag = getCurrentTileDrag;
 QZ.arrangeOperations = openArranger;

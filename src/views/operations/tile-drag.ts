@@ -43,12 +43,12 @@ let dragEndedAt = 0;
 let dragCallbacks: TileDragCallbacks | null = null;
 
 /** Returns the tile that is pressed or dragged now. */
-export function getCurrentDrag(): TileDrag | null {
+export function getCurrentTileDrag(): TileDrag | null {
   return currentDrag;
 }
 
 /** Whether a drag has just ended. A click at this moment belongs to the drag and must be ignored. */
-export function wasJustDragged(): boolean {
+export function hasTileDragJustEnded(): boolean {
   return !isOlderThan(dragEndedAt, CLICK_SUPPRESSION_MS);
 }
 
@@ -82,7 +82,7 @@ function endDrag(): TileDrag | null {
   return endedDrag;
 }
 
-export function cancelDrag(): void {
+export function cancelTileDrag(): void {
   if (!endDrag()?.moved) return;
   dragEndedAt = Date.now();
   dragCallbacks?.onCancelled();
@@ -157,7 +157,7 @@ function handleMove(event: Event, pointer: Point): void {
 }
 
 function startPress(area: HTMLElement, target: EventTarget | null, { x, y }: Point, isMouse: boolean): void {
-  if (currentDrag && (!currentDrag.tile.isConnected || currentDrag.area !== area)) cancelDrag();
+  if (currentDrag && (!currentDrag.tile.isConnected || currentDrag.area !== area)) cancelTileDrag();
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
   const grid = tile?.closest<HTMLElement>('.op-actions');
   if (currentDrag || !tile || !grid) return;
@@ -195,14 +195,14 @@ function watchWindow(): void {
   addEventListener('mouseup', (event) => {
     if (currentDrag?.mouse) dropTile(event);
   });
-  addEventListener('blur', cancelDrag);
+  addEventListener('blur', cancelTileDrag);
   addEventListener(
     'keydown',
     (event) => {
       if (event.key !== 'Escape' || !currentDrag) return;
       event.preventDefault();
       event.stopPropagation();
-      cancelDrag();
+      cancelTileDrag();
     },
     true,
   );
@@ -231,7 +231,7 @@ export function enableTileDrag(area: HTMLElement, callbacks: TileDragCallbacks):
     { passive: false },
   );
   area.addEventListener('touchend', dropTile);
-  area.addEventListener('touchcancel', cancelDrag);
+  area.addEventListener('touchcancel', cancelTileDrag);
   area.addEventListener('contextmenu', (event) => {
     if (currentDrag) event.preventDefault();
   });

@@ -7,13 +7,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import {
-  calculateAssetShares,
+  calculateAssetWeightsInCategory,
   calculateCategoryValue,
   isCashFund,
-  type AssetShare,
-  getDisplayedCategory,
+  type AssetWeight,
+  getOverviewCategory,
   type CategoryValueOnDay,
-  listCategoryValues,
+  listDailyCategoryValues,
 } from './category-value';
 import { drawSparkline } from './sparkline';
 import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
@@ -30,14 +30,14 @@ function formatShare(share: number): string {
   return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
 }
 
-function renderAssetShares(assetShares: readonly AssetShare[]): Markup {
+function renderAssetShares(assetShares: readonly AssetWeight[]): Markup {
   const bar = assetShares
     .slice(0, MAX_BAR_PARTS)
-    .map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
+    .map(({ weight: share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
   const legend = assetShares
     .slice(0, MAX_LEGEND_PARTS)
     .map(
-      ({ ticker, share, color }) =>
+      ({ ticker, weight: share, color }) =>
         html`<span><i style="background:${color}"></i>${ticker} <b class="num">${formatShare(share)}</b></span>`,
     );
   const hiddenCount = assetShares.length - MAX_LEGEND_PARTS;
@@ -46,7 +46,7 @@ function renderAssetShares(assetShares: readonly AssetShare[]): Markup {
 }
 
 /** Returns the value in the display currency, at the exchange rate of that day. */
-function getDisplayedValue({ worth: value, view }: CategoryValueOnDay): number {
+function getDisplayedValue({ value, view }: CategoryValueOnDay): number {
   return vc.conv(value, view) ?? NaN;
 }
 
@@ -69,7 +69,7 @@ function renderCategoryCard(
   const value = vc.money(calculateCategoryValue(category, live), live, currency, { dec: getDecimals(currency) });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isCashFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${value}</span></p>
-    ${renderAssetShares(calculateAssetShares(category, live))}${renderMonthlyChange(days, currency)}`;
+    ${renderAssetShares(calculateAssetWeightsInCategory(category, live))}${renderMonthlyChange(days, currency)}`;
 }
 
 function getDecimals(currency: string): number {
@@ -77,14 +77,14 @@ function getDecimals(currency: string): number {
 }
 
 export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
-  const category = getDisplayedCategory();
-  renew($('#kpi-fund-in', host), renderCategoryCard(category, listCategoryValues(category, live), live, currency));
+  const category = getOverviewCategory();
+  renew($('#kpi-fund-in', host), renderCategoryCard(category, listDailyCategoryValues(category, live), live, currency));
 }
 
-export function drawCategoryLine(host: HTMLElement, live: LiveView, currency: string): void {
+export function drawCategorySparkline(host: HTMLElement, live: LiveView, currency: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const theme = charts.theme();
-  const days = listCategoryValues(getDisplayedCategory(), live);
+  const days = listDailyCategoryValues(getOverviewCategory(), live);
   const values = days.map(getDisplayedValue);
   const isKnown = values.length > 1 && values.every(Number.isFinite);
   drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: getDecimals(currency) });
@@ -92,7 +92,7 @@ export function drawCategoryLine(host: HTMLElement, live: LiveView, currency: st
     const day = days[i];
     const dec = getDecimals(currency);
     return day
-      ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
+      ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.value, day.view, undefined, { dec }) }
       : null;
   });
 }

@@ -3,10 +3,10 @@ import '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import {
-  calculateAssetShares,
+  calculateAssetWeightsInCategory,
   calculateCategoryValue,
-  getDisplayedCategory,
-  listCategoryValues,
+  getOverviewCategory,
+  listDailyCategoryValues,
 } from './category-value';
 import { dayNow, addDays } from '../../foundation/time/days';
 
@@ -37,15 +37,15 @@ const CASES: [what: string, settings: object, name: string, now: number, before:
 test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   open(settings);
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
-  const category = getDisplayedCategory();
+  const category = getOverviewCategory();
   expect([category.name, calculateCategoryValue(category, live)]).toEqual([name, now]);
-  expect(listCategoryValues(category, live).map(({ d, worth }) => [d, worth])).toEqual([
+  expect(listDailyCategoryValues(category, live).map(({ d, value: worth }) => [d, worth])).toEqual([
     [yesterday, before],
     [null, now],
   ]);
   expect(
-    calculateAssetShares(category, live)
-      .map(({ ticker, share }) => `${ticker} ${Number(share.toFixed(2))}`)
+    calculateAssetWeightsInCategory(category, live)
+      .map(({ ticker, weight: share }) => `${ticker} ${Number(share.toFixed(2))}`)
       .join(),
   ).toBe(mix);
 });

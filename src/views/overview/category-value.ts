@@ -15,7 +15,7 @@ const MIN_SHOWN_VALUE = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 
 /** Returns the selected category, or the cash fund if none is selected or the selected one no longer exists. */
-export function getDisplayedCategory(): Category {
+export function getOverviewCategory(): Category {
   const selectedCategory = engine.category(engine.get()?.settings.kpiCat ?? '');
   const name = engine.fundName();
   return selectedCategory ?? engine.category(name) ?? { ...engine.fundCat(), name };
@@ -53,13 +53,13 @@ export interface CategoryValueOnDay {
   /** Null for today. */
   d: Day | null;
   view: DayView;
-  worth: number;
+  value: number;
 }
 
 let cachedPastDays: { key: string; days: CategoryValueOnDay[] } | null = null;
 
 /** Returns the category's value on each of the last days. Past days are cached until the diary changes. */
-export function listCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
+export function listDailyCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (cachedPastDays?.key !== key) {
     const past = engine
@@ -68,34 +68,34 @@ export function listCategoryValues(category: Category, live: LiveView): Category
       .filter((view) => !view.live);
     cachedPastDays = {
       key,
-      days: past.map((view) => ({ d: view.d, view, worth: calculateCategoryValue(category, view) })),
+      days: past.map((view) => ({ d: view.d, view, value: calculateCategoryValue(category, view) })),
     };
   }
   const last = cachedPastDays.days.at(-1)?.d ?? '';
   return last < live.d
-    ? [...cachedPastDays.days, { d: null, view: live, worth: calculateCategoryValue(category, live) }]
+    ? [...cachedPastDays.days, { d: null, view: live, value: calculateCategoryValue(category, live) }]
     : cachedPastDays.days;
 }
 
-export interface AssetShare {
+export interface AssetWeight {
   ticker: string;
   color: Color;
-  share: number;
+  weight: number;
 }
 
 /** Returns the weights of the assets in the category, the largest first. */
-export function calculateAssetShares(category: Category, live: LiveView): AssetShare[] {
+export function calculateAssetWeightsInCategory(category: Category, live: LiveView): AssetWeight[] {
   const holdingsOfCategory = listHoldings(category, engine.allocNow()).flatMap(([assetId, units]) => {
     const asset = engine.asset(assetId);
     const value = units * (live.a[assetId]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
-    return value > MIN_SHOWN_VALUE ? [{ id: assetId, asset, worth: value }] : [];
+    return value > MIN_SHOWN_VALUE ? [{ id: assetId, asset, value }] : [];
   });
-  const total = sum(holdingsOfCategory, ({ worth: value }) => value);
+  const total = sum(holdingsOfCategory, ({ value }) => value);
   return holdingsOfCategory
-    .toSorted((a, b) => b.worth - a.worth)
-    .map(({ id: assetId, asset, worth: value }, i) => ({
+    .toSorted((a, b) => b.value - a.value)
+    .map(({ id: assetId, asset, value }, i) => ({
       ticker: asset?.ticker || assetId,
       color: sanitizeColor(asset?.color, COLORS[i % COLORS.length]),
-      share: value / total,
+      weight: value / total,
     }));
 }

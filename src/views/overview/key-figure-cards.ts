@@ -4,9 +4,9 @@
  */
 import { app } from '../../app/app';
 import type { LiveView } from '../../diary/types';
-import { drawCategoryLine, updateCategoryCard } from './category-card';
-import { drawReturnLine, updateReturnCard } from './return-card';
-import { drawTotalLine, updateTotalCard } from './total-card';
+import { drawCategorySparkline, updateCategoryCard } from './category-card';
+import { drawReturnSparkline, updateReturnCard } from './return-card';
+import { drawTotalSparkline, updateTotalCard } from './total-card';
 
 function hasMergedCards(host: HTMLElement): boolean {
   return host.querySelector('#kpi-total #kpi-ret') !== null;
@@ -24,9 +24,9 @@ export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
  * Draws the small charts of the cards. They are drawn after all texts were written, because each needs the size of its
  * element, and the browser then computes the layout only once.
  */
-export function drawKeyFigureLines(host: HTMLElement, live: LiveView): void {
+export function drawKeyFigureSparklines(host: HTMLElement, live: LiveView): void {
   const currency = app.displayCur();
-  drawReturnLine(host, live, currency, hasMergedCards(host));
-  drawTotalLine(host, live, currency);
-  drawCategoryLine(host, live, currency);
+  drawReturnSparkline(host, live, currency, hasMergedCards(host));
+  drawTotalSparkline(host, live, currency);
+  drawCategorySparkline(host, live, currency);
 }

@@ -37,7 +37,7 @@ function getFirstDay(code: ReturnPeriodCode, today: Day): Day | null {
   }
 }
 
-export interface PeriodFigures {
+export interface IncomeAndReturn {
   income: number | null;
   /** The return as a fraction: the money-weighted return if it is known, otherwise the time-weighted one. */
   ret: number | null;
@@ -56,7 +56,11 @@ function differsVisibly(mwr: number, twr: number): boolean {
 }
 
 /** Returns null if the period has no days. */
-export function calculatePeriodFigures(code: ReturnPeriodCode, live: LiveView, currency: string): PeriodFigures | null {
+export function calculateIncomeAndReturn(
+  code: ReturnPeriodCode,
+  live: LiveView,
+  currency: string,
+): IncomeAndReturn | null {
   if (code === '1D') return { ...calculateTodayChange(live, currency), twr: null };
   const stats = engine.stats(getFirstDay(code, live.d), null, live, currency);
   if (!stats) return null;
@@ -77,7 +81,7 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
  * Returns today's income at the end of each hour, or only its start and its current value if the hourly prices are
  * unknown.
  */
-function calculateTodayIncomeLine(live: LiveView, currency: string): number[] {
+function calculateCumulativeIncomeToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
   const currentValue = vc.totalIn(live, currency) ?? 0;
   const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], currency);
@@ -91,8 +95,8 @@ function calculateTodayIncomeLine(live: LiveView, currency: string): number[] {
 }
 
 /** Returns the total income at the end of each day of the period, or of each hour if the period is today. */
-export function calculateIncomeLine(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
-  if (code === '1D') return calculateTodayIncomeLine(live, currency);
+export function calculateCumulativeIncome(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
+  if (code === '1D') return calculateCumulativeIncomeToday(live, currency);
   let sum = 0;
   const days = engine
     .rangeViews(getFirstDay(code, live.d), null, live)
@@ -101,7 +105,7 @@ export function calculateIncomeLine(code: ReturnPeriodCode, live: LiveView, curr
 }
 
 /** Whether the amount is shown as a gain, a loss or zero. It is rounded to cents, or to six decimals for bitcoin. */
-export function getDisplayedSign(amount: number | null, currency: string): -1 | 0 | 1 {
+export function getSignAfterRounding(amount: number | null, currency: string): -1 | 0 | 1 {
   const units = Math.round((amount ?? 0) * (currency === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;
 }

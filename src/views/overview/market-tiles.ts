@@ -6,14 +6,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
 import { isServerEnabled } from '../../market/requests/app-server';
-import { listReportedDays } from '../../market/documents/etf-flows';
+import { listReportedDailyFlows } from '../../market/documents/etf-flows';
 import { FNG_ZONES } from '../../market/documents/fear-and-greed';
 import { fM, fUsd, isKnownNumber } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
-import { loadDayTotal } from '../../market/liquidations/day-total';
+import { loadLiquidationTotal24Hours } from '../../market/liquidations/total-24-hours';
 import { markets } from '../../market/markets';
-import { renderColoredFigure, renderLongShortBar } from '../markets/kit/page-markup';
-import { getTimingOverride } from '../markets/kit/page-session';
+import { renderBoldNumberColoredBySign, renderLongShortBar } from '../markets/kit/page-markup';
+import { getOverridableDurationMs } from '../markets/kit/page-session';
 import { drawSparkline } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -35,7 +35,7 @@ const renderPlaceholder = (reason: string): Markup =>
   renderTileContent(html`<span class="flat">—</span>`, null, T(reason));
 
 function renderLiquidations(): Markup {
-  const day = loadDayTotal();
+  const day = loadLiquidationTotal24Hours();
   if (!day) return renderPlaceholder('Нужна связь с сервером');
   const longShare = day.usd ? day.long / day.usd : 0;
   const shares = { l: pct(longShare, 0, false), s: pct(1 - longShare, 0, false) };
@@ -58,7 +58,7 @@ function renderEtfFlows(): Markup {
   const data = markets.kept('etf')?.data ?? {};
   const { last, w } = markets.etfStats(data);
   if (!last) return renderPlaceholder('Нужна связь с сервером');
-  const days = listReportedDays(data).slice(-FLOW_DAYS);
+  const days = listReportedDailyFlows(data).slice(-FLOW_DAYS);
   const maxFlow = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
     const height = Math.max(6, (Math.abs(flow) / maxFlow) * 100).toFixed(1);
@@ -67,9 +67,9 @@ function renderEtfFlows(): Markup {
   });
   const line = renderDotSeparatedList([
     fmtDate(last[0], 'short'),
-    translateWithMarkup('за 7 дней {v}', { v: renderColoredFigure(fM(w)) }),
+    translateWithMarkup('за 7 дней {v}', { v: renderBoldNumberColoredBySign(fM(w)) }),
   ]);
-  return renderTileContent(renderColoredFigure(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
+  return renderTileContent(renderBoldNumberColoredBySign(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
 }
 
 function renderCapitalisation(): Markup {
@@ -78,7 +78,7 @@ function renderCapitalisation(): Markup {
   const change = ch24 ?? chDay;
   const line = renderDotSeparatedList([
     isKnownNumber(change) &&
-      html`${renderColoredFigure(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
+      html`${renderBoldNumberColoredBySign(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
     isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
   ]);
   return renderTileContent(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
@@ -128,6 +128,6 @@ export function startMarketTileUpdates(host: HTMLElement): () => void {
   }
   renderMarketTiles(host);
   fetchData();
-  const timer = setInterval(fetchData, getTimingOverride('QZ_MKT_POLL_MS', 5 * MINUTE));
+  const timer = setInterval(fetchData, getOverridableDurationMs('QZ_MKT_POLL_MS', 5 * MINUTE));
   return () => clearInterval(timer);
 }

@@ -13,10 +13,10 @@ function renderCard(title: string, link: Markup, content: Markup, id = ''): Mark
 }
 
 const renderSparklineFrame = (id: string): Markup => html`<div class="spark" id="${id}"><canvas></canvas></div>`;
-const renderOpenSparklineFrame = (id: string): Markup =>
+const renderSparklineFrameWithEndDot = (id: string): Markup =>
   html`<div class="spark days" id="${id}"><canvas></canvas><i hidden></i></div>`;
 
-const TOTAL_CARD = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>${renderOpenSparklineFrame('kpi-total-days')}</section>`;
+const TOTAL_CARD = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>${renderSparklineFrameWithEndDot('kpi-total-days')}</section>`;
 
 const RETURN_CARD = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${renderSparklineFrame('kpi-ret-spark')}<div class="kpi-p" data-either id="kpi-ret-seg"></div></section>`;
 
@@ -24,7 +24,7 @@ const CATEGORY_CARD = html`<section class="card kpi" id="kpi-fund"><div id="kpi-
 
 /** The card that contains both the total and the return, used when market tiles are shown beside the portfolio. */
 const TOTAL_AND_RETURN_CARD = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>
-  <div id="kpi-ret"><div id="kpi-ret-in"></div>${renderOpenSparklineFrame('kpi-ret-spark')}</div></section>`;
+  <div id="kpi-ret"><div id="kpi-ret-in"></div>${renderSparklineFrameWithEndDot('kpi-ret-spark')}</div></section>`;
 
 const renderMarketTile = (id: string, page: string): Markup =>
   html`<button type="button" class="card kpi tile" id="${id}" data-page="${page}"></button>`;

@@ -5,7 +5,7 @@ import { VisibleElementUpdater } from '../../app/kit/visible-element-updater';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
-import { hasPortfolioMarks } from '../../charts/widgets/notes/trade-marks';
+import { hasPortfolioTradeMarks } from '../../charts/widgets/notes/trade-marks';
 import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
 import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';
@@ -14,10 +14,10 @@ import { i18n, T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { waitForPaint } from '../../foundation/time/waiting';
-import { drawKeyFigureLines, updateKeyFigures } from './key-figure-cards';
+import { drawKeyFigureSparklines, updateKeyFigures } from './key-figure-cards';
 import { openCategoryPicker } from './category-picker';
 import { showWelcomeCard } from './welcome-card';
-import { DEFAULT_ROW_COUNT, calculateVisibleRows } from './visible-rows';
+import { DEFAULT_ROW_COUNT, countFittingAssetRows } from './visible-rows';
 import { alignBackdropToCard } from './align-backdrop';
 import { renderOverviewLayout } from './overview-layout';
 import { updateAssetTable, updateRecentOperations, updateQuoteList } from './overview-lists';
@@ -68,13 +68,13 @@ function finishUpdate(): void {
   if (!currentScreen || !live) return;
   const { host, donut } = currentScreen;
   donut?.update(live);
-  const fittingRows = calculateVisibleRows(host);
+  const fittingRows = countFittingAssetRows(host);
   if (fittingRows !== null && fittingRows !== visibleRowCount) {
     visibleRowCount = fittingRows;
     updateAssetTable(host, live, visibleRowCount);
   }
   fitAll(host);
-  drawKeyFigureLines(host, live);
+  drawKeyFigureSparklines(host, live);
   if (pendingUpdates.quotes) vc.drawSparks(host);
   pendingUpdates.quotes = false;
 }
@@ -161,7 +161,7 @@ function handleClick(event: Event): void {
 
 function getLayoutKey(): string {
   const hasMarketTiles = native.desktop && vc.wide();
-  return [hasMarketTiles, app.categoriesOn(), hasPortfolioMarks(), engine.curList(), i18n.wording].join(' ');
+  return [hasMarketTiles, app.categoriesOn(), hasPortfolioTradeMarks(), engine.curList(), i18n.wording].join(' ');
 }
 
 /**

@@ -9,15 +9,15 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import {
-  calculateIncomeLine,
-  calculatePeriodFigures,
-  type PeriodFigures,
+  calculateCumulativeIncome,
+  calculateIncomeAndReturn,
+  type IncomeAndReturn,
   findReturnPeriod,
   RETURN_PERIODS,
-  getDisplayedSign,
+  getSignAfterRounding,
 } from './key-figures';
-import { drawSparkline, drawOpenSparkline } from './sparkline';
-import { getVisibleDecimals, formatSignedMoney, renderTrendIcon } from './total-card';
+import { drawSparkline, drawSparklineWithEndDot } from './sparkline';
+import { getAmountDecimals, formatSignedMoney, renderTrendIcon } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
@@ -44,12 +44,12 @@ function renderPeriodChoice(): Markup {
   return html`${seg(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
 }
 
-function renderTwr({ twr }: PeriodFigures): Markup | false {
+function renderTwr({ twr }: IncomeAndReturn): Markup | false {
   return twr !== null && html` <button type="button" data-ret-info>TWR ${pct(twr)}</button>`;
 }
 
-function renderSeparateCard(figures: PeriodFigures, currency: string): Markup {
-  const sign = getDisplayedSign(figures.income, currency);
+function renderSeparateCard(figures: IncomeAndReturn, currency: string): Markup {
+  const sign = getSignAfterRounding(figures.income, currency);
   const className = signClass(sign);
   const returnText = pct(figures.ret);
   return html`<p class="kpi-l">${renderHeading()}${renderTrendIcon(sign)}</p>
@@ -58,14 +58,14 @@ function renderSeparateCard(figures: PeriodFigures, currency: string): Markup {
 }
 
 /** Renders the return inside the card with the total, where one line holds both figures. */
-function renderUnderTotal(figures: PeriodFigures, currency: string): Markup {
-  const className = signClass(getDisplayedSign(figures.income, currency));
+function renderUnderTotal(figures: IncomeAndReturn, currency: string): Markup {
+  const className = signClass(getSignAfterRounding(figures.income, currency));
   return html`<p class="kpi-l">${renderHeading()}${renderPeriodMenuButton()}</p>
     <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${renderTwr(figures)}</p>`;
 }
 
 /** Shown while closing prices of past days are still missing. */
-const UNKNOWN_FIGURES: PeriodFigures = { income: null, ret: null, twr: null };
+const UNKNOWN_FIGURES: IncomeAndReturn = { income: null, ret: null, twr: null };
 
 /** Updates the card and returns the sign of the period's income. */
 export function updateReturnCard(
@@ -74,22 +74,22 @@ export function updateReturnCard(
   currency: string,
   isInTotalCard: boolean,
 ): { sign: number } {
-  const figures = app.catchingUp ? UNKNOWN_FIGURES : calculatePeriodFigures(getSelectedPeriod()[0], live, currency);
+  const figures = app.catchingUp ? UNKNOWN_FIGURES : calculateIncomeAndReturn(getSelectedPeriod()[0], live, currency);
   renew(
     $('#kpi-ret-in', host),
     figures ? (isInTotalCard ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
   );
   renew($('#kpi-ret-seg', host), figures && !isInTotalCard ? renderPeriodChoice() : html``);
-  return { sign: getDisplayedSign(figures?.income ?? null, currency) };
+  return { sign: getSignAfterRounding(figures?.income ?? null, currency) };
 }
 
-export function drawReturnLine(host: HTMLElement, live: LiveView, currency: string, isInTotalCard: boolean): void {
+export function drawReturnSparkline(host: HTMLElement, live: LiveView, currency: string, isInTotalCard: boolean): void {
   const theme = charts.theme();
-  const line = calculateIncomeLine(getSelectedPeriod()[0], live, currency);
-  const hasFallen = getDisplayedSign(line.at(-1) ?? 0, currency) < 0;
-  const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getVisibleDecimals(currency) };
+  const line = calculateCumulativeIncome(getSelectedPeriod()[0], live, currency);
+  const hasFallen = getSignAfterRounding(line.at(-1) ?? 0, currency) < 0;
+  const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getAmountDecimals(currency) };
   const container = $('#kpi-ret-spark', host);
-  if (isInTotalCard) drawOpenSparkline(container, line, style);
+  if (isInTotalCard) drawSparklineWithEndDot(container, line, style);
   else drawSparkline(container?.querySelector('canvas') ?? null, line, style);
 }
 

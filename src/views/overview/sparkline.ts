@@ -31,7 +31,7 @@ export function drawSparkline(
 }
 
 /** Draws a small chart without a filled area and with a dot at its end. It is used on the card without a background. */
-export function drawOpenSparkline(
+export function drawSparklineWithEndDot(
   container: HTMLElement | null,
   values: readonly number[],
   style: SparklineStyle,

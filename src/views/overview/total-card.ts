@@ -9,8 +9,8 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getDisplayedSign } from './key-figures';
-import { drawOpenSparkline } from './sparkline';
+import { getSignAfterRounding } from './key-figures';
+import { drawSparklineWithEndDot } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { addDays } from '../../foundation/time/days';
@@ -20,15 +20,15 @@ import { formatMoney } from '../../foundation/text/money';
 
 const LINE_DAYS = 30;
 
-export function getVisibleDecimals(currency: string): number {
+export function getAmountDecimals(currency: string): number {
   return currency === 'BTC' ? 6 : 2;
 }
 
 /** Formats an amount. It gets a plus sign only if it isn't rounded to zero. */
 export function formatSignedMoney(amount: number | null, currency: string): string {
   return formatMoney(amount, currency, {
-    dec: getVisibleDecimals(currency),
-    sign: getDisplayedSign(amount, currency) > 0,
+    dec: getAmountDecimals(currency),
+    sign: getSignAfterRounding(amount, currency) > 0,
   });
 }
 
@@ -38,7 +38,7 @@ export function renderTrendIcon(sign: number): Markup {
 
 /** Renders the total with its cents in small type. Bitcoin amounts show all digits in full size. */
 function renderTotalFigure(amount: number | null, currency: string): Markup {
-  const text = formatMoney(amount, currency, { dec: getVisibleDecimals(currency) });
+  const text = formatMoney(amount, currency, { dec: getAmountDecimals(currency) });
   const splitAt = currency === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
   return splitAt < 0
     ? html`<span class="num">${text}</span>`
@@ -53,7 +53,7 @@ function renderTotal(live: LiveView, currency: string): Markup {
 function renderDayChange(live: LiveView, currency: string): Markup {
   const { income, ret } = calculateTodayChange(live, currency);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
-  const sign = getDisplayedSign(income, currency);
+  const sign = getSignAfterRounding(income, currency);
   return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, currency)} (${pct(ret)})</b>${renderTrendIcon(sign)}</p>`;
 }
 
@@ -88,15 +88,15 @@ function updateMarketMood(card: HTMLElement): void {
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
-export function drawTotalLine(host: HTMLElement, live: LiveView, currency: string): void {
+export function drawTotalSparkline(host: HTMLElement, live: LiveView, currency: string): void {
   const theme = charts.theme();
   const container = $('#kpi-total-days', host);
   if (!container) return;
   const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, currency, live).map(({ c }) => c);
-  const hasFallen = getDisplayedSign(engine.pnlIn(live, currency), currency) < 0;
-  drawOpenSparkline(container, closes, {
+  const hasFallen = getSignAfterRounding(engine.pnlIn(live, currency), currency) < 0;
+  drawSparklineWithEndDot(container, closes, {
     color: hasFallen ? theme.neg : theme.accent,
-    decimals: getVisibleDecimals(currency),
+    decimals: getAmountDecimals(currency),
   });
 }
 

@@ -18,7 +18,7 @@ function getUnstretchedBottom(card: HTMLElement, list: HTMLElement): number {
 }
 
 /** Returns the number of rows that fit, or null if there is nothing to measure. */
-export function calculateVisibleRows(host: HTMLElement): number | null {
+export function countFittingAssetRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');
   const rowHeight = body?.rows[0]?.getBoundingClientRect().height ?? 0;

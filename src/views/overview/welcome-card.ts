@@ -24,13 +24,13 @@ function renderActionButton(action: Action, label: string, iconName: string, cla
   return html`<button type="button" class="btn ${className}" data-first="${action}" ${isHidden && html`hidden`}>${icon(iconName)}${label}</button>`;
 }
 
-export function getPlanButtonLabel(): string {
+export function getCategorySetupButtonLabel(): string {
   const hasCategories = engine.get()?.categories.some(({ fund }) => !fund);
   return hasCategories ? T('Категории и план') : T('Настроить портфель');
 }
 
 function renderActionButtons(): Markup {
-  return html`${renderActionButton('setup', getPlanButtonLabel(), 'layers', 'primary')}
+  return html`${renderActionButton('setup', getCategorySetupButtonLabel(), 'layers', 'primary')}
     ${renderActionButton('asset', T('Добавить актив'), 'plus')}
     ${renderActionButton('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
     ${renderActionButton('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;

@@ -9,8 +9,8 @@ import {
   getRebalancingAdvice,
   renderPlanBar,
   renderIconButton,
-  formatPortfolioShare,
-  getBarScale,
+  formatPortfolioWeight,
+  getPlanBarMaxWeight,
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
@@ -32,7 +32,7 @@ function renderCategoryRow(group: CategoryAllocation, scale: number, hasPlan: bo
   const renderAmount = (label: string, dollars: number): Markup =>
     html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatRoundedMoney(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
-    <span class="plan-top">${renderColorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatPortfolioShare(share)}</b>${hasPlan && html`<small> / ${formatPortfolioShare(plan, 0)}</small>`}</span></span>
+    <span class="plan-top">${renderColorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b>${hasPlan && html`<small> / ${formatPortfolioWeight(plan, 0)}</small>`}</span></span>
     ${renderPlanBar(color, scale, share, plan > 0 ? plan : null)}
     <span class="plan-line">${renderAmount(T('Факт'), value)}${plan > 0 && renderAmount(T('План'), planValue)}</span>${hasPlan && renderDeviation(group, live)}</button>
     ${known && renderIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
@@ -46,7 +46,7 @@ export function renderAllocationPlan(groups: readonly CategoryAllocation[], live
     plannedTotal > 0 &&
     !isHundredPercent(plannedTotal) &&
     renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(plannedTotal * 100, 1) }));
-  const scale = getBarScale(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
+  const scale = getPlanBarMaxWeight(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
   const rows = visibleGroups.map((group) => renderCategoryRow(group, scale, plannedTotal > 0, live));
   return html`${totalWarning}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
 import type { Diary, LiveView } from '../../diary/types';
 import { listCategoryAllocations } from './category-allocations';
-import { renderCategoryPlans, findUnplannedCategories } from './category-plans';
+import { renderAssetPlansByCategory, findCategoriesWithoutAssetPlan } from './category-plans';
 import { renderAllocationPlan } from './allocation-plan';
 
 const DAY = '2024-03-01';
@@ -61,7 +61,7 @@ test.each([
   const groups = listCategoryAllocations(live);
   const text = [
     renderAllocationPlan(groups, live),
-    renderCategoryPlans(groups, live, { places: (_, __, items, row) => items.map(row) }),
+    renderAssetPlansByCategory(groups, live, { places: (_, __, items, row) => items.map(row) }),
   ]
     .map(said)
     .join();
@@ -79,7 +79,7 @@ test('the categories add up to the total, also with a debt and with one that the
   const groups = listCategoryAllocations(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
   // Assets can have no shares of a category with a negative value.
-  expect(findUnplannedCategories(groups).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findCategoriesWithoutAssetPlan(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
 test('stablecoins outside the shares are free money, a coin without a price is no zero, and deleted assets have no shares', () => {
@@ -90,10 +90,12 @@ test('stablecoins outside the shares are free money, a coin without a price is n
   );
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
   const text = said(
-    renderCategoryPlans(listCategoryAllocations(live), live, { places: (_name, _cls, items, row) => items.map(row) }),
+    renderAssetPlansByCategory(listCategoryAllocations(live), live, {
+      places: (_name, _cls, items, row) => items.map(row),
+    }),
   );
   expect(text).toContain('Свободно 50,00 $');
   expect(text).toContain('—нет котировки');
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
-  expect(findUnplannedCategories(listCategoryAllocations(live)).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findCategoriesWithoutAssetPlan(listCategoryAllocations(live)).map(({ name }) => name)).toEqual(['BTC']);
 });

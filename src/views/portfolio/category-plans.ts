@@ -4,9 +4,9 @@ import { engine } from '../../diary/engine';
 import { isHundredPercent } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { getAssetTicker } from '../../forms/draft/asset-ticker';
-import { refuseManualEntry } from '../../forms/manual-entry';
+import { refuseManualEntryIfLocked } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
-import { type AssetPlanRow, calculateAssetPlanRows } from '../../forms/plan/category-plan';
+import { type AssetPlanRow, comparePlannedAndActualValues } from '../../forms/plan/category-plan';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
@@ -15,8 +15,8 @@ import {
   getRebalancingAdvice,
   renderPlanBar,
   renderIconButton,
-  formatPortfolioShare,
-  getBarScale,
+  formatPortfolioWeight,
+  getPlanBarMaxWeight,
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
@@ -30,7 +30,7 @@ export function hasAssetPlan({ shares, weighs }: CategoryAllocation): boolean {
 }
 
 /** Returns the categories whose assets have no planned shares yet but could get them. */
-export function findUnplannedCategories(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
+export function findCategoriesWithoutAssetPlan(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
   return groups.filter(
     (group) => group.weighs && !hasAssetPlan(group) && group.known && !group.fund && group.items.length > 0,
   );
@@ -54,19 +54,21 @@ function renderAssetRow(
     ? freeMoneyText || getRebalancingAdvice(target - value, live)
     : { text: T('нет котировки'), cls: '' };
   return html`<li><button type="button" class="plan-row" data-asset="${id}">
-    <span class="plan-top">${renderColorSwatch(sanitizeColor(asset?.color))}<span class="ell">${getAssetTicker(id)}</span><span class="num"><b>${formatPortfolioShare(share)}</b><small> / ${formatPortfolioShare(plan)}</small></span></span>
+    <span class="plan-top">${renderColorSwatch(sanitizeColor(asset?.color))}<span class="ell">${getAssetTicker(id)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b><small> / ${formatPortfolioWeight(plan)}</small></span></span>
     ${planBar}
     <span class="plan-line"><span class="num"><b>${formatRoundedMoney(hasPrice ? value : null, live)}</b>${plan > 0 && ` / ${formatRoundedMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
 function renderCategory(group: CategoryAllocation, live: LiveView, lists: Pick<LazyRowLists, 'places'>): Markup {
   const { name, color, value } = group;
-  const { base, sum, list } = calculateAssetPlanRows(group, group.shares, group.items);
+  const { base, sum, list } = comparePlannedAndActualValues(group, group.shares, group.items);
   const totalWarning =
     !isHundredPercent(sum) && renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
   const unpricedIds = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
   const categoryValue = value > 0 ? value : base;
-  const scale = getBarScale(list.flatMap((assetRow) => [assetRow.share, getPlannedShare(assetRow, categoryValue)]));
+  const scale = getPlanBarMaxWeight(
+    list.flatMap((assetRow) => [assetRow.share, getPlannedShare(assetRow, categoryValue)]),
+  );
   const renderBar = (assetRow: AssetPlanRow): Markup =>
     renderPlanBar(
       sanitizeColor(engine.asset(assetRow.id)?.color),
@@ -81,7 +83,7 @@ function renderCategory(group: CategoryAllocation, live: LiveView, lists: Pick<L
     ${totalWarning}${rows}</section>`;
 }
 
-export function renderCategoryPlans(
+export function renderAssetPlansByCategory(
   groups: readonly CategoryAllocation[],
   live: LiveView,
   lists: Pick<LazyRowLists, 'places'>,
@@ -90,8 +92,8 @@ export function renderCategoryPlans(
   return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
 }
 
-export function openCategoryPlanPicker(categories: readonly CategoryAllocation[]): void {
-  if (refuseManualEntry('cats')) return;
+export function openCategoryPickerForAssetPlan(categories: readonly CategoryAllocation[]): void {
+  if (refuseManualEntryIfLocked('cats')) return;
   const rows = categories.map(
     ({ name, color }) =>
       html`<button type="button" class="row pf-pick" data-cat="${name}">${renderColorSwatch(sanitizeColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,

@@ -74,7 +74,11 @@ function splitIntoColumns(groups: readonly CategoryAllocation[]): CategoryAlloca
   return [groups.slice(0, firstColumnCount), groups.slice(firstColumnCount)];
 }
 
-export function renderComposition(groups: readonly CategoryAllocation[], live: LiveView, lists: LazyRowLists): Markup {
+export function renderAssetsByCategory(
+  groups: readonly CategoryAllocation[],
+  live: LiveView,
+  lists: LazyRowLists,
+): Markup {
   const column = (columnGroups: CategoryAllocation[]): Markup =>
     html`<div>${columnGroups.map((group) => renderCategory(group, live, lists))}</div>`;
   return groups.length > 0

@@ -11,7 +11,7 @@ import { pct } from '../../foundation/text/numbers';
 /** The least difference in dollars for which buying or selling is suggested. */
 export const MIN_REBALANCING_GAP = 1;
 
-export const formatPortfolioShare = (weight: number, decimals = 1): string => pct(weight, decimals, false);
+export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
 /** Returns what to buy or sell. `missingValue` is the planned value less the current value, in dollars. */
 export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
@@ -26,7 +26,7 @@ export function getRebalancingAdvice(missingValue: number, live: LiveView): { te
  * Returns the weight at the right end of the bars. All bars of a list have the same scale, so that they can be
  * compared.
  */
-export function getBarScale(weights: readonly number[]): number {
+export function getPlanBarMaxWeight(weights: readonly number[]): number {
   return Math.max(0.5, Math.max(...weights) * 1.25);
 }
 

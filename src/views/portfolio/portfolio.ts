@@ -10,13 +10,18 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
-import { getPlanButtonLabel } from '../overview/welcome-card';
+import { getCategorySetupButtonLabel } from '../overview/welcome-card';
 import { renderIconButton } from './plan-comparison';
-import { renderComposition } from './composition';
+import { renderAssetsByCategory } from './composition';
 import { type CategoryAllocation, listCategoryAllocations } from './category-allocations';
 import { openPortfolioHelp } from './portfolio-help';
 import { LazyRowLists } from './lazy-row-lists';
-import { hasAssetPlan, renderCategoryPlans, openCategoryPlanPicker, findUnplannedCategories } from './category-plans';
+import {
+  hasAssetPlan,
+  renderAssetPlansByCategory,
+  openCategoryPickerForAssetPlan,
+  findCategoriesWithoutAssetPlan,
+} from './category-plans';
 import { renderAllocationPlan } from './allocation-plan';
 import './portfolio.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
@@ -54,7 +59,7 @@ function renderLayout(): Markup {
 
 function renderNoData(): Markup {
   const text = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
-    b: getPlanButtonLabel(),
+    b: getCategorySetupButtonLabel(),
   });
   const empty = renderEmptyState('portfolio', { title: T('Нет данных'), text });
   return html`<div class="win"><section class="card">${empty}</section></div>`;
@@ -79,9 +84,9 @@ function update(live: LiveView): void {
   const { host, topCards, rowLists } = currentScreen;
   const groups = listCategoryAllocations(live);
   currentScreen.lastUpdate = { live, groups };
-  currentScreen.unplannedCategories = findUnplannedCategories(groups);
-  renew($('#pf-comp-in', host), renderComposition(groups, live, rowLists));
-  renew($('#pf-sub-in', host), renderCategoryPlans(groups, live, rowLists));
+  currentScreen.unplannedCategories = findCategoriesWithoutAssetPlan(groups);
+  renew($('#pf-comp-in', host), renderAssetsByCategory(groups, live, rowLists));
+  renew($('#pf-sub-in', host), renderAssetPlansByCategory(groups, live, rowLists));
   rowLists.render(host);
   const hasUnplanned = currentScreen.unplannedCategories.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !hasUnplanned);
@@ -100,7 +105,7 @@ function handleClick({ target }: Event): void {
   if (delcat !== undefined) forms.deleteCategory(delcat);
   else if (editplan !== undefined) forms.categoriesEditor();
   else if (editshares !== undefined) forms.subPlanEditor(category);
-  else if (addshares !== undefined) openCategoryPlanPicker(currentScreen?.unplannedCategories ?? []);
+  else if (addshares !== undefined) openCategoryPickerForAssetPlan(currentScreen?.unplannedCategories ?? []);
   else if (topic !== undefined) openPortfolioHelp(topic);
   else if (remove !== undefined) forms.removeFromCat(category, remove);
   else if (editcat !== undefined) forms.categoryEditor(category);

@@ -4,10 +4,10 @@ import type { Diary } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
 import {
   saveCategoryRows,
-  createEmptyRow,
-  getRowLabel,
+  createEmptyCategoryRow,
+  getCategoryRowName,
   type SetupCategoryRow,
-  createRowsFromDiary,
+  createCategoryRowsFromDiary,
 } from './category-rows';
 
 const FUND = 'Валютный фонд';
@@ -15,9 +15,9 @@ const NONE = new Set<string>();
 
 /** Gives the rows of the cash fund, "BTC" and "ETH" new names. Null removes a row, and further names add rows. */
 function typed(doc: Diary, ...names: (string | null)[]): SetupCategoryRow[] {
-  const rows = createRowsFromDiary(doc);
+  const rows = createCategoryRowsFromDiary(doc);
   return names.flatMap((name, place) =>
-    name === null ? [] : [{ ...(rows[place] ?? createEmptyRow(rows)), typed: name }],
+    name === null ? [] : [{ ...(rows[place] ?? createEmptyCategoryRow(rows)), typed: name }],
   );
 }
 
@@ -55,8 +55,8 @@ test('a change of language between two steps does not rename the fund', () => {
   const doc = createDiary();
   i18n.add('en', { [FUND]: 'Cash fund' });
   i18n.set('en');
-  const rows = createRowsFromDiary(doc);
-  expect(rows.map(getRowLabel)).toContain('Cash fund');
+  const rows = createCategoryRowsFromDiary(doc);
+  expect(rows.map(getCategoryRowName)).toContain('Cash fund');
   saveCategoryRows(doc, rows, NONE);
   i18n.set('ru');
   saveCategoryRows(doc, rows, NONE);

@@ -1,8 +1,12 @@
 /** The rows in which the user edits the categories during setup, and how they are saved to the diary. */
-import { findOrCreateCategoryByCurrentName, fundCat } from '../../diary/document/categories';
+import { findOrCreateCategoryByExactName, fundCat } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { resolveCategoryLabel, type CategoryRename, renameCategories } from '../../forms/category/rename-categories';
+import {
+  resolveTypedCategoryName,
+  type CategoryRename,
+  renameCategoriesOrGetDuplicate,
+} from '../../forms/category/rename-categories';
 import { T } from '../../foundation/i18n';
 import type { PortfolioTemplate } from './portfolio-templates';
 
@@ -32,35 +36,38 @@ const COLORS = [
   '#9AA9C7',
 ] as const;
 
-export function getRowLabel({ typed, phrase }: SetupCategoryRow): string {
+export function getCategoryRowName({ typed, phrase }: SetupCategoryRow): string {
   return typed ?? T(phrase);
 }
 
 function getStoredName(row: SetupCategoryRow): string {
-  return resolveCategoryLabel(getRowLabel(row), row.storedName);
+  return resolveTypedCategoryName(getCategoryRowName(row), row.storedName);
 }
 
 function createRow({ name, plan, color, fund }: Category): SetupCategoryRow {
   return { phrase: name, storedName: name, plan: plan || 0, color, fund: Boolean(fund) };
 }
 
-export function createRowsFromDiary(doc: Diary): SetupCategoryRow[] {
+export function createCategoryRowsFromDiary(doc: Diary): SetupCategoryRow[] {
   return doc.categories.map(createRow);
 }
 
-export function createRowsFromTemplate(doc: Diary, { cats: categories, fund }: PortfolioTemplate): SetupCategoryRow[] {
+export function createCategoryRowsFromTemplate(
+  doc: Diary,
+  { cats: categories, fund }: PortfolioTemplate,
+): SetupCategoryRow[] {
   return [
     ...categories.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
     { ...createRow(doc.categories.find((one) => one.fund) ?? fundCat()), plan: fund },
   ];
 }
 
-export function createEmptyRow(rows: readonly SetupCategoryRow[]): SetupCategoryRow {
+export function createEmptyCategoryRow(rows: readonly SetupCategoryRow[]): SetupCategoryRow {
   const color = COLORS.find((one) => rows.every((row) => row.color !== one)) ?? COLORS[0];
   return { phrase: '', typed: '', plan: 0, color, fund: false };
 }
 
-export function getNextColor(color: string): string {
+export function getNextCategoryColor(color: string): string {
   return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
 }
 
@@ -80,7 +87,7 @@ function formatDuplicateName(c: string): string {
 function findRowProblem(rows: readonly SetupCategoryRow[]): string | null {
   const seenNames = new Set<string>();
   for (const row of rows) {
-    const name = getRowLabel(row).trim();
+    const name = getCategoryRowName(row).trim();
     if (!name) return T('Дайте название каждой категории');
     const spellings = [name, getStoredName(row)].map((one) => one.toLowerCase());
     if (spellings.some((one) => seenNames.has(one))) return formatDuplicateName(name);
@@ -104,7 +111,7 @@ export function saveCategoryRows(
   const previousCategories = doc.categories;
   const usedNames = new Set(rows.map((row) => row.storedName ?? getStoredName(row)));
   doc.categories = previousCategories.filter(({ name }) => usedNames.has(name) || keptCategories.has(name));
-  const duplicateName = renameCategories(
+  const duplicateName = renameCategoriesOrGetDuplicate(
     doc,
     rows.flatMap((row): CategoryRename[] => (row.storedName ? [[row.storedName, getStoredName(row)]] : [])),
   );
@@ -114,7 +121,7 @@ export function saveCategoryRows(
   }
   const orderedCategories = rows.map((row) => {
     const name = getStoredName(row);
-    const one: Category = Object.assign(findOrCreateCategoryByCurrentName(doc, name), {
+    const one: Category = Object.assign(findOrCreateCategoryByExactName(doc, name), {
       plan: row.plan || 0,
       color: row.color,
     });

@@ -6,9 +6,9 @@ import { createDiary } from '../../diary/fixture';
 it('a language brings the money of its country, until the person has chosen some', async () => {
   const doc = createDiary();
   await startTestApp(doc);
-  const { chooseLanguage } = await import('./local-currency');
+  const { changeLanguageAndCurrencies } = await import('./local-currency');
   const offered = (lang: string) => {
-    chooseLanguage(lang);
+    changeLanguageAndCurrencies(lang);
     return doc.settings.curList.join(' ');
   };
   expect(['de', 'kk', 'en'].map(offered)).toEqual(['USD EUR BTC', 'USD KZT BTC', 'USD RUB BTC']);

@@ -38,7 +38,7 @@ export function getLocalCurrency(): string {
 }
 
 /** Changes the language. The offered currencies change with it, unless the user has already changed them. */
-export function chooseLanguage(language: string): void {
+export function changeLanguageAndCurrencies(language: string): void {
   const { settings } = requireOpenDiary();
   const isUntouched =
     areArraysShallowEqual(settings.curList, listDefaultCurrencies(settings.lang)) &&

@@ -6,7 +6,7 @@ import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getRowLabel } from './category-rows';
+import { getCategoryRowName } from './category-rows';
 import { assets } from './steps/assets-step';
 import { categoriesStep } from './steps/categories-step';
 import { done } from './steps/done-step';
@@ -111,7 +111,7 @@ export class SetupOverlay {
     wizard.frame.numbers.draw(renderOverlay(wizard, this.logo.markup));
     for (const input of $$<HTMLInputElement>('[data-row]', root)) {
       const row = wizard.rows[Number(input.dataset['row'])];
-      if (row && input.value !== getRowLabel(row)) input.value = getRowLabel(row);
+      if (row && input.value !== getCategoryRowName(row)) input.value = getCategoryRowName(row);
     }
     if (root.dataset['at'] === wizard.step) return;
     root.dataset['at'] = wizard.step;

@@ -4,14 +4,19 @@ import { ensureExchangeRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Operation } from '../../diary/types';
-import { validateTypedCurrency } from '../../forms/fields/form-editor';
+import { validateTypedAmount } from '../../forms/fields/form-editor';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import type { Markup, MarkupPart } from '../../foundation/text/markup';
 import { STARTING_CASH_ASSET, replaceStartingDeposit } from './starting-deposit';
-import { saveCategoryRows, findUsedCategories, type SetupCategoryRow, createRowsFromDiary } from './category-rows';
-import { isValidPlanTotal, formatPlanShare, parsePlanShare } from './plan-shares';
+import {
+  saveCategoryRows,
+  findUsedCategories,
+  type SetupCategoryRow,
+  createCategoryRowsFromDiary,
+} from './category-rows';
+import { isValidPlannedTotal, formatPlannedWeight, convertPercentToWeight } from './planned-weights';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
@@ -67,7 +72,7 @@ export class SetupWizard {
   }
 
   get rows(): SetupCategoryRow[] {
-    return (this.editedRows ??= createRowsFromDiary(requireOpenDiary()));
+    return (this.editedRows ??= createCategoryRowsFromDiary(requireOpenDiary()));
   }
 
   set rows(rows: SetupCategoryRow[]) {
@@ -97,7 +102,8 @@ export class SetupWizard {
   }
 
   saveTypedShare(field: NumberField): void {
-    for (const [row, shareField] of this.shareFields) if (shareField === field) row.plan = parsePlanShare(field.value);
+    for (const [row, shareField] of this.shareFields)
+      if (shareField === field) row.plan = convertPercentToWeight(field.value);
   }
 
   /** Updates the fields with the current planned shares. */
@@ -135,9 +141,9 @@ export class SetupWizard {
   }
 
   goToNext(): void {
-    const hasInvalidTotal = this.step === 'plan' && !isValidPlanTotal(this.plannedTotal);
+    const hasInvalidTotal = this.step === 'plan' && !isValidPlannedTotal(this.plannedTotal);
     const problem = hasInvalidTotal
-      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlanShare(this.plannedTotal) })
+      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlannedWeight(this.plannedTotal) })
       : this.saveStep();
     if (problem) toast(problem, 'err');
     else this.goTo(STEPS.slice(getSetupStepIndex(this.step) + 1).find(isStepNeeded) ?? 'done');
@@ -167,7 +173,7 @@ export class SetupWizard {
 
   private saveDeposit(): string | null {
     if (this.cashField.isUnreadable)
-      return validateTypedCurrency(this.cashField.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
+      return validateTypedAmount(this.cashField.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
     this.deposit = replaceStartingDeposit(this.cashField.value ?? 0, this.deposit);
     void app.saveChange();
     return null;

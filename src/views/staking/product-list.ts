@@ -5,19 +5,19 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { renderStakingWarning } from './staking-calculator';
 import type { StakeEditor } from './stake-editor';
-import { formatDayCount, joinNonEmpty, formatPercentValue, formatRate } from './stake-texts';
+import { formatDayCount, joinWithMiddleDots, formatPercentValue, formatAnnualRate } from './stake-texts';
 import { fmtQtyShort, num } from '../../foundation/text/numbers';
 
 const MAX_PRODUCTS = 12;
 
 function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
   const { base, bonus, min, soldOut } = product;
-  const title = joinNonEmpty(
+  const title = joinWithMiddleDots(
     product.flex ? T('Гибкий') : formatDayCount(product.days),
-    formatRate(product.apr),
+    formatAnnualRate(product.apr),
     product.newUser && T('для новых'),
   );
-  const terms = joinNonEmpty(
+  const terms = joinWithMiddleDots(
     bonus ? T('база {b}% + бонус {x}%', { b: num(base, 2), x: num(bonus, 2) }) : T('базовая ставка'),
     min !== null && T('от {q}', { q: fmtQtyShort(min) }),
     soldOut && T('распродано'),
@@ -26,7 +26,7 @@ function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
     <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentValue(product.apr)}</b></span></button>`;
 }
 
-export function renderProductList({ draft, products, errorText: failure }: StakeEditor): Markup {
+export function renderStakingProductList({ draft, products, errorText: failure }: StakeEditor): Markup {
   if (failure) return renderStakingWarning(T('Биржа не отдала ставки: {e}. Укажите процент вручную.', { e: failure }));
   if (!products) return html`<p class="stk-wait">${T('Загрузка ставок биржи…')}</p>`;
   const ticker = engine.asset(draft.asset)?.ticker ?? '';

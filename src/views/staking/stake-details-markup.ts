@@ -7,18 +7,18 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { ex } from '../../market/ex';
 import { renderStakingWarning } from './staking-calculator';
 import { renderStakingFigure } from './staking-card';
-import { findDepletingOperation, isUnderfunded } from './stake-holdings';
+import { findDepletingOperation, isStakeLargerThanHoldings } from './stake-holdings';
 import {
   changeText,
   formatNumericDate,
-  joinNonEmpty,
+  joinWithMiddleDots,
   renderStakeLogo,
-  formatPayout,
+  formatPayoutInterval,
   formatPercentValue,
   formatUnits,
-  formatFollowedProduct,
-  renderStatusBadge,
-  formatTerm,
+  formatStakingProduct,
+  renderStakeStatusBadge,
+  formatStakeTerm,
   formatValueOfUnits,
 } from './stake-texts';
 import { fmtQty, fmtQtyShort } from '../../foundation/text/numbers';
@@ -29,14 +29,14 @@ import { clamp } from '../../foundation/helpers';
 const MAX_LISTED = { rates: 8, changes: 20, pays: 60 };
 
 function renderHeader(stake: Stake, plan: StakePlan): Markup {
-  const terms = joinNonEmpty(
+  const terms = joinWithMiddleDots(
     T('{p} годовых', { p: formatPercentValue(stake.apr) }),
-    formatFollowedProduct(stake) || (stake.ex && ex.name(stake.ex)),
-    formatPayout(stake),
+    formatStakingProduct(stake) || (stake.ex && ex.name(stake.ex)),
+    formatPayoutInterval(stake),
     stake.compound ? T('сложный процент') : T('фиксированный процент'),
   );
   return html`<div class="stk-head">${renderStakeLogo(stake.asset)}<b class="fig" data-fit="16">${formatUnits(plan.principal, stake.asset)}</b>
-    <p>${terms} ${renderStatusBadge(plan)}</p></div>`;
+    <p>${terms} ${renderStakeStatusBadge(plan)}</p></div>`;
 }
 
 /** Warns that the portfolio no longer holds the staked units, or holds too few. */
@@ -45,7 +45,10 @@ function renderMissingUnitsWarning(stake: Stake): MarkupPart {
   const ticker = engine.asset(stake.asset)?.ticker ?? stake.asset;
   const depletingOperation = findDepletingOperation(stake);
   if (!depletingOperation)
-    return isUnderfunded(stake) && renderStakingWarning(T('Депозит больше, чем есть свободных {t}', { t: ticker }));
+    return (
+      isStakeLargerThanHoldings(stake) &&
+      renderStakingWarning(T('Депозит больше, чем есть свободных {t}', { t: ticker }))
+    );
   return renderStakingWarning(
     T('С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.', {
       d: formatNumericDate(depletingOperation.d),
@@ -76,10 +79,10 @@ function renderFacts(stake: Stake, plan: StakePlan): Markup {
     ),
     renderStakingFigure(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), formatPercentValue(apy * 100)),
     renderStakingFigure(T('Доход в год'), `≈ ${formatUnits(plan.principal * apy, assetId)}`),
-    renderStakingFigure(T('Срок'), joinNonEmpty(formatTerm(stake), stake.autoRenew && T('автопродление'))),
+    renderStakingFigure(T('Срок'), joinWithMiddleDots(formatStakeTerm(stake), stake.autoRenew && T('автопродление'))),
     renderKeyDate(stake, plan),
     next && [
-      renderStakingFigure(T('Следующая выплата'), joinNonEmpty(formatNumericDate(next.d), fmtQtyShort(next.q))),
+      renderStakingFigure(T('Следующая выплата'), joinWithMiddleDots(formatNumericDate(next.d), fmtQtyShort(next.q))),
       renderStakingFigure(T('Выплат'), String(plan.pays.length)),
     ],
   ]}</dl>`;
@@ -117,7 +120,7 @@ function renderChange({ d, t, ch, auto, fix }: StakeChange, assetId: string): Ma
 }
 
 function renderPayout({ d, q, n, part: share }: StakePlan['pays'][number], assetId: string): Markup {
-  const description = joinNonEmpty(
+  const description = joinWithMiddleDots(
     T('Выплата №{n}', { n }),
     share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
   );

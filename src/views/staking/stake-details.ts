@@ -2,13 +2,13 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
-import { isManualEntryLocked, refuseManualEntry } from '../../forms/manual-entry';
+import { isManualEntryLocked, refuseManualEntryIfLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { renderStakeDetails } from './stake-details-markup';
 import { form } from './stake-form';
-import { findDepletingOperation, getStakePlan } from './stake-holdings';
+import { findDepletingOperation, getStakeRewardsAndStatus } from './stake-holdings';
 import { formatNumericDate } from './stake-texts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -64,7 +64,7 @@ async function confirmEnd({ autoRenew }: Stake, plan: StakePlan): Promise<StakeE
 }
 
 async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
-  if (refuseManualEntry()) return;
+  if (refuseManualEntryIfLocked()) return;
   const depletingOperation = findDepletingOperation(stake);
   const stakeEnd = await (depletingOperation ? askForEndDay(depletingOperation) : confirmEnd(stake, plan));
   const currentStake = stakeEnd && engine.stake(stake.id);
@@ -108,7 +108,7 @@ function createButtons(stake: Stake, plan: StakePlan): SheetButton[] {
 export function detail(stakeId: string): void {
   const stake = engine.stake(stakeId);
   if (!stake) return;
-  const plan = getStakePlan(stake);
+  const plan = getStakeRewardsAndStatus(stake);
   fitAll(
     openSheet({ title: T('Стейкинг'), body: renderStakeDetails(stake, plan), buttons: createButtons(stake, plan) })
       .body,

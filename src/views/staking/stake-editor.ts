@@ -4,8 +4,8 @@ import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { earn, type EarnProduct } from '../../market/rates/earn';
-import { freeQty, getDollarPrice } from './stake-holdings';
-import { buildStake, type StakeEdit, createStakeEdit, calculateMaxDeposit } from './stake-record';
+import { freeQty, getAssetPriceInDollars } from './stake-holdings';
+import { createStakeFromDraft, type StakeEdit, createStakeEdit, calculateMaxStakeDeposit } from './stake-record';
 import { getErrorMessage, deepCopy } from '../../foundation/helpers';
 import { dayNow } from '../../foundation/time/days';
 
@@ -20,7 +20,7 @@ export function listStakeableAssets(): Asset[] {
 
 function findLargestHolding(): string {
   const units = engine.qtyNow();
-  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * getDollarPrice(id);
+  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * getAssetPriceInDollars(id);
   return listStakeableAssets().toSorted((a, b) => getValue(b) - getValue(a))[0]?.id ?? '';
 }
 
@@ -90,12 +90,12 @@ export class StakeEditor {
       term: this.termDays,
       every: this.every.value || 0,
     };
-    return buildStake({ ...this.draft, ...numbers }, this.edit);
+    return createStakeFromDraft({ ...this.draft, ...numbers }, this.edit);
   }
 
   get available(): number {
     const { asset, id, compound } = this.draft;
-    return calculateMaxDeposit(
+    return calculateMaxStakeDeposit(
       freeQty(asset, id),
       Boolean(compound),
       this.edit?.old.asset === asset ? this.edit : null,

@@ -2,14 +2,14 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
-import { refuseManualEntry } from '../../forms/manual-entry';
+import { refuseManualEntryIfLocked } from '../../forms/manual-entry';
 import { isValidDay } from '../../forms/draft/operation-time';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditor, type StakePreset } from './stake-editor';
 import { renderStakeForm } from './stake-form-markup';
-import { addChangeLogEntry } from './stake-record';
+import { addStakeChangeLogEntry } from './stake-record';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -52,7 +52,7 @@ function saveStake(editor: StakeEditor, sheet: Sheet): void {
     return;
   }
   const { record, edit } = editor;
-  engine.saveStake(edit ? addChangeLogEntry(record, edit, Date.now()) : record);
+  engine.saveStake(edit ? addStakeChangeLogEntry(record, edit, Date.now()) : record);
   sheet.close();
   const successText = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
   void app.afterDataChange(edit ? successText : T('Стейкинг добавлен'));
@@ -68,7 +68,7 @@ async function deleteStake({ id }: Stake, sheet: Sheet): Promise<void> {
 
 /** Opens the form for an existing stake, or for a new one with the preset values. */
 export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
-  if (refuseManualEntry()) return;
+  if (refuseManualEntryIfLocked()) return;
   const sheet: Sheet = openSheet({
     title: stake ? T('Стейкинг') : T('Новый стейкинг'),
     buttons: [

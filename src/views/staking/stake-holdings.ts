@@ -16,7 +16,7 @@ const cachedPlans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
 /**
  * Returns the stake's rewards and status up to today. They are cached, because a stake may have years of daily payouts.
  */
-export function getStakePlan(stake: Stake): StakePlan {
+export function getStakeRewardsAndStatus(stake: Stake): StakePlan {
   const key = dayNow() + JSON.stringify(stake);
   const cached = cachedPlans.get(stake);
   if (cached?.key === key) return cached.plan;
@@ -27,11 +27,11 @@ export function getStakePlan(stake: Stake): StakePlan {
 
 /** Returns the stakes that haven't ended, of one asset or of all. */
 export function current(assetId?: string): Stake[] {
-  return engine.stakes(assetId).filter((stake) => getStakePlan(stake).status !== 'ended');
+  return engine.stakes(assetId).filter((stake) => getStakeRewardsAndStatus(stake).status !== 'ended');
 }
 
 /** Returns the price of an asset in dollars, or 0 if it is unknown. */
-export function getDollarPrice(assetId: string): number {
+export function getAssetPriceInDollars(assetId: string): number {
   const asset = engine.asset(assetId);
   if (!asset) return 0;
   return asset.kind === 'cash' ? 1 : app.prices[assetId]?.p || engine.lastPrice(assetId) || 0;
@@ -41,15 +41,18 @@ export function getDollarPrice(assetId: string): number {
 export function freeQty(assetId: string, exceptStakeId?: string): number {
   if (!assetId) return 0;
   const otherStakes = current(assetId).filter(({ id }) => id !== exceptStakeId);
-  return Math.max(0, (engine.qtyNow()[assetId] ?? 0) - sum(otherStakes, (stake) => getStakePlan(stake).principal));
+  return Math.max(
+    0,
+    (engine.qtyNow()[assetId] ?? 0) - sum(otherStakes, (stake) => getStakeRewardsAndStatus(stake).principal),
+  );
 }
 
 /** Returns the operation that removed the last units of a running stake from the portfolio, or null. */
 export function findDepletingOperation(stake: Stake): Operation | null {
-  return getStakePlan(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
+  return getStakeRewardsAndStatus(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }
 
-export function isUnderfunded(stake: Stake): boolean {
-  const { status, principal } = getStakePlan(stake);
+export function isStakeLargerThanHoldings(stake: Stake): boolean {
+  const { status, principal } = getStakeRewardsAndStatus(stake);
   return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * MIN_COVERAGE;
 }

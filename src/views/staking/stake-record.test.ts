@@ -5,7 +5,12 @@ import { calculateStakePlan } from '../../diary/staking/plan';
 import type { Asset, Stake } from '../../diary/types';
 import { NumberFields } from '../../forms/fields/number-field';
 import { StakeEditor } from './stake-editor';
-import { buildStake, createStakeEdit, calculateMaxDeposit, addChangeLogEntry } from './stake-record';
+import {
+  createStakeFromDraft,
+  createStakeEdit,
+  calculateMaxStakeDeposit,
+  addStakeChangeLogEntry,
+} from './stake-record';
 import { addDays } from '../../foundation/time/days';
 
 const START = '2024-01-01';
@@ -15,12 +20,18 @@ const OLD: Stake = { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start:
 function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
   const edit = createStakeEdit(old, TODAY);
   edit.fromToday &&= fromToday;
-  return addChangeLogEntry(buildStake({ ...old, ...changes }, edit), edit, 7);
+  return addStakeChangeLogEntry(createStakeFromDraft({ ...old, ...changes }, edit), edit, 7);
 }
 
 test('a stake is stored in whole days, without what its terms have no use for', () => {
-  expect(buildStake({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({ term: 45, every: 1 });
-  expect(buildStake({ ...OLD, autoRenew: true, every: 3, ex: '' }, null)).toStrictEqual({ ...OLD, autoRenew: false });
+  expect(createStakeFromDraft({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({
+    term: 45,
+    every: 1,
+  });
+  expect(createStakeFromDraft({ ...OLD, autoRenew: true, every: 3, ex: '' }, null)).toStrictEqual({
+    ...OLD,
+    autoRenew: false,
+  });
 });
 
 test('a change from today keeps the asset, the start and all that was paid', () => {
@@ -74,9 +85,9 @@ test('what is mistyped and put right on the same day, at once or step by step, i
       array(terms, { minLength: 1, maxLength: 3 }),
       boolean(),
       (first, then, mistyped, changed) => {
-        const begun = buildStake({ ...OLD, ...first }, null);
+        const begun = createStakeFromDraft({ ...OLD, ...first }, null);
         const edit = createStakeEdit(begun, '2024-02-10');
-        const before = changed && edit.isRunning ? buildStake({ ...begun, ...then }, edit) : begun;
+        const before = changed && edit.isRunning ? createStakeFromDraft({ ...begun, ...then }, edit) : begun;
         if (!createStakeEdit(before, TODAY).isRunning) return;
         const right = [...mistyped, changed ? then : first].reduce<Stake>((old, typed) => saved(old, typed), before);
         for (const day of [TODAY, '2024-12-15'])
@@ -109,11 +120,11 @@ test('a comment is no change: nothing is logged, and a finished stake keeps its 
 
 test('all that is free does not count the rewards twice', () => {
   const edit = createStakeEdit(OLD, TODAY);
-  expect(calculateMaxDeposit(1020.1, true, edit)).toBe(1000);
-  expect(calculateMaxDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
-  expect(calculateMaxDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
-  expect(calculateMaxDeposit(1020.1, false, edit)).toBe(1020.1);
-  expect(calculateMaxDeposit(1020, true, createStakeEdit({ ...OLD, compound: false }, TODAY))).toBe(1020);
+  expect(calculateMaxStakeDeposit(1020.1, true, edit)).toBe(1000);
+  expect(calculateMaxStakeDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
+  expect(calculateMaxStakeDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
+  expect(calculateMaxStakeDeposit(1020.1, false, edit)).toBe(1020.1);
+  expect(calculateMaxStakeDeposit(1020, true, createStakeEdit({ ...OLD, compound: false }, TODAY))).toBe(1020);
 });
 
 test('a stake that was saved without an exchange has none until somebody chooses one, and a new one is offered its own', () => {
@@ -121,7 +132,7 @@ test('a stake that was saved without an exchange has none until somebody chooses
   vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
   const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
   expect(
-    addChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
+    addStakeChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
   ).not.toHaveProperty('log');
   expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });

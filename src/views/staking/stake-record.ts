@@ -48,7 +48,7 @@ function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
  * Returns the history of the rate with a new rate from this day on, which replaces all later ones. No entry is added if
  * the rate was the same before.
  */
-export function addRateFrom(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
+export function addRateToHistory(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
   const earlier = steps.filter(({ d }) => d < firstDay);
   return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: firstDay, apr }];
@@ -74,7 +74,7 @@ function normalizeStake(draft: Stake): Stake {
 }
 
 /** Returns the stake as it would be stored, without the new entry in its change log. */
-export function buildStake(draft: Stake, edit: StakeEdit | null): Stake {
+export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stake {
   const stake = normalizeStake(draft);
   if (!edit) return stake;
   const { old, today } = edit;
@@ -82,7 +82,7 @@ export function buildStake(draft: Stake, edit: StakeEdit | null): Stake {
   const hasNewTerms = STAKE_VKEYS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
-    if (hasNewRate) stake.rates = addRateFrom(old, today, stake.apr);
+    if (hasNewRate) stake.rates = addRateToHistory(old, today, stake.apr);
     if (hasNewTerms) stake.vers = addVersion(old, stake, today);
     return stake;
   }
@@ -93,7 +93,7 @@ export function buildStake(draft: Stake, edit: StakeEdit | null): Stake {
   return stake;
 }
 
-export function addChangeLogEntry(
+export function addStakeChangeLogEntry(
   stake: Stake,
   { old, isRunning, fromToday, today }: StakeEdit,
   now: EpochMilliseconds,
@@ -112,7 +112,7 @@ export function addChangeLogEntry(
  * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
  * subtracted because they don't belong to the deposit.
  */
-export function calculateMaxDeposit(freeUnits: number, isCompound: boolean, edit: StakeEdit | null): number {
+export function calculateMaxStakeDeposit(freeUnits: number, isCompound: boolean, edit: StakeEdit | null): number {
   if (!edit) return freeUnits;
   const { principal, earned } = calculateStakePlan(edit.old, edit.today);
   const compoundedRewards = edit.fromToday ? principal - edit.old.qty : earned;

@@ -7,12 +7,12 @@ import { i18n, T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { getDollarPrice } from './stake-holdings';
+import { getAssetPriceInDollars } from './stake-holdings';
 import { lowercaseFirstLetter } from '../../foundation/text/letter-case';
 import { fmtQty, num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 
-export function joinNonEmpty(...parts: readonly (string | false | null | undefined)[]): string {
+export function joinWithMiddleDots(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
@@ -29,7 +29,7 @@ export function formatPercentValue(percent: number): string {
 }
 
 /** Formats a rate, without decimals if it is a whole number. */
-export function formatRate(apr: number): string {
+export function formatAnnualRate(apr: number): string {
   return `${num(apr, apr % 1 ? 2 : 0)}%`;
 }
 
@@ -43,7 +43,7 @@ export function formatInDisplayCurrency(dollars: number): string {
 
 /** Returns an empty text if the asset has no price. */
 export function formatValueOfUnits(units: number, assetId: string): string {
-  const unitPrice = getDollarPrice(assetId);
+  const unitPrice = getAssetPriceInDollars(assetId);
   return unitPrice ? formatInDisplayCurrency(units * unitPrice) : '';
 }
 
@@ -51,7 +51,7 @@ export function renderStakeLogo(assetId: string, className?: string): Markup {
   return coin(engine.asset(assetId) ?? { ticker: assetId }, className);
 }
 
-export function formatTerm({ term }: Stake): string {
+export function formatStakeTerm({ term }: Stake): string {
   return term > 0 ? formatDayCount(term) : T('Бессрочно');
 }
 
@@ -59,21 +59,21 @@ function getPayoutPhrase(code: string): string | undefined {
   return Object.entries(engine.STAKE_PAYOUTS).find(([payoutCode]) => payoutCode === code)?.[1];
 }
 
-export function formatPayout(stake: Stake): string {
+export function formatPayoutInterval(stake: Stake): string {
   if (stake.payout === 'N') return T('каждые {n} дн.', { n: engine.stakeEvery(stake) });
   return T(getPayoutPhrase(stake.payout) ?? engine.STAKE_PAYOUTS.M);
 }
 
 /** Returns the name of the exchange's product from which the stake takes its rate. */
-export function formatFollowedProduct({ src }: Stake): string {
-  return src?.ex === 'mexc' ? joinNonEmpty('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
+export function formatStakingProduct({ src }: Stake): string {
+  return src?.ex === 'mexc' ? joinWithMiddleDots('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
 }
 
-export function getInterestLabel(isCompound: unknown): string {
+export function getInterestTypeLabel(isCompound: unknown): string {
   return isCompound ? T('сложный') : T('фиксированный');
 }
 
-export function renderStatusBadge({ status, lockEnd }: StakePlan): Markup {
+export function renderStakeStatusBadge({ status, lockEnd }: StakePlan): Markup {
   switch (status) {
     case 'ended':
       return html`<span class="badge">${T('Завершён')}</span>`;
@@ -90,10 +90,10 @@ type FormatValue = (value: unknown, asset?: Asset | null) => string;
 
 const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue]>([
   ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
-  ['apr', ['ставка', (apr) => formatRate(Number(apr))]],
+  ['apr', ['ставка', (apr) => formatAnnualRate(Number(apr))]],
   ['payout', ['выплата', (code) => lowercaseFirstLetter(T(getPayoutPhrase(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => formatDayCount(Number(n))]],
-  ['compound', ['начисление', getInterestLabel]],
+  ['compound', ['начисление', getInterestTypeLabel]],
   ['term', ['срок', (n) => (Number(n) > 0 ? formatDayCount(Number(n)) : T('бессрочно'))]],
   ['autoRenew', ['автопродление', (on) => (on ? T('да') : T('нет'))]],
   ['start', ['начало', (day) => formatNumericDate(String(day))]],
@@ -110,5 +110,5 @@ export function changeText(
     const formatOrDash = (value: unknown): string => (value == null || value === '' ? '—' : format(value, asset));
     return `${T(name)} ${formatOrDash(from)} → ${formatOrDash(to)}`;
   });
-  return joinNonEmpty(...descriptions);
+  return joinWithMiddleDots(...descriptions);
 }

@@ -6,7 +6,13 @@ import { isValidDay } from '../../forms/draft/operation-time';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { formatNumericDate, joinNonEmpty, formatPercentValue, formatUnits, formatValueOfUnits } from './stake-texts';
+import {
+  formatNumericDate,
+  joinWithMiddleDots,
+  formatPercentValue,
+  formatUnits,
+  formatValueOfUnits,
+} from './stake-texts';
 import { addDays } from '../../foundation/time/days';
 
 /** Returns the rewards of one full term with the current terms. */
@@ -28,7 +34,7 @@ function renderLines(stake: Stake): Markup {
   return html`<dl class="slip stk-slip">${[
     renderLine(
       T('Доход в год'),
-      `≈ ${joinNonEmpty(formatUnits(yearlyReward, asset), formatValueOfUnits(yearlyReward, asset))}`,
+      `≈ ${joinWithMiddleDots(formatUnits(yearlyReward, asset), formatValueOfUnits(yearlyReward, asset))}`,
       'stk-year',
     ),
     stake.compound && renderLine(T('Эффективная доходность (APY)'), formatPercentValue(apy * 100)),
@@ -36,9 +42,13 @@ function renderLines(stake: Stake): Markup {
       renderLine(T('Доход за срок'), formatUnits(calculateTermReward(stake), asset)),
       renderLine(T('Блокировка до'), formatNumericDate(termEnd)),
     ],
-    first && renderLine(T('Первая выплата'), joinNonEmpty(formatNumericDate(first.d), formatUnits(first.q, asset))),
+    first &&
+      renderLine(T('Первая выплата'), joinWithMiddleDots(formatNumericDate(first.d), formatUnits(first.q, asset))),
     pays.length > 0 &&
-      renderLine(T('Уже начислено'), joinNonEmpty(T('{n} выпл.', { n: pays.length }), formatUnits(earned, asset))),
+      renderLine(
+        T('Уже начислено'),
+        joinWithMiddleDots(T('{n} выпл.', { n: pays.length }), formatUnits(earned, asset)),
+      ),
   ]}</dl>`;
 }
 

@@ -7,17 +7,17 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { current, findDepletingOperation, getStakePlan, getDollarPrice } from './stake-holdings';
+import { current, findDepletingOperation, getStakeRewardsAndStatus, getAssetPriceInDollars } from './stake-holdings';
 import {
-  joinNonEmpty,
-  getInterestLabel,
+  joinWithMiddleDots,
+  getInterestTypeLabel,
   renderStakeLogo,
   formatInDisplayCurrency,
-  formatPayout,
+  formatPayoutInterval,
   formatUnits,
-  formatRate,
-  renderStatusBadge,
-  formatTerm,
+  formatAnnualRate,
+  renderStakeStatusBadge,
+  formatStakeTerm,
   formatValueOfUnits,
 } from './stake-texts';
 import { sum } from '../../foundation/lists';
@@ -25,18 +25,18 @@ import { dayNow } from '../../foundation/time/days';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
 export function row(stake: Stake): Markup {
-  const plan = getStakePlan(stake);
+  const plan = getStakeRewardsAndStatus(stake);
   const status = findDepletingOperation(stake)
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
-    : renderStatusBadge(plan);
-  const title = joinNonEmpty(engine.asset(stake.asset)?.ticker ?? stake.asset, formatRate(stake.apr));
+    : renderStakeStatusBadge(plan);
+  const title = joinWithMiddleDots(engine.asset(stake.asset)?.ticker ?? stake.asset, formatAnnualRate(stake.apr));
   const exchangeName = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
-  const terms = joinNonEmpty(
+  const terms = joinWithMiddleDots(
     formatUnits(stake.qty, stake.asset),
     exchangeName,
-    formatTerm(stake),
-    formatPayout(stake),
-    getInterestLabel(stake.compound),
+    formatStakeTerm(stake),
+    formatPayoutInterval(stake),
+    getInterestTypeLabel(stake.compound),
   );
   return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${renderStakeLogo(stake.asset)}
     <span><span class="row-t"><span class="num">${title}</span>${status}</span><span class="row-s ell">${terms}</span></span>
@@ -49,18 +49,18 @@ export function renderStakingFigure(label: string, value: string, className = ''
 }
 
 function getStakedValue(stake: Stake): number {
-  return getStakePlan(stake).principal * getDollarPrice(stake.asset);
+  return getStakeRewardsAndStatus(stake).principal * getAssetPriceInDollars(stake.asset);
 }
 
 function renderTotals(stakes: readonly Stake[]): Markup {
   const today = dayNow();
-  const startedStakes = stakes.filter((stake) => getStakePlan(stake).status !== 'future');
+  const startedStakes = stakes.filter((stake) => getStakeRewardsAndStatus(stake).status !== 'future');
   const dailyIncome = sum(
     startedStakes,
     (stake) => (getStakedValue(stake) * engine.stakeAprAt(stake, today)) / 100 / 365,
   );
   const yearlyIncome = sum(stakes, (stake) => getStakedValue(stake) * engine.stakeApy(stake));
-  const earned = sum(stakes, (stake) => getStakePlan(stake).earned * getDollarPrice(stake.asset));
+  const earned = sum(stakes, (stake) => getStakeRewardsAndStatus(stake).earned * getAssetPriceInDollars(stake.asset));
   return html`<dl class="stk-facts stk-sums">${[
     renderStakingFigure(T('Доход в день'), `+${formatInDisplayCurrency(dailyIncome)}`, 'pos'),
     renderStakingFigure(T('В стейкинге'), formatInDisplayCurrency(sum(stakes, getStakedValue))),

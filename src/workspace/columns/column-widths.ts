@@ -16,7 +16,7 @@ export interface ColumnDefinition {
 }
 
 /** The stored widths (`w`) and visibility (`vis`) by column id. The values aren't validated. */
-export interface ColumnChoice {
+export interface ColumnSettings {
   w: Record<string, unknown>;
   vis: Record<string, unknown>;
 }
@@ -24,7 +24,7 @@ export interface ColumnChoice {
 const [NARROWEST, WIDEST, FIRST] = [36, 320, 80];
 export const COLUMN_GAP = 6;
 
-export function isColumnShown({ id, fixed, off }: ColumnDefinition, { vis }: ColumnChoice): boolean {
+export function isColumnShown({ id, fixed, off }: ColumnDefinition, { vis }: ColumnSettings): boolean {
   return Boolean(fixed || (vis[id] ?? !off));
 }
 
@@ -32,7 +32,7 @@ export function clampColumnWidth({ min = NARROWEST }: ColumnDefinition, width: n
   return Math.round(clamp(width, min, WIDEST));
 }
 
-export function getColumnWidth(column: ColumnDefinition, { w }: ColumnChoice): number {
+export function getColumnWidth(column: ColumnDefinition, { w }: ColumnSettings): number {
   const stored = w[column.id];
   return typeof stored === 'number' && stored > 0 ? clampColumnWidth(column, stored) : (column.w ?? 0);
 }
@@ -40,7 +40,7 @@ export function getColumnWidth(column: ColumnDefinition, { w }: ColumnChoice): n
 /** Returns the grid of the header and rows. If the list is narrower than `least`, it scrolls horizontally. */
 export function getColumnGrid(
   columns: readonly ColumnDefinition[],
-  settings: ColumnChoice,
+  settings: ColumnSettings,
 ): { template: string; least: number } {
   const shown = columns.filter((column) => isColumnShown(column, settings));
   const widths = shown.map((column, i) => (i === 0 ? (column.min ?? FIRST) : getColumnWidth(column, settings)));

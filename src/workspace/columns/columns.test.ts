@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { store } from '../../foundation/store';
 import { FAVOURITE_COLUMNS } from '../favourites/markup';
-import { clearColumnChoiceCache } from './column-choices';
-import { ColumnSet } from './column-set';
+import { clearColumnSettingsCache } from './column-settings';
+import { ListColumns } from './list-columns';
 
 const USUAL = 'minmax(78px, 1fr) 70px 56px 70px';
 
-function over(stored: unknown): ColumnSet {
+function over(stored: unknown): ListColumns {
   vi.spyOn(store, 'loadAux').mockReturnValue(stored);
-  clearColumnChoiceCache();
-  return new ColumnSet('list', FAVOURITE_COLUMNS);
+  clearColumnSettingsCache();
+  return new ListColumns('list', FAVOURITE_COLUMNS);
 }
 
 test.each<[unknown, string, number]>([

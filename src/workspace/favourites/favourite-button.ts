@@ -1,5 +1,5 @@
 /** The star button that adds an instrument to the favourites or removes it. */
-import { saveImmediately } from '../../app/save';
+import { saveDiaryNow } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
@@ -13,16 +13,16 @@ export function renderFavouriteButton(instrument: QuoteItem): Markup {
   return html`<button type="button" class="wl-star ${isActive && 'on'}" data-wstar aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${isActive ? '★' : '☆'}</button>`;
 }
 
-export async function saveAndShowToast(successMessage: string): Promise<void> {
-  if (await saveImmediately()) toast(successMessage);
+export async function saveDiaryAndShowToast(successMessage: string): Promise<void> {
+  if (await saveDiaryNow()) toast(successMessage);
 }
 
-export function showNotAddedToast(): void {
+export function showFavouriteNotAddedToast(): void {
   toast(T('Не удалось добавить инструмент'), 'err');
 }
 
 export function toggleFavourite(instrument: QuoteItem): void {
-  if (removeQuote(instrument)) void saveAndShowToast(T('Убрано из избранного'));
-  else if (add(null, instrument)) void saveImmediately(T('Добавлено в избранное'));
-  else showNotAddedToast();
+  if (removeQuote(instrument)) void saveDiaryAndShowToast(T('Убрано из избранного'));
+  else if (add(null, instrument)) void saveDiaryNow(T('Добавлено в избранное'));
+  else showFavouriteNotAddedToast();
 }

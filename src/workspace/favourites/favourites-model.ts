@@ -1,7 +1,7 @@
 /** The stored favourites, and functions that read them from any stored value. */
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { isLogoId } from '../../foundation/pictures/logos/images';
+import { isValidLogoId } from '../../foundation/pictures/logos/images';
 import { isRecord } from '../../foundation/type-guards';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
 import type { QuoteItem } from '../../market/types';
@@ -72,7 +72,7 @@ export function quote(value: unknown): QuoteItem | null {
   }
   const { alt } = value;
   const logo = toTrimmedText(value['logo']);
-  if (isLogoId(logo)) item.logo = logo;
+  if (isValidLogoId(logo)) item.logo = logo;
   if (Array.isArray(alt)) item.alt = alt.slice(0, 8).flatMap((ticker) => toTrimmedText(ticker, 100) || []);
   if (value['tr'] === true) item.tr = true;
   return item;

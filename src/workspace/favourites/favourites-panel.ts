@@ -7,17 +7,17 @@ import { handleButtonClicks, requireElement, type ButtonHandlers } from '../../c
 import { T } from '../../foundation/i18n';
 import { setInnerHtml } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
-import { ColumnSet } from '../columns/column-set';
+import { ListColumns } from '../columns/list-columns';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
 import { add, collapse, remove } from './changes';
 import { enableFavouriteDragging } from './favourite-dragging';
-import { FavouritePrices, type FavouritePrice } from './favourite-prices';
-import { openGroupSheet } from './group-sheet';
-import { openColourMarkMenu } from './mark-menu';
-import { FAVOURITE_COLUMNS, renderFavouritesFrame, renderFavouriteGroups } from './markup';
+import { FavouritePriceUpdater, type FavouritePrice } from './favourite-price-updater';
+import { openFavouriteGroupSheet } from './group-sheet';
+import { openFavouriteColourMenu } from './mark-menu';
+import { FAVOURITE_COLUMNS, renderEmptyFavouritesPanel, renderFavouriteGroups } from './markup';
 import { find, fromSpec, findFavouriteGroup, has, onFavouritesChange, state } from './favourites-store';
-import { showNotAddedToast, saveAndShowToast } from './favourite-button';
+import { showFavouriteNotAddedToast, saveDiaryAndShowToast } from './favourite-button';
 import './favourites.css';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -40,13 +40,13 @@ const getGroupId = (element: Element): string => element.closest<HTMLElement>('[
 
 function removeWithMessage(id: string): void {
   const q = find(id)?.item.q;
-  if (q && remove(id)) void saveAndShowToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
+  if (q && remove(id)) void saveDiaryAndShowToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
 }
 
 export class FavouritesPanel {
   private readonly disposables = new DisposableStore();
-  private readonly columns = new ColumnSet('list', FAVOURITE_COLUMNS, { onChange: () => this.refresh() });
-  private readonly prices: FavouritePrices;
+  private readonly columns = new ListColumns('list', FAVOURITE_COLUMNS, { onChange: () => this.refresh() });
+  private readonly prices: FavouritePriceUpdater;
 
   constructor(
     private readonly host: HTMLElement,
@@ -54,8 +54,12 @@ export class FavouritesPanel {
   ) {
     const { disposables } = this;
     host.classList.add('watchlist');
-    setInnerHtml(host, renderFavouritesFrame());
-    this.prices = new FavouritePrices(requireElement(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, disposables);
+    setInnerHtml(host, renderEmptyFavouritesPanel());
+    this.prices = new FavouritePriceUpdater(
+      requireElement(host, '.wl-scroll'),
+      (q) => hooks.price?.(q) ?? {},
+      disposables,
+    );
     disposables.add(() => host.classList.remove('watchlist'));
     disposables.add(this.columns.bind(host));
     disposables.add(onFavouritesChange(() => this.onFavouritesChange()));
@@ -94,12 +98,12 @@ export class FavouritesPanel {
     return {
       wlmark: (_, button) => {
         haptic();
-        openColourMarkMenu(getFavouriteId(button), button);
+        openFavouriteColourMenu(getFavouriteId(button), button);
       },
-      wlnew: () => openGroupSheet(this.disposables),
+      wlnew: () => openFavouriteGroupSheet(this.disposables),
       wladd: (_, button) => this.addToGroup(getGroupId(button)),
       wlfold: (_, button) => collapse(getGroupId(button)),
-      wledit: (_, button) => openGroupSheet(this.disposables, findFavouriteGroup(getGroupId(button))),
+      wledit: (_, button) => openFavouriteGroupSheet(this.disposables, findFavouriteGroup(getGroupId(button))),
       wlremove: (_, button) => removeWithMessage(getFavouriteId(button)),
     };
   }
@@ -115,7 +119,7 @@ export class FavouritesPanel {
       if (this.disposables.isDisposed) return;
       const q = fromSpec(request);
       if (has(q)) toast(T('Инструмент уже в избранном'));
-      else if (!add(group, q)) showNotAddedToast();
+      else if (!add(group, q)) showFavouriteNotAddedToast();
     });
   }
 }

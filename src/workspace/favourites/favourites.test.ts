@@ -5,7 +5,7 @@ import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
 import { getDropIndex } from './drop-index';
-import { formatPriceColumns } from './favourite-prices';
+import { formatFavouritePriceColumns } from './favourite-price-updater';
 import { parseFavourites, key, quote } from './favourites-model';
 import { has, markOf, onFavouritesChange, reloadFavourites, state } from './favourites-store';
 
@@ -136,9 +136,13 @@ test.each([
   [{ p: 0.5, ch: -1 }, '−100,00%', '—'],
   [{ p: null, ch: 0.00004 }, '0,00%', '—'],
   [{}, '—', '—'],
-])('%j shows %s and %s', (price, chg, abs) => expect(formatPriceColumns(price)).toEqual({ price: '—', chg, abs }));
+])('%j shows %s and %s', (price, chg, abs) =>
+  expect(formatFavouritePriceColumns(price)).toEqual({ price: '—', chg, abs }),
+);
 
 test('the worth of a whole market is shortened', () => {
-  const texts = Object.values(formatPriceColumns({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }));
+  const texts = Object.values(
+    formatFavouritePriceColumns({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }),
+  );
   expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual(['4 946,04B', '+1,00%', '+48,97B']);
 });

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { DisposableStore } from '../kit/disposable-store';
-import { openOwnedSheet } from '../kit/owned-sheet';
+import { openSheetOwnedBy } from '../kit/owned-sheet';
 import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
 import { type FavouriteGroup, MAX_NAME_LENGTH } from './favourites-model';
 import { state } from './favourites-store';
@@ -26,13 +26,13 @@ function confirmRemoval(): Promise<boolean> {
   return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
 
-export function openGroupSheet(ownerDisposables: DisposableStore, group?: FavouriteGroup): void {
+export function openFavouriteGroupSheet(ownerDisposables: DisposableStore, group?: FavouriteGroup): void {
   const save = (): void => {
     const name = field?.value.trim();
     if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
     else setText($('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
   };
-  const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, {
+  const { sheet, life: disposables } = openSheetOwnedBy(ownerDisposables, {
     title: group ? T('Настроить раздел') : T('Создать раздел'),
     body: renderGroupForm(group),
     buttons: [

@@ -8,7 +8,7 @@ import { MARKS } from './favourites-model';
 import { find } from './favourites-store';
 import { haptic } from '../../foundation/ui/elements';
 
-export function openColourMarkMenu(favouriteId: string, anchor: HTMLElement): void {
+export function openFavouriteColourMenu(favouriteId: string, anchor: HTMLElement): void {
   const item = find(favouriteId)?.item;
   if (!item) return;
   const swatches = MARKS.map(

@@ -3,7 +3,7 @@ import type { DisposableStore } from './disposable-store';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** Opens a sheet that closes when its owner is removed. The returned store is disposed when the sheet closes. */
-export function openOwnedSheet(
+export function openSheetOwnedBy(
   ownerDisposables: DisposableStore,
   options: Omit<SheetOptions, 'onClose'>,
 ): { sheet: Sheet; life: DisposableStore } {

@@ -38,7 +38,10 @@ async function loadPairList(source: string): Promise<MarketPair[]> {
 }
 
 /** Returns one pair for each coin: that of the default exchange, or else the average of all exchanges. */
-export function mergePairs(exchangePairs: readonly MarketPair[], averagePairs: readonly MarketPair[]): ExchangePair[] {
+export function mergePairsByCoin(
+  exchangePairs: readonly MarketPair[],
+  averagePairs: readonly MarketPair[],
+): ExchangePair[] {
   const pairs = new Map<string, ExchangePair>();
   const addPair = (src: string, { sym, base: listedBase, p }: MarketPair): void => {
     const base = (listedBase ?? '').toUpperCase();
@@ -57,5 +60,5 @@ export async function loadExchangePairs(): Promise<ExchangePair[]> {
     loadPairList(DEFAULT_EXCHANGE),
     loadPairList(AVERAGE_EXCHANGE),
   ]);
-  return mergePairs(exchangePairs, averagePairs);
+  return mergePairsByCoin(exchangePairs, averagePairs);
 }

@@ -8,9 +8,9 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
 import { toggleFavourite } from '../favourites/favourite-button';
 import { DisposableStore } from '../kit/disposable-store';
-import { getOwnInstruments, findOwnInstrumentByKey } from '../tabs/own-instruments';
+import { getAssetsAndQuotesWithCharts, findAssetOrQuoteByCellKey } from '../tabs/assets-and-quotes';
 import type { OpenInstrumentRequest } from '../tabs/types';
-import { getFavouriteQuote, renderSearchFrame, renderSearchResults } from './markup';
+import { getQuoteItemForFavourite, renderSearchForm, renderSearchResults } from './markup';
 import type { SearchResult } from './search-results';
 import { loadExchangePairs } from './exchange-pairs';
 import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './search-sections';
@@ -59,11 +59,11 @@ class InstrumentSearchSheet {
     { text = '', favorites = false }: InstrumentSearchOptions,
   ) {
     const category = parseCategory(store.loadAux(CATEGORY_RECORD));
-    this.search = { text, favorites, category, own: getOwnInstruments(), pairs: null, tv: [] };
+    this.search = { text, favorites, category, assetsAndQuotes: getAssetsAndQuotesWithCharts(), pairs: null, tv: [] };
     this.sheet = openSheet({
       title: T('Инструмент'),
       cls: 'pick-sheet',
-      body: renderSearchFrame(text),
+      body: renderSearchForm(text),
       onClose: () => this.disposables.dispose(),
     });
     this.field = requireElement(this.sheet.body, 'input') as HTMLInputElement;
@@ -139,7 +139,7 @@ class InstrumentSearchSheet {
   }
 
   private toggleFavouriteResult(result: SearchResult | undefined): void {
-    const favourite = result && getFavouriteQuote(result);
+    const favourite = result && getQuoteItemForFavourite(result);
     if (!favourite) return;
     haptic();
     toggleFavourite(favourite);
@@ -147,7 +147,7 @@ class InstrumentSearchSheet {
   }
 
   private choose(result: SearchResult | undefined): void {
-    const request = result && ('q' in result ? { q: result.q } : findOwnInstrumentByKey(result.key));
+    const request = result && ('q' in result ? { q: result.q } : findAssetOrQuoteByCellKey(result.key));
     if (!request) return;
     haptic();
     this.sheet.close();

@@ -10,13 +10,13 @@ import { getInstrumentPrice } from '../tabs/instrument-info';
 import type { SearchResult } from './search-results';
 import type { SearchSection } from './search-sections';
 
-export function renderSearchFrame(searchText: string): Markup {
+export function renderSearchForm(searchText: string): Markup {
   const hint = T('Тикер или название: BTC, NVDAon, S&P 500…');
   return html`<div class="in">${icon('search')}<input type="search" value="${searchText}" placeholder="${hint}" aria-label="${hint}" autocomplete="off" autocapitalize="characters" spellcheck="false"></div>
     <div class="pick-cats" role="group" aria-label="${T('Тип инструмента')}"></div><div class="pick-found"></div>`;
 }
 
-export function getFavouriteQuote(result: SearchResult): QuoteItem | null {
+export function getQuoteItemForFavourite(result: SearchResult): QuoteItem | null {
   return 'favourite' in result ? result.favourite : fromSpec({ a: result.asset?.id, q: result.quote });
 }
 
@@ -32,7 +32,7 @@ function renderSearchRow(result: SearchResult, index: number): Markup {
           note: '',
         };
   const right = shown.price ? html`<b class="num">${shown.price}</b>` : html`<small>${shown.note}</small>`;
-  const favourite = getFavouriteQuote(result);
+  const favourite = getQuoteItemForFavourite(result);
   return html`<div class="pick-row" data-found="${index}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${result.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && renderFavouriteButton(favourite)}</div>`;
 }
 

@@ -2,13 +2,13 @@
 import { getCoinName } from '../../market/exchanges/coin-names';
 
 /** An instrument of TradingView. `name` is a Russian phrase. */
-export type ListedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
+export type SuggestedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
 
 const COINS = `BTC ETH SOL BNB XRP TON DOGE ADA TRX AVAX LINK DOT LTC BCH XLM SUI HBAR
   XMR NEAR APT UNI AAVE ATOM ETC ICP FIL ARB OP INJ TAO RENDER FET WLD ONDO HYPE ENA
   PEPE SHIB BONK WIF FLOKI KAS NOT GOMINING ALGO VET SEI TIA`.split(/\s+/);
 
-const INDICES: readonly ListedInstrument[] = [
+const INDICES: readonly SuggestedInstrument[] = [
   ['TVC:SPX', 'SPX', 'S&P 500', 'indices/s-and-p-500'],
   ['TVC:NDX', 'NDX', 'Nasdaq 100', 'indices/nasdaq-100'],
   ['TVC:DJI', 'DJI', 'Dow Jones', 'indices/dow-30'],
@@ -36,7 +36,7 @@ const INDICES: readonly ListedInstrument[] = [
   ['MOEX:IMOEX', 'IMOEX', 'Индекс МосБиржи', 'moscow-exchange'],
 ];
 
-const FUTURES: readonly ListedInstrument[] = [
+const FUTURES: readonly SuggestedInstrument[] = [
   ['CME:BTC1!', 'BTC1!', 'Bitcoin · CME', 'crypto/XTVCBTC'],
   ['CME:MBT1!', 'MBT1!', 'Micro Bitcoin · CME', 'crypto/XTVCBTC'],
   ['CME:ETH1!', 'ETH1!', 'Ether · CME', 'crypto/XTVCETH'],

@@ -9,7 +9,7 @@ import type { QuoteItem } from '../../market/types';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import { getTokenDescription, tvKind } from './instrument-types';
 import type { ExchangePair } from './exchange-pairs';
-import type { ListedInstrument } from './popular-instruments';
+import type { SuggestedInstrument } from './popular-instruments';
 import { deepCopy } from '../../foundation/helpers';
 import { formatUsd } from '../../foundation/text/money';
 
@@ -56,7 +56,10 @@ export function createTetherResult(): NewInstrument {
   return { title: getQuoteName(USDT), sub, q, favourite: q };
 }
 
-export function createListedResult([sym, short, name, logo]: ListedInstrument, type: string): NewInstrument {
+export function createSuggestedInstrumentResult(
+  [sym, short, name, logo]: SuggestedInstrument,
+  type: string,
+): NewInstrument {
   const q = { src: 'tv', sym, name: short, sub2: T(name), type, logo };
   return { title: short, sub: q.sub2, note: sym.split(':')[0], q, favourite: q };
 }

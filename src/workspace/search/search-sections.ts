@@ -6,12 +6,12 @@ import { CoinSearch } from '../../market/exchanges/find-coins';
 import { FX, STABLE } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
-import { compareByCharacterCode, type OwnInstrumentGroup } from '../tabs/own-instruments';
+import { compareByCharacterCode, type InstrumentGroup } from '../tabs/assets-and-quotes';
 import { commodityOf, type InstrumentType, getInstrumentType, tvKind } from './instrument-types';
 import {
   createCoinResult,
   type SearchResult,
-  createListedResult,
+  createSuggestedInstrumentResult,
   createPairResult,
   createStablecoinResult,
   createTetherResult,
@@ -27,7 +27,7 @@ export interface SearchState {
   category: SearchCategory;
   /** Whether the search was opened to add a favourite. Only then are coins from TradingView offered. */
   favorites: boolean;
-  own: readonly OwnInstrumentGroup[];
+  assetsAndQuotes: readonly InstrumentGroup[];
   /** Null while the pairs are loading. */
   pairs: readonly ExchangePair[] | null;
   tv: readonly TradingViewSearchResult[] | 'busy' | { failure: string };
@@ -90,12 +90,15 @@ function createSuggestions({ category, pairs }: SearchState): SearchSection[] {
     case 'currency':
       return [
         { title: T('Стейблкоины'), rows: [createTetherResult(), ...STABLE.map(createStablecoinResult)] },
-        { title: T('Валютные пары'), rows: FX.map((pair) => createListedResult(pair, 'currency')) },
+        { title: T('Валютные пары'), rows: FX.map((pair) => createSuggestedInstrumentResult(pair, 'currency')) },
       ];
     case 'index':
     case 'futures':
       return [
-        { title: T('Популярные'), rows: POPULAR[category].map((listed) => createListedResult(listed, category)) },
+        {
+          title: T('Популярные'),
+          rows: POPULAR[category].map((listed) => createSuggestedInstrumentResult(listed, category)),
+        },
       ];
     default:
       return createTokenSections(pairs, category);
@@ -138,7 +141,7 @@ export function shouldSearchTradingView(category: SearchCategory): boolean {
 const getResultType = ({ type, typespecs, tv: ticker }: TradingViewSearchResult): string =>
   tvKind(type, typespecs, ticker);
 
-function createTradingViewSection({ category, tv, favorites, own }: SearchState): SearchSection {
+function createTradingViewSection({ category, tv, favorites, assetsAndQuotes: own }: SearchState): SearchSection {
   const title = 'TradingView';
   if (!shouldSearchTradingView(category)) return { rows: [] };
   if (tv === 'busy') return createNoteSection(T('Поиск на TradingView…'), title);
@@ -163,7 +166,7 @@ export function getSearchSections(search: SearchState): SearchSection[] {
   const isFound = ({ title, name, src, market }: InstrumentInfo): boolean =>
     normalizeForSearch(`${title} ${name} ${src}`).includes(query) ||
     (market.src !== 'tv' && coins.matchesTicker(baseOf(market.src, market.sym)));
-  const own = search.own.map(({ title, rows }) => ({
+  const own = search.assetsAndQuotes.map(({ title, rows }) => ({
     title,
     rows: rows.filter((row) => isInCategory(getInstrumentType(row), search.category) && isFound(row)),
   }));

@@ -2,9 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { ex, type MarketPair } from '../../market/ex';
 import type { TradingViewSearchResult } from '../../market/shares/search';
-import { getOwnInstruments } from '../tabs/own-instruments';
+import { getAssetsAndQuotesWithCharts } from '../tabs/assets-and-quotes';
 import { baseKind, getTokenName, getTokenDescription, tvKind } from './instrument-types';
-import { loadExchangePairs, mergePairs } from './exchange-pairs';
+import { loadExchangePairs, mergePairsByCoin } from './exchange-pairs';
 import { type SearchState, getSearchSections } from './search-sections';
 
 afterEach(() => vi.useRealTimers());
@@ -63,8 +63,18 @@ function found(search: Partial<SearchState>): string[] {
   for (const id of ['BTC', 'ETH'])
     engine.addAsset({ id, ticker: id, sym: `${id}USDT`, cat: engine.FUND, kind: 'market' });
   Object.assign(engine.asset('ETH') ?? {}, { archived: true });
-  const pairs = mergePairs(entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'), entries('BTC BTCB SLVON ZZZ'));
-  const known = { text: '', category: 'all', favorites: false, own: getOwnInstruments(), pairs, tv: [] } as const;
+  const pairs = mergePairsByCoin(
+    entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'),
+    entries('BTC BTCB SLVON ZZZ'),
+  );
+  const known = {
+    text: '',
+    category: 'all',
+    favorites: false,
+    assetsAndQuotes: getAssetsAndQuotesWithCharts(),
+    pairs,
+    tv: [],
+  } as const;
   return getSearchSections({ ...known, ...search }).map(
     ({ title = '', rows, note = '' }) =>
       `${title}: ${rows

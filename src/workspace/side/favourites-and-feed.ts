@@ -10,7 +10,7 @@ import { ex } from '../../market/ex';
 import { key } from '../favourites/favourites-model';
 import { FavouritesPanel } from '../favourites/favourites-panel';
 import { instruments } from '../favourites/favourites-store';
-import { getOpenOptionsOfClick } from '../kit/events';
+import { getOpenInstrumentOptions } from '../kit/events';
 import { pick } from '../search/instrument-search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { PostPicture, CreateSidePanelContent } from './types';
@@ -32,7 +32,7 @@ export const createFavouritesPanel: CreateSidePanelContent = (host, charts, disp
       return { p, ch, text: p ? text : '—' };
     },
     active: () => key(charts.getActiveCell().meta.market),
-    open: (q, event) => charts.open({ q }, getOpenOptionsOfClick(event)),
+    open: (q, event) => charts.open({ q }, getOpenInstrumentOptions(event)),
     pick(done) {
       const sheet = pick(done, { favorites: true });
       disposables.add(() => sheet.close());

@@ -1,11 +1,15 @@
 /** A list of the portfolio's assets and the quote list. A click opens the instrument's chart. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { renderChange } from '../kit/price-change';
-import { throttleUpdates, getOpenOptionsOfClick } from '../kit/events';
+import { renderPercentChange } from '../kit/price-change';
+import { throttleUpdates, getOpenInstrumentOptions } from '../kit/events';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { type InstrumentInfo, getInstrumentPrice } from '../tabs/instrument-info';
-import { type OwnInstrumentGroup, getOwnInstruments, findOwnInstrumentByKey } from '../tabs/own-instruments';
+import {
+  type InstrumentGroup,
+  getAssetsAndQuotesWithCharts,
+  findAssetOrQuoteByCellKey,
+} from '../tabs/assets-and-quotes';
 import type { SidePanelHost, CreateSidePanelContent } from './types';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
@@ -13,10 +17,10 @@ import { haptic } from '../../foundation/ui/elements';
 /** Opens an instrument when its row is clicked. `data-opens` has the key of the chart cell. */
 export function openInstrumentOnRowClick(host: HTMLElement, charts: SidePanelHost): void {
   host.addEventListener('click', (event) => {
-    const request = findOwnInstrumentByKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
+    const request = findAssetOrQuoteByCellKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
     haptic();
-    charts.open(request, getOpenOptionsOfClick(event));
+    charts.open(request, getOpenInstrumentOptions(event));
   });
 }
 
@@ -27,18 +31,19 @@ export function renderNoInstrumentsNote(): Markup {
 function renderInstrumentRow(instrument: InstrumentInfo, isActive: boolean): Markup {
   const { text, ch } = getInstrumentPrice(instrument);
   return html`<button type="button" class="ts-row ${isActive && 'on'}" data-opens="${instrument.key}" aria-current="${String(isActive)}">${instrument.coin()}
-    <span><b class="ell">${instrument.title}</b><small class="ell">${instrument.name}</small></span><span><b class="num">${text}</b>${renderChange(ch)}</span></button>`;
+    <span><b class="ell">${instrument.title}</b><small class="ell">${instrument.name}</small></span><span><b class="num">${text}</b>${renderPercentChange(ch)}</span></button>`;
 }
 
-function renderInstrumentGroups(groups: readonly OwnInstrumentGroup[], activeKey: string): Markup {
+function renderInstrumentGroups(groups: readonly InstrumentGroup[], activeKey: string): Markup {
   if (groups.length === 0) return renderNoInstrumentsNote();
-  const group = ({ title, rows }: OwnInstrumentGroup): Markup =>
+  const group = ({ title, rows }: InstrumentGroup): Markup =>
     html`<h3 class="term-sec">${title}</h3>${rows.map((instrument) => renderInstrumentRow(instrument, instrument.key === activeKey))}`;
   return html`${groups.map(group)}<p class="term-note">${T('Нажатие меняет график. Ctrl + нажатие — в новой вкладке.')}</p>`;
 }
 
 export const createInstrumentList: CreateSidePanelContent = (host, charts, disposables) => {
-  const draw = (): unknown => renew(host, renderInstrumentGroups(getOwnInstruments(), charts.getActiveCell().meta.key));
+  const draw = (): unknown =>
+    renew(host, renderInstrumentGroups(getAssetsAndQuotesWithCharts(), charts.getActiveCell().meta.key));
   openInstrumentOnRowClick(host, charts);
   draw();
   return { onActiveChartChange: draw, updatePrices: throttleUpdates(disposables, draw) };

@@ -16,8 +16,8 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { DisposableStore } from '../kit/disposable-store';
-import { openOwnedSheet } from '../kit/owned-sheet';
-import { type InstrumentInfo, getInstrumentInfo as metaOf, getLiveInstrumentPrice } from '../tabs/instrument-info';
+import { openSheetOwnedBy } from '../kit/owned-sheet';
+import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestInstrumentPrice } from '../tabs/instrument-info';
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
@@ -39,7 +39,7 @@ function renderHeading({ title, name }: InstrumentInfo, category?: string): Mark
 }
 
 function renderQuote(meta: InstrumentInfo): Markup {
-  const { text, ch } = getLiveInstrumentPrice(meta);
+  const { text, ch } = getNewestInstrumentPrice(meta);
   const at = meta.quote && getQuoteTime(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
     <p class="sub">${renderDotSeparatedList([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayPriceRange(meta.quote)}`;
@@ -122,7 +122,7 @@ export function openInstrumentInfoSheet(
   shown: { cell: ChartCell; meta: InstrumentInfo },
 ): void {
   const meta = preferHeldAsset(shown.meta);
-  const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, { title: T('Информация об инструменте') });
+  const { sheet, life: disposables } = openSheetOwnedBy(ownerDisposables, { title: T('Информация об инструменте') });
   const close = (): void => sheet.close();
   const redraw = (): void => {
     close();

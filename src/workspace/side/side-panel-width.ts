@@ -8,7 +8,7 @@ export function clampSidePanelWidth(width: number, availableWidth: number): numb
   return Math.round(clamp(width, 240, Math.max(320, 0.6 * (availableWidth || 1200))));
 }
 
-export function enableWidthDragging(
+export function enableSidePanelResizing(
   handle: HTMLElement,
   panel: HTMLElement,
   ownerDisposables: DisposableStore,

@@ -12,7 +12,7 @@ import { createInstrumentList } from './instrument-list';
 import { createFavouritesPanel, createCommunityFeedPanel, hasCommunityFeed } from './favourites-and-feed';
 import { createPortfolioPanel } from './portfolio/portfolio-table';
 import type { SidePanelHost, SidePanelContent, CreateSidePanelContent } from './types';
-import { enableWidthDragging } from './side-panel-width';
+import { enableSidePanelResizing } from './side-panel-width';
 import './side.css';
 import { el, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -58,7 +58,9 @@ export class SidePanel {
     private readonly disposables: DisposableStore,
   ) {
     body.append(this.element);
-    enableWidthDragging(requireElement(body, '[data-tsresize]'), this.element, disposables, () => this.applyPosition());
+    enableSidePanelResizing(requireElement(body, '[data-tsresize]'), this.element, disposables, () =>
+      this.applyPosition(),
+    );
     this.draw();
   }
 

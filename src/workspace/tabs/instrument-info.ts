@@ -113,7 +113,7 @@ export function getInstrumentInfo(cell: OpenInstrumentRequest): InstrumentInfo |
  * Returns the price and the day's change. If an open chart has received a newer price than the last poll, that price is
  * used.
  */
-export function getLiveInstrumentPrice(instrument: InstrumentInfo): ReturnType<typeof getInstrumentPrice> {
+export function getNewestInstrumentPrice(instrument: InstrumentInfo): ReturnType<typeof getInstrumentPrice> {
   const polledPrice = getInstrumentPrice(instrument);
   const now = getRealTimePrice(instrument.inst).current;
   const last = getMarketQuote(instrument.inst)?.p;

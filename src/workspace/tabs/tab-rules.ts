@@ -112,7 +112,7 @@ export function closeTab(tabRow: TabRow, id: string): boolean {
 }
 
 /** Returns the chart cells that a change would remove, without changing the row. */
-export function findRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
+export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
   const originalCells = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {
     const copy = { ...cell };

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { fitCellsToLayout, removeCell } from './tab-layouts';
 import {
   closeTab,
-  findRemovedCells,
+  previewRemovedCells,
   type GetInstrumentKey,
   getNeighbourTabId,
   openInstrumentInTabs,
@@ -101,7 +101,7 @@ test.each<[string, (tabs: TabRow) => unknown, string[]]>([
   ['1: BTC | >2h: SOL *ETH', (tabs) => closeTab(tabs, '1'), ['SOL', 'ETH']],
 ])('of %s a change lets some charts go, and asking which changes nothing', (before, change, gone) => {
   const tabs = row(before);
-  expect(findRemovedCells(tabs, change).map(({ a }) => a)).toEqual(gone);
+  expect(previewRemovedCells(tabs, change).map(({ a }) => a)).toEqual(gone);
   expect(shown(tabs)).toBe(before);
 });
 

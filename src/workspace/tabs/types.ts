@@ -1,4 +1,4 @@
-import type { PriceType } from '../../charts/model/types';
+import type { PriceChartType } from '../../charts/model/types';
 import type { QuoteItem } from '../../market/types';
 
 /** What to open: an asset of the open portfolio (`a` is its id), or a quoted instrument (`q`). */
@@ -8,7 +8,7 @@ export interface OpenInstrumentRequest {
   /** The category from which the asset was opened. */
   cat?: string;
   tf?: string;
-  type?: PriceType;
+  type?: PriceChartType;
 }
 
 export interface OpenInstrumentOptions {

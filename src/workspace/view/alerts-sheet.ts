@@ -5,8 +5,8 @@ import { chartAlert } from '../../charts/widgets/asset/asset-chart';
 import { type AlertTarget, setAlertFocus } from '../../charts/widgets/notes/reference-lines';
 import { assetDetail } from '../../forms/asset-sheet/asset-sheet';
 import { T } from '../../foundation/i18n';
-import { getOpenOptionsOfClick } from '../kit/events';
-import { openOwnedSheet } from '../kit/owned-sheet';
+import { getOpenInstrumentOptions } from '../kit/events';
+import { openSheetOwnedBy } from '../kit/owned-sheet';
 import type { TabView } from './tab-view';
 
 let lastTab: BoardTab | undefined;
@@ -14,14 +14,14 @@ let isOpen = false;
 
 function openAlert(view: TabView, target: AlertTarget, event: MouseEvent): void {
   setAlertFocus(target);
-  if (!view.open(target, getOpenOptionsOfClick(event)) && target.a) assetDetail(target.a);
+  if (!view.open(target, getOpenInstrumentOptions(event)) && target.a) assetDetail(target.a);
   view.refreshLines();
 }
 
 export function openTabAlertsSheet(view: TabView): void {
   if (isOpen) return;
   isOpen = true;
-  const { sheet, life: disposables } = openOwnedSheet(view.disposables, {
+  const { sheet, life: disposables } = openSheetOwnedBy(view.disposables, {
     title: T('Оповещения'),
     cls: 'alerts-sheet',
   });

@@ -2,7 +2,7 @@
 import { save } from '../../app/save';
 import { studiesSheet } from '../../charts/indicators/sheets/study-catalogue-sheet';
 import { getChartSettings } from '../../charts/model/chart-settings';
-import { parsePriceType } from '../../charts/widgets/chart-controls';
+import { parsePriceChartType } from '../../charts/widgets/chart-controls';
 import { toggleFavourite } from '../favourites/favourite-button';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { pick } from '../search/instrument-search';
@@ -25,7 +25,7 @@ interface ButtonClick {
 }
 
 function setChartType({ cellView, value }: ButtonClick): void {
-  cellView.cell.type = parsePriceType(value);
+  cellView.cell.type = parsePriceChartType(value);
   cellView.widget.setType(cellView.cell.type);
   saveWorkspace();
 }
@@ -64,7 +64,7 @@ const BUTTON_ACTIONS: Readonly<Record<string, (press: ButtonClick) => unknown>> 
   wbell: ({ view }) => openTabAlertsSheet(view),
   wshot: ({ cellView }) => saveChartImage(cellView),
   wsim: ({ cellView }) => toggleReplay(cellView.widget),
-  wdemo: ({ view }) => view.demoPanel.toggle(),
+  wdemo: ({ view }) => view.tradingPanel.toggle(),
   wbot: ({ cellView }) => openLiquidationBot(cellView.widget),
   wlay: changeLayout,
   wside: ({ view }) => view.sidePanel.toggle(),
@@ -79,7 +79,7 @@ const BUTTON_ACTIONS: Readonly<Record<string, (press: ButtonClick) => unknown>> 
   wleft: ({ view }) => view.sidePanel.switchSide(),
 };
 
-export function handleButtonClick(view: TabView, event: MouseEvent): void {
+export function handleTabButtonClick(view: TabView, event: MouseEvent): void {
   const button = findClosestTarget(event, ':is(.term-bar, .tc-head, .ts-head) button');
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
   const action = BUTTON_ACTIONS[name];

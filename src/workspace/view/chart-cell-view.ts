@@ -8,15 +8,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
-import { openItemMenu } from '../../foundation/ui/menus/menus';
+import { openSelectMenu } from '../../foundation/ui/menus/menus';
 import { TF_LIST } from '../../market/bars/timeframes';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { QuoteItem } from '../../market/types';
 import { fromSpec } from '../favourites/favourites-store';
 import { renderFavouriteButton } from '../favourites/favourite-button';
-import { formatChange } from '../kit/price-change';
-import { LiveText } from '../kit/live-text';
-import { type InstrumentInfo, getLiveInstrumentPrice } from '../tabs/instrument-info';
+import { formatPercentChange } from '../kit/price-change';
+import { TextUpdater } from '../kit/text-updater';
+import { type InstrumentInfo, getNewestInstrumentPrice } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace } from '../tabs/workspace-state';
 import type { ChartCell } from '../tabs/types';
 import { $$, el } from '../../foundation/ui/elements';
@@ -36,7 +36,7 @@ export class ChartCellView {
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
-  private priceTexts: LiveText[] = [];
+  private priceTexts: TextUpdater[] = [];
   /** The data source that the header shows. The chart may have switched to another one since. */
   private shownSource = '';
   private readonly unsubscribePrices: () => void;
@@ -134,19 +134,19 @@ export class ChartCellView {
   drawHeader(): void {
     this.shownSource = this.widget.sourceLabel();
     renew(this.element.firstElementChild, this.renderHeader());
-    this.priceTexts = $$('.tc-price > *', this.element).map((element) => new LiveText(element));
+    this.priceTexts = $$('.tc-price > *', this.element).map((element) => new TextUpdater(element));
     this.writePrice();
   }
 
   private writePrice(): void {
     const [price, change] = this.priceTexts;
-    const { text, ch } = getLiveInstrumentPrice(this.meta);
+    const { text, ch } = getNewestInstrumentPrice(this.meta);
     price?.write(text, 'num');
-    change?.write(...formatChange(ch));
+    change?.write(...formatPercentChange(ch));
   }
 
   openTimeframeMenu(anchor: HTMLElement): void {
-    openItemMenu(anchor, {
+    openSelectMenu(anchor, {
       cls: 'term-tfs',
       items: TF_LIST.map((tf) => [tf, tfLabel(tf)]),
       value: this.widget.state.tf,

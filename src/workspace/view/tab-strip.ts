@@ -3,13 +3,13 @@ import { netHtml, updateNet } from '../../app/frame/network-status';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { formatChange } from '../kit/price-change';
+import { formatPercentChange } from '../kit/price-change';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
-import { LiveText } from '../kit/live-text';
+import { TextUpdater } from '../kit/text-updater';
 import { type InstrumentInfo, getInstrumentInfo, getInstrumentPrice } from '../tabs/instrument-info';
 import { getWorkspaceState } from '../tabs/workspace-state';
 import type { WorkspaceTab } from '../tabs/types';
-import { PolledMarkets } from '../tabs/polled-markets';
+import { MarketPollingSubscription } from '../tabs/market-polling-subscription';
 import './tab-strip.css';
 import { haptic, $, $$, el } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -46,7 +46,7 @@ function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
 export class TabStrip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
   /** Keeps the tabs' prices polled. Otherwise yesterday's change could still be shown as today's. */
-  private readonly polledMarkets = new PolledMarkets();
+  private readonly polledMarkets = new MarketPollingSubscription();
   private readonly changeUpdaters = new Map<Element, () => void>();
   /** Texts of tabs that are scrolled out of view, which aren't updated. */
   private readonly hiddenTexts = new WeakSet<Element>();
@@ -98,8 +98,9 @@ export class TabStrip {
   }
 
   private trackChange(element: Element, instrument: InstrumentInfo | null | undefined): void {
-    const changeText = new LiveText(element);
-    const updateText = (): void => changeText.write(...formatChange(instrument && getInstrumentPrice(instrument).ch));
+    const changeText = new TextUpdater(element);
+    const updateText = (): void =>
+      changeText.write(...formatPercentChange(instrument && getInstrumentPrice(instrument).ch));
     updateText();
     this.changeUpdaters.set(element, updateText);
     this.visibilityObserver.observe(element);

@@ -16,19 +16,19 @@ import { fitCellsToLayout } from '../tabs/tab-layouts';
 import { getInstrumentInfo } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab } from '../tabs/types';
-import { PolledMarkets } from '../tabs/polled-markets';
+import { MarketPollingSubscription } from '../tabs/market-polling-subscription';
 import { drawWorkspaceToolbar } from './toolbar';
 import { ChartCellView } from './chart-cell-view';
-import { DemoPanel } from './demo-panel';
-import type { BackgroundCharts } from './background-charts';
+import { TabTradingPanel } from './tab-trading-panel';
+import type { HiddenTabCharts } from './hidden-tab-charts';
 import { createPostPicture } from './chart-image';
-import { handleButtonClick } from './button-actions';
+import { handleTabButtonClick } from './button-actions';
 import './tab.css';
 import { el } from '../../foundation/ui/elements';
 
 /** The functions of the workspace that a tab uses. */
 export interface TabHost {
-  readonly backgroundCharts: BackgroundCharts;
+  readonly hiddenTabCharts: HiddenTabCharts;
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): boolean;
   /** Changes the cells of a tab. Charts that stay aren't created again. */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
@@ -38,9 +38,9 @@ export interface TabHost {
 export class TabView implements SidePanelHost {
   readonly cellViews: ChartCellView[] = [];
   readonly sidePanel: SidePanel;
-  readonly demoPanel: DemoPanel;
+  readonly tradingPanel: TabTradingPanel;
   private readonly element: HTMLElement;
-  private readonly polledMarkets = new PolledMarkets();
+  private readonly polledMarkets = new MarketPollingSubscription();
   /**
    * The index of the active chart. It is separate from the tab's stored state, which may have lost cells before this
    * view is updated.
@@ -64,9 +64,9 @@ export class TabView implements SidePanelHost {
     disposables.add(() => closePopoverAnchoredIn(this.element));
     disposables.add(() => this.polledMarkets.set([]));
     disposables.add(() => {
-      for (const cellView of this.cellViews) tabHost.backgroundCharts.add(cellView);
+      for (const cellView of this.cellViews) tabHost.hiddenTabCharts.add(cellView);
     });
-    this.demoPanel = new DemoPanel(this.findPart('.term-trade'), this);
+    this.tradingPanel = new TabTradingPanel(this.findPart('.term-trade'), this);
     for (const cell of tab.cells)
       this.cellViews.push(this.createCellView(cell, (element) => this.findPart('.term-grid').append(element)));
     this.sidePanel = new SidePanel(this.findPart('.term-body'), this, disposables);
@@ -77,7 +77,7 @@ export class TabView implements SidePanelHost {
 
   private listen(): void {
     const { element, disposables } = this;
-    element.addEventListener('click', (event) => handleButtonClick(this, event));
+    element.addEventListener('click', (event) => handleTabButtonClick(this, event));
     element.addEventListener('pointerdown', (event) => this.onPointerDown(event), true);
     disposables.add(QZ.on('alerts:changed', () => this.drawToolbar()));
     disposables.add(onStudiesRefresh(() => this.drawToolbar()));
@@ -92,11 +92,11 @@ export class TabView implements SidePanelHost {
     const instrument = getInstrumentInfo(cell);
     if (!instrument) throw new Error('a cell without a chart');
     const hooks = {
-      ...this.demoPanel.hooks,
+      ...this.tradingPanel.hooks,
       trade: () => getWorkspaceState().trade && this.getActiveCell().cell === cell,
     };
     const options = { removable: this.tab.cells.length > 1, hooks };
-    const existingView = this.tabHost.backgroundCharts.take(cell);
+    const existingView = this.tabHost.hiddenTabCharts.take(cell);
     if (existingView?.meta.inst.key === instrument.inst.key) {
       existingView.reattach(instrument, options, insertElement);
       return existingView;
@@ -137,7 +137,7 @@ export class TabView implements SidePanelHost {
     closePopoverAnchoredIn(tools);
     tools.replaceChildren(kit?.drawings.toolbar({ vertical: true, studies: false }) ?? '');
     setActive(kit);
-    this.demoPanel.update();
+    this.tradingPanel.update();
   }
 
   private onActiveChartChange(): void {
@@ -173,7 +173,7 @@ export class TabView implements SidePanelHost {
     if (updates.length !== this.cellViews.length || updates.length !== cells.length) return false;
     for (const { shown: cellView, described: instrument } of updates) cellView.setInstrument(instrument);
     this.updatePolledMarkets();
-    this.demoPanel.update();
+    this.tradingPanel.update();
     this.sidePanel.refresh();
     return true;
   }
@@ -206,7 +206,7 @@ export class TabView implements SidePanelHost {
   updatePrices(): void {
     runAllOrLogErrors('workspace', [
       ...this.cellViews.map((cellView) => () => cellView.updatePrices()),
-      this.demoPanel.updatePrices,
+      this.tradingPanel.updatePrices,
       () => this.sidePanel.updatePrices(),
     ]);
   }

@@ -15,7 +15,7 @@ import { getChartInstrumentKey } from '../tabs/instrument-info';
 import {
   closeTab,
   getCurrentTab,
-  findRemovedCells,
+  previewRemovedCells,
   getNeighbourTabId,
   openInstrumentInTabs,
   removeUnavailableCells,
@@ -23,7 +23,7 @@ import {
 import { enabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
-import { BackgroundCharts } from './background-charts';
+import { HiddenTabCharts } from './hidden-tab-charts';
 import { getKeyAction } from './workspace-keys';
 import { TabStrip } from './tab-strip';
 import { type TabHost, TabView } from './tab-view';
@@ -42,7 +42,7 @@ function getDrawingKey(): string {
 
 export class WorkspaceScreen implements TabHost {
   tabView: TabView | null = null;
-  readonly backgroundCharts = new BackgroundCharts();
+  readonly hiddenTabCharts = new HiddenTabCharts();
   private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
   private readonly tabStrip = new TabStrip({
     activate: (id) => this.activate(id),
@@ -57,7 +57,7 @@ export class WorkspaceScreen implements TabHost {
   constructor() {
     for (const tick of ['live', 'quotes'] as const) QZ.on(tick, () => this.updatePrices());
     QZ.on('data:changed', () => this.onDataChange());
-    QZ.on('cond', () => this.tabView?.demoPanel.update());
+    QZ.on('cond', () => this.tabView?.tradingPanel.update());
     QZ.on('tz', () => this.redraw());
     QZ.on('logos:quotes', () => {
       this.drawTabStrip();
@@ -81,7 +81,7 @@ export class WorkspaceScreen implements TabHost {
     main.append(this.element);
     if (this.drawingKey !== getDrawingKey()) {
       this.removeTabView();
-      this.backgroundCharts.destroyUnused(getWorkspaceState().tabs, null);
+      this.hiddenTabCharts.destroyUnused(getWorkspaceState().tabs, null);
     }
     this.updateShellClasses(this.tabView !== null);
     this.restoreScrollPositions();
@@ -97,17 +97,17 @@ export class WorkspaceScreen implements TabHost {
 
   /** Changes the tabs. If a replay or a running bot would be lost, the user is asked first. */
   private changeTabsIfConfirmed<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
-    const removedCells = findRemovedCells(getWorkspaceState(), change);
+    const removedCells = previewRemovedCells(getWorkspaceState(), change);
     const charts = removedCells.flatMap((cell) => this.findCellView(cell)?.widget ?? []);
     confirmAndCloseCharts(charts, () => {
       // The tabs may have changed while the question was open.
-      if (findRemovedCells(getWorkspaceState(), change).every((cell) => removedCells.includes(cell)))
+      if (previewRemovedCells(getWorkspaceState(), change).every((cell) => removedCells.includes(cell)))
         onChanged(change(getWorkspaceState()));
     });
   }
 
   private findCellView(cell: ChartCell): ChartCellView | undefined {
-    return this.tabView?.cellViews.find((cellView) => cellView.cell === cell) ?? this.backgroundCharts.get(cell);
+    return this.tabView?.cellViews.find((cellView) => cellView.cell === cell) ?? this.hiddenTabCharts.get(cell);
   }
 
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions = {}): boolean {
@@ -186,7 +186,7 @@ export class WorkspaceScreen implements TabHost {
     this.updateShellClasses(tab !== null);
     const isUnchanged = tab !== null && tab === this.tabView?.tab;
     if (!isUnchanged) this.removeTabView();
-    this.backgroundCharts.destroyUnused(getWorkspaceState().tabs, tab);
+    this.hiddenTabCharts.destroyUnused(getWorkspaceState().tabs, tab);
     if (isUnchanged) return;
     if (!tab) return this.updateDiaryPage();
     const disposables = (this.tabDisposables = new DisposableStore());

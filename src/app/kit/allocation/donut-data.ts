@@ -50,8 +50,8 @@ const MAX_ASSETS = 6;
 const MIN_VALUE = 0.004;
 
 const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > MIN_VALUE;
-const shareOf = (value: number, total: number): number => (total > 0 ? value / total : 0);
-const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
+const getFraction = (value: number, total: number): number => (total > 0 ? value / total : 0);
+const compareByValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
 
 function getLargestAssets(live: LiveView): AllocationDonutData {
   const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
@@ -60,7 +60,7 @@ function getLargestAssets(live: LiveView): AllocationDonutData {
     name,
     color,
     value,
-    share: shareOf(value, total),
+    share: getFraction(value, total),
   });
   const createSegment = ({ asset, id, v }: (typeof rows)[number]): AllocationSegment =>
     toSegment(asset.ticker || id, sanitizeColor(asset.color), v);
@@ -90,7 +90,7 @@ function getAssetsOfCategory(cat: string, live: LiveView): AllocationDonutData |
       ...sub,
       value: v,
       color: sanitizeColor(asset?.color, FALLBACK_COLORS[i % FALLBACK_COLORS.length]),
-      share: shareOf(v, total),
+      share: getFraction(v, total),
     };
   });
   return { segments, total, openCategory: { cat, color: sanitizeColor(engine.catColor(cat)) } };
@@ -106,7 +106,7 @@ function getCategories(live: LiveView): AllocationDonutData {
     color: sanitizeColor(color),
     share,
   }));
-  return { segments: segments.toSorted(byValue), total, openCategory: null };
+  return { segments: segments.toSorted(compareByValue), total, openCategory: null };
 }
 
 /**

@@ -20,7 +20,7 @@ export interface AllocationDonutStyle {
   canOpenCategories: boolean;
 }
 
-function legendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
+function renderLegendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = segment;
   const amount = hasAmount && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
   const inner = html`${renderColorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
@@ -30,19 +30,15 @@ function legendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolea
     : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
 }
 
-function centre(
-  { total, openCategory: openCategory }: AllocationDonutData,
-  live: LiveView,
-  hasAmounts: boolean,
-): Markup {
+function renderDonutCentre({ total, openCategory }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
   const cur = displayCur();
   const figure = hasAmounts ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
   return html`<div class="ring-c">${openCategory && html`<small class="ell">${T(openCategory.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 
-export function allocationDonutMarkup(data: AllocationDonutData, live: LiveView, style: AllocationDonutStyle): Markup {
-  const { segments: segments, openCategory: openCategory } = data;
-  const { size, thickness: thickness, canOpenCategories: canOpenCategories } = style;
+export function renderAllocationDonut(data: AllocationDonutData, live: LiveView, style: AllocationDonutStyle): Markup {
+  const { segments, openCategory } = data;
+  const { size, thickness, canOpenCategories } = style;
   const hoverGrowth = canOpenCategories ? Math.max(4, Math.round(thickness * 0.25)) : 0;
   const hint = openCategory ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
   const classes = ['struct', style.hasLegendBelow && 'stack', style.hasAmounts && 'sums', openCategory && 'inside']
@@ -51,6 +47,6 @@ export function allocationDonutMarkup(data: AllocationDonutData, live: LiveView,
   const wayBack =
     openCategory &&
     html`<li><button type="button" data-sdback>${icon('chevL')}${renderColorSwatch(openCategory.color)}<span class="ell">${T(openCategory.cat)}</span></button></li>`;
-  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${canOpenCategories && 'opens'}" data-sdring ${canOpenCategories && html`title="${hint}"`}>${QZ.charts?.donut(segments, size, thickness, undefined, hoverGrowth)}${centre(data, live, style.hasAmounts)}</div>
-    <ul class="struct-l">${wayBack}${segments.map((part) => legendRow(part, live, style.hasAmounts))}</ul></div>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${canOpenCategories && 'opens'}" data-sdring ${canOpenCategories && html`title="${hint}"`}>${QZ.charts?.donut(segments, size, thickness, undefined, hoverGrowth)}${renderDonutCentre(data, live, style.hasAmounts)}</div>
+    <ul class="struct-l">${wayBack}${segments.map((part) => renderLegendRow(part, live, style.hasAmounts))}</ul></div>`;
 }

@@ -4,7 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { categoriesOn } from '../../pages/tabs';
 import { fitDonutToBox } from './fit-donut';
-import { allocationDonutMarkup } from './donut-markup';
+import { renderAllocationDonut } from './donut-markup';
 import { buildAllocationDonutData } from './donut-data';
 import './donut.css';
 import { fitAll } from '../../../foundation/ui/fit-text';
@@ -58,7 +58,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
     if (
       renew(
         host,
-        allocationDonutMarkup(ring, live, {
+        renderAllocationDonut(ring, live, {
           size,
           thickness: thick,
           hasLegendBelow: stack,

@@ -7,13 +7,13 @@ import {
   type AssetGroup,
   assetTable,
   type AssetTotals,
-  groupedAssetTable,
+  renderGroupedAssetTable,
   type AssetRowRenderer,
   renderRowImmediately,
 } from './table';
 import './groups.css';
 
-function listItems(rows: readonly AssetRow[], live: LiveView, renderRow: AssetRowRenderer): Markup[] {
+function renderListItems(rows: readonly AssetRow[], live: LiveView, renderRow: AssetRowRenderer): Markup[] {
   return rows.map((row) => assetListItem(row, live, renderRow));
 }
 
@@ -27,18 +27,18 @@ export function assetsBlock(
   renderRow = renderRowImmediately,
 ): Markup {
   if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, renderRow)}</div>`;
-  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, renderRow)}</div>`;
+  return html`<div class="only-narrow rows">${renderListItems(phoneRows ?? rows, live, renderRow)}</div>`;
 }
 
 /** Grouped assets as a table or a list, with a heading over each group. */
-export function groupedAssetsBlock(
+export function renderGroupedAssets(
   groups: readonly AssetGroup[],
   live: LiveView,
   renderRow = renderRowImmediately,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${groupedAssetTable(groups, live, renderRow)}</div>`;
+  if (wide()) return html`<div class="only-wide">${renderGroupedAssetTable(groups, live, renderRow)}</div>`;
   const lists = groups.map(
-    ({ head, rows }) => html`<div class="grp-h">${head}</div>${listItems(rows, live, renderRow)}`,
+    ({ head, rows }) => html`<div class="grp-h">${head}</div>${renderListItems(rows, live, renderRow)}`,
   );
   return html`<div class="only-narrow rows">${lists}</div>`;
 }

@@ -9,7 +9,7 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 
-export function formatShare(weight: number): string {
+export function formatAssetWeight(weight: number): string {
   return pct(weight, 1, false);
 }
 
@@ -17,7 +17,7 @@ export function formatShare(weight: number): string {
  * The length in per cent of the line under an asset, which shows its weight in the portfolio. One decimal keeps the
  * line still during small price changes.
  */
-export function formatShareBarWidth(weight: number): string {
+export function formatWeightBarWidth(weight: number): string {
   return (clamp(weight, 0, 1) * 100).toFixed(1);
 }
 
@@ -51,7 +51,7 @@ export function isSoldOut({ q }: AssetRow): boolean {
 }
 
 /** How many units are staked; null when none are. */
-export function stakedBadge(assetId: string): Markup | null {
+export function renderStakedUnitsBadge(assetId: string): Markup | null {
   const { q, n } = engine.stakedQty(assetId);
   return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;
 }

@@ -8,9 +8,9 @@ import {
   formatGain,
   isSoldOut,
   getValueIfPriced,
-  formatShareBarWidth,
-  formatShare,
-  stakedBadge,
+  formatWeightBarWidth,
+  formatAssetWeight,
+  renderStakedUnitsBadge,
   getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
@@ -30,25 +30,25 @@ function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Ma
     case 'gainPct':
       return [formatGain(row.gain, live), pctPill(row.gainPct)];
     default:
-      return [formatShare(row.share), pctPill(row.dayPct)];
+      return [formatAssetWeight(row.share), pctPill(row.dayPct)];
   }
 }
 
-function badges(row: AssetRow): Markup {
+function renderBadges(row: AssetRow): Markup {
   const warning = getPriceWarning(row);
-  return html`${warning && html`<span class="badge">${warning}</span>`}${stakedBadge(row.id)}`;
+  return html`${warning && html`<span class="badge">${warning}</span>`}${renderStakedUnitsBadge(row.id)}`;
 }
 
-function item(row: AssetRow, live: LiveView): Markup {
+function renderAssetContent(row: AssetRow, live: LiveView): Markup {
   const [small, pill] = getChangeTexts(row, live);
   const held = !isSoldOut(row);
   return html`${coin(row.asset)}
-    <span><span class="row-t"><span class="ell">${getTickerOrId(row)}</span>${held && badges(row)}</span>
+    <span><span class="row-t"><span class="ell">${getTickerOrId(row)}</span>${held && renderBadges(row)}</span>
       <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
     <span class="row-r">${held && html`<b class="num" data-fit="11">${money(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 
 /** An asset as a row of the list on a phone. */
 export function assetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatShareBarWidth(row.share)}">${renderRow(row.id, () => item(row, live))}</button>`;
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarWidth(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
 }

@@ -37,7 +37,7 @@ export function sorts(): ChoiceOption[] {
   ];
 }
 
-function groupButton(on: boolean): Markup {
+function renderGroupButton(on: boolean): Markup {
   const label = T('Группировать по категориям');
   return html`<button type="button" class="icon-btn sm ${on && 'on'}" data-group aria-pressed="${String(on)}" title="${label}" aria-label="${label}">${icon('layers')}</button>`;
 }
@@ -48,7 +48,7 @@ function groupButton(on: boolean): Markup {
  */
 export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !wide() && chips(sorts(), sort.key, 'sort');
-  const group = !noGroup && groupButton(sort.group);
+  const group = !noGroup && renderGroupButton(sort.group);
   return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
 }
 
@@ -80,7 +80,7 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 }
 
 /** Includes assets that were sold since the last close, so that the rows add up to today's change. */
-export function getAssetRowsWithSold(live: LiveView): AssetRow[] {
+export function getAssetRowsIncludingSold(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getDisplayedAssetRows(live), ...sold];
 }

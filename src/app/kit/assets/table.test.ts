@@ -9,9 +9,9 @@ import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { state } from '../../state';
 import { assetListItem } from './rows';
-import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsWithSold, sortBar } from './sort';
+import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsIncludingSold, sortBar } from './sort';
 import { assetTotals } from './table';
-import { assetsBlock, groupedAssetsBlock } from './block';
+import { assetsBlock, renderGroupedAssets } from './block';
 
 const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
 
@@ -126,7 +126,7 @@ it('until the days before are closed no asset tells a change of the day, and the
   Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
   state.catchingUp = true;
   onTestFinished(() => void (state.catchingUp = false));
-  const rows = assetRowsSorted(live, getAssetRowsWithSold(live));
+  const rows = assetRowsSorted(live, getAssetRowsIncludingSold(live));
   expect(rows.map(({ id, dayAbs, dayPct }) => [id, dayAbs, dayPct])).toEqual(
     ['ETH', 'BTC', 'USDT', 'SBER'].map((id) => [id, null, null]),
   );
@@ -186,7 +186,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
   engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
   const after = engine.liveView({ ETH: { p: 51 } });
-  const rows = assetRowsSorted(after, getAssetRowsWithSold(after));
+  const rows = assetRowsSorted(after, getAssetRowsIncludingSold(after));
   expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
     ['ETH', 10],
     ['USDT', 0],
@@ -196,7 +196,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   expect(assetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
   // Its own line makes the day add up.
   const lists = () =>
-    [assetsBlock(rows, after), groupedAssetsBlock([{ head: html``, rows }], after)].map((list) =>
+    [assetsBlock(rows, after), renderGroupedAssets([{ head: html``, rows }], after)].map((list) =>
       textOf(list, '[data-asset=BTC]').join(''),
     );
   for (const sold of lists()) expect(sold).toMatch(/BTCПозиция закрыта \+30,00 \$\+30,00%——$/);

@@ -11,8 +11,8 @@ import {
   formatGain,
   isSoldOut,
   getValueIfPriced,
-  formatShareBarWidth,
-  formatShare,
+  formatWeightBarWidth,
+  formatAssetWeight,
   getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
@@ -35,7 +35,7 @@ export interface AssetTotals {
 }
 
 /** Today's change of all assets, including those that were sold since the last close. */
-export function getTodayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+export function getTodayChangeOfAllAssets(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   const cur = displayCur();
   const { income, ret } = calculateTodayChange(live, cur);
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
@@ -47,29 +47,29 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...getTodayTotals(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
+  return { v, ...getTodayChangeOfAllAssets(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
 /** `groupLabel` is the name of the column group, which screen readers read before a "%". */
-function head(key: string, label: string, attributes?: Markup, groupLabel?: string): Markup {
+function renderSortableHeading(key: string, label: string, attributes?: Markup, groupLabel?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;
   const up = sort.dir === 'asc';
   return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}" ${groupLabel && html`aria-label="${groupLabel}, ${label}"`}>${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
 }
 
-function group(label: string): Markup {
+function renderColumnGroupHeading(label: string): Markup {
   return html`<th colspan="2" class="grp"><span>${label}</span></th>`;
 }
 
-function heads(): Markup {
+function renderTableHead(): Markup {
   const both = html`rowspan="2"`;
   const [day, gain] = [T('Изм. за день'), T('С покупки')];
   const under = (amountKey: string, percentKey: string, groupLabel: string): MarkupPart => [
-    head(amountKey, sym(), undefined, groupLabel),
-    head(percentKey, '%', undefined, groupLabel),
+    renderSortableHeading(amountKey, sym(), undefined, groupLabel),
+    renderSortableHeading(percentKey, '%', undefined, groupLabel),
   ];
-  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head('price', T('Курс'), both)}${group(day)}${group(gain)}${head('share', T('Доля'), both)}</tr>
+  return html`<thead><tr>${renderSortableHeading('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${renderSortableHeading('value', T('Стоимость'), both)}${renderSortableHeading('price', T('Курс'), both)}${renderColumnGroupHeading(day)}${renderColumnGroupHeading(gain)}${renderSortableHeading('share', T('Доля'), both)}</tr>
     <tr>${under('dayAbs', 'dayPct', day)}${under('gain', 'gainPct', gain)}</tr></thead>`;
 }
 
@@ -99,12 +99,12 @@ function createCompactFormatters(live: LiveView): AmountFormatters {
 }
 
 /** Four cells: the change today and since the purchase, each as an amount and in per cent. */
-function changes({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: AmountFormatters): Markup {
+function renderChangeCells({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: AmountFormatters): Markup {
   const texts = [formatters.formatChange(dayAbs), pct(dayPct), formatters.formatGain(gain), pct(gainPct)];
   return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
 }
 
-function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
+function renderTextUnderTicker(row: AssetRow, ticker: string): Markup | '' | false {
   if (isSoldOut(row)) return html`<small>${T('Позиция закрыта')}</small>`;
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
@@ -115,12 +115,12 @@ function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   );
 }
 
-function cells(row: AssetRow, live: LiveView, formatters: AmountFormatters): Markup {
+function renderCells(row: AssetRow, live: LiveView, formatters: AmountFormatters): Markup {
   const ticker = getTickerOrId(row);
   const held = !isSoldOut(row);
-  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
+  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${renderTextUnderTicker(row, ticker)}</span></span></td>
     <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && formatters.formatValue(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
-    ${changes(row, formatters)}<td class="s">${held && formatShare(row.share)}</td>`;
+    ${renderChangeCells(row, formatters)}<td class="s">${held && formatAssetWeight(row.share)}</td>`;
 }
 
 function renderTableRow(
@@ -129,7 +129,7 @@ function renderTableRow(
   formatters: AmountFormatters,
   renderRow: AssetRowRenderer,
 ): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${renderRow(row.id, () => cells(row, live, formatters))}</tr>`;
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarWidth(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
 }
 
 /**
@@ -164,12 +164,12 @@ export function assetTable(
   const foot =
     totals &&
     html`<tfoot><tr>
-    <td>${T('Итог')}</td><td class="q"></td><td class="v">${formatters.formatValue(totals.v)}</td><td></td>${changes(totals, formatters)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => renderTableRow(row, live, formatters, renderRow))}</tbody>${foot}</table>`;
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${formatters.formatValue(totals.v)}</td><td></td>${renderChangeCells(totals, formatters)}<td class="s">100%</td></tr></tfoot>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${renderTableHead()}<tbody>${shown.map((row) => renderTableRow(row, live, formatters, renderRow))}</tbody>${foot}</table>`;
 }
 
 /** All groups share one table, so that their columns line up. */
-export function groupedAssetTable(
+export function renderGroupedAssetTable(
   groups: readonly AssetGroup[],
   live: LiveView,
   renderRow = renderRowImmediately,
@@ -182,11 +182,11 @@ export function groupedAssetTable(
     ({ head: name, rows }) =>
       html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => renderTableRow(row, live, formatters, renderRow))}</tbody>`,
   );
-  return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
+  return html`<table class="tbl as-tbl ${length}">${renderTableHead()}${bodies}</table>`;
 }
 
 /** A table row isn't a button, so the browser doesn't turn Enter into a click. */
-export function handleTableRowKeys(): void {
+export function openTableRowsOnEnter(): void {
   document.addEventListener('keydown', (event) => {
     const { target, key } = event;
     if (key !== 'Enter' || !(target instanceof HTMLElement) || !target.matches('tr[tabindex]')) return;

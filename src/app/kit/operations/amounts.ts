@@ -4,7 +4,7 @@ import type { StakeChangeRecord } from '../../../diary/staking/journal';
 import type { Operation, OperationType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
-import { getHeldFiatCode } from '../../../diary/document/asset-currency';
+import { getFiatAssetCurrency } from '../../../diary/document/asset-currency';
 import { depCurOf } from '../fiat-deposits';
 import { conv, dayView } from '../format-money';
 import type { JournalRecord } from './journal';
@@ -33,7 +33,7 @@ function getCurrentPrice(op: Operation): number | undefined {
   const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as a currency.
   const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
-  const isMoney = getHeldFiatCode(heldAsset) || (asset === displayCur() && !isStock);
+  const isMoney = getFiatAssetCurrency(heldAsset) || (asset === displayCur() && !isStock);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
@@ -86,13 +86,16 @@ export function opAmount(record: JournalRecord): OpAmount | null {
  * Converts an operation's dollars to the display currency, at the operation's own exchange rate or else at that of its
  * day.
  */
-export function convertOperationMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
+export function convertDollarsAtOperationRate(
+  record: JournalRecord,
+  dollars: number | null | undefined,
+): number | null {
   const operationRate = record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[displayCur()];
   return operationRate && dollars != null ? dollars * operationRate : conv(dollars, dayView(record.d));
 }
 
 /** The amount in a journal's row. Trades are neutral there, and a fiat deposit shows what was actually paid. */
-export function getJournalAmount(record: JournalRecord): OpAmount | null {
+export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
   const cur = depCurOf(record);
   if (record.type === 'deposit' && cur !== null && cur === displayCur()) return { v: record.rub ?? 0, cls: 'pos', cur };
   const amount = opAmount(record);
@@ -103,7 +106,7 @@ export function getJournalAmount(record: JournalRecord): OpAmount | null {
 /**
  * The amount of a journal's row as a number in the display currency. The total above the rows adds up these numbers.
  */
-export function getJournalMoney(record: JournalRecord): number | null {
-  const amount = getJournalAmount(record);
-  return amount && (amount.cur ? amount.v : convertOperationMoney(record, amount.v));
+export function getAmountInDisplayCurrency(record: JournalRecord): number | null {
+  const amount = getJournalRowAmount(record);
+  return amount && (amount.cur ? amount.v : convertDollarsAtOperationRate(record, amount.v));
 }

@@ -4,7 +4,7 @@ import { engine } from '../../../diary/engine';
 import type { DayRecord } from '../../../diary/types';
 import { state } from '../../state';
 import { conv } from '../format-money';
-import { getJournalMoney } from './amounts';
+import { getAmountInDisplayCurrency } from './amounts';
 
 const BOUGHT = '2021-09-10';
 const FIRST = '2024-03-04';
@@ -29,7 +29,7 @@ function paid(cur: string, more: DayRecord[] = []): unknown[] {
   engine.set(doc);
   state.live = engine.liveView({ AAPL: { p: 180 }, BTC: { p: 70_000 } });
   const [row] = engine.assetRows(state.live, cur);
-  return [conv(row?.cost, state.live), getJournalMoney(apple)];
+  return [conv(row?.cost, state.live), getAmountInDisplayCurrency(apple)];
 }
 
 it.each([

@@ -7,7 +7,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { displayCur } from '../../rates/display-currency';
 import { formatMoneyInCurrency } from '../format-money';
-import { type OpAmount, convertOperationMoney, getJournalAmount } from './amounts';
+import { type OpAmount, convertDollarsAtOperationRate, getJournalRowAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
 import { fmtDate } from '../../../foundation/time/date-text';
@@ -19,11 +19,11 @@ function formatAmount({ v, plain, cur }: OpAmount, record: JournalRecord): strin
   const options = { sign: !plain };
   return cur
     ? formatMoney(v, cur, options)
-    : formatMoneyInCurrency(displayCur(), convertOperationMoney(record, v), options);
+    : formatMoneyInCurrency(displayCur(), convertDollarsAtOperationRate(record, v), options);
 }
 
 /** How many units of the asset came in or went out. */
-function movedUnits(record: JournalRecord): Markup | false {
+function renderMovedUnits(record: JournalRecord): Markup | false {
   if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
   const name = engine.asset(record.asset)?.ticker || record.asset;
   const line = (sign: string, units: number, cls: string): Markup =>
@@ -39,7 +39,7 @@ function formatMoment(record: JournalRecord, withDate: boolean): string {
 }
 
 /** In a combined portfolio: the name of the portfolio that the operation belongs to. */
-function portfolioTag(record: JournalRecord): Markup | false {
+function renderPortfolioLabel(record: JournalRecord): Markup | false {
   const id = 'pf' in record && sumpf.isSum() ? record.pf : undefined;
   const entry = id === undefined ? null : pf.entry(id);
   return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
@@ -52,13 +52,13 @@ function isCoveredByReport(record: JournalRecord): record is Operation {
 
 /** A row of any journal. Its data attribute names what a click opens: the operation, or the stake of the record. */
 export function opRow(record: JournalRecord, withDate = false): Markup {
-  const amount = getJournalAmount(record);
+  const amount = getJournalRowAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;
   const details = record.type !== 'note' && opDetails(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
   const inReport = isCoveredByReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
     <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
-      <span class="row-s">${renderDotSeparatedText([formatMoment(record, withDate), details, note, portfolioTag(record)])}</span></span>
-    <span class="row-r">${amount && html`<b class="num ${amount.cls}">${formatAmount(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
+      <span class="row-s">${renderDotSeparatedText([formatMoment(record, withDate), details, note, renderPortfolioLabel(record)])}</span></span>
+    <span class="row-r">${amount && html`<b class="num ${amount.cls}">${formatAmount(amount, record)}</b>`}${renderMovedUnits(record)}</span></button>`;
 }

@@ -3,12 +3,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { get } from '../../../diary/opening/open-diary';
-import { getPortfolioSourceLabel } from './rows';
+import { getPortfolioConnectionName } from './rows';
 import { open, runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
 import { refresh } from '../../../diary/combined/open-portfolio';
 import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
-import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
+import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { haptic, el, $$ } from '../../../foundation/ui/elements';
 import { relTime } from '../../../foundation/time/date-text';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
@@ -30,7 +30,7 @@ export function handsOffText(): string {
 function describeMember(member: MemberInfo): string {
   const api = member.kind === 'api';
   const updated = member.lastOk ? T('обновлён {t}', { t: relTime(member.lastOk) }) : T('Ещё не обновлялся');
-  return [api ? getPortfolioSourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
+  return [api ? getPortfolioConnectionName(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
     .filter(Boolean)
     .join(' · ');
 }
@@ -72,11 +72,11 @@ function redrawNow(): void {
 
 /** Updates the cards on the page, and removes them when the open portfolio isn't a combined one. */
 export function redraw(): void {
-  afterPointerUp(redrawNow);
+  renderAfterPointerUp(redrawNow);
 }
 
 /** Handles the clicks on cards of combined portfolios on all screens. */
-export function handleCombinedCardClicks(openMembersSheet: () => void): void {
+export function handleCombinedPortfolioCardClicks(openMembersSheet: () => void): void {
   document.addEventListener('click', (event) => {
     const pressed = findClosestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;

@@ -6,7 +6,7 @@ import { store } from '../../../foundation/store';
 import { get } from '../../../diary/opening/open-diary';
 import { readPortfolio } from '../../../diary/registry/portfolio-files';
 import { current, list } from '../../../diary/registry/portfolio-registry';
-import { getPortfolioSourceLabel } from './rows';
+import { getPortfolioConnectionName } from './rows';
 import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { redraw } from './combined-card';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
@@ -26,7 +26,7 @@ export function pickHtml(selected: readonly string[], ownId?: string): Markup {
   const choices = offered.map(
     (one) => html`<button type="button" class="row pf" role="checkbox"
     aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
-    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? getPortfolioSourceLabel(one) : T('обычный')}</small></span></button>`,
+    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? getPortfolioConnectionName(one) : T('обычный')}</small></span></button>`,
   );
   return html`${choices}`;
 }

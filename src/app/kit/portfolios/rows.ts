@@ -11,11 +11,11 @@ import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
 /** The name of the exchange or blockchain that fills the portfolio; empty for manual portfolios. */
-export function getPortfolioSourceLabel(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
+export function getPortfolioConnectionName(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
   return QZ.api?.pfLabel(portfolio) ?? '';
 }
 
-function valueOf({ id, usd }: PortfolioEntry): string | null {
+function formatPortfolioValue({ id, usd }: PortfolioEntry): string | null {
   if (usd === undefined || !Number.isFinite(usd)) return null;
   return QZ.vc?.money(usd, id === current() ? QZ.app?.live : null) ?? null;
 }
@@ -25,15 +25,15 @@ function describePortfolio(one: PortfolioEntry): Markup {
   const open = one.id === current();
   return renderDotSeparatedList([
     open && T('открыт'),
-    one.kind === 'api' && getPortfolioSourceLabel(one),
+    one.kind === 'api' && getPortfolioConnectionName(one),
     one.kind === 'sum' && T('общий'),
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
-    valueOf(one),
+    formatPortfolioValue(one),
     !open && one.d ? T('обновлён {t}', { t: relTime(one.d) }) : null,
   ]);
 }
 
-function row(one: PortfolioEntry, withMenu: boolean): Markup {
+function renderPortfolioRow(one: PortfolioEntry, withMenu: boolean): Markup {
   const open = one.id === current();
   return html`<div class="pf-row${open && ' on'}">
     <button type="button" class="pf-open" data-pfopen="${one.id}" ${open && html`aria-current="true"`}><i class="pf-mark"></i>
@@ -44,10 +44,10 @@ function row(one: PortfolioEntry, withMenu: boolean): Markup {
 
 /** The rows of all portfolios. `withMenu` adds an edit button to each. */
 export function rowsHtml(withMenu = false): Markup {
-  return html`${list().map((one) => row(one, withMenu))}`;
+  return html`${list().map((one) => renderPortfolioRow(one, withMenu))}`;
 }
 
-function othersLabel(): string {
+function getOtherPortfoliosLabel(): string {
   return T('Другие портфели · {n}', { n: count() - 1 });
 }
 
@@ -56,7 +56,7 @@ export function dropHtml(withMenu = false, id?: string): Markup {
   const rows = html`<div class="pf-list" ${id && html`id="${id}"`}>${rowsHtml(withMenu)}</div>`;
   if (count() < 2) return rows;
   return html`<div class="pf-drop">${rows}
-    <button type="button" class="pf-toggle" data-pftoggle aria-expanded="false"><span>${othersLabel()}</span>${icon('chevD')}</button></div>`;
+    <button type="button" class="pf-toggle" data-pftoggle aria-expanded="false"><span>${getOtherPortfoliosLabel()}</span>${icon('chevD')}</button></div>`;
 }
 
 /** Folds or unfolds the list. */
@@ -66,7 +66,7 @@ export function toggleDrop(button: HTMLElement): void {
   const open = drop.classList.toggle('open');
   button.setAttribute('aria-expanded', String(open));
   const label = button.querySelector('span');
-  if (label) label.textContent = open ? T('Свернуть список') : othersLabel();
+  if (label) label.textContent = open ? T('Свернуть список') : getOtherPortfoliosLabel();
 }
 
 /** Whether a portfolio with this name exists. Names are compared as they are displayed. */

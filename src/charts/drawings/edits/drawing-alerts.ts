@@ -2,26 +2,26 @@
  * Price alerts on drawings: the user is notified when the price crosses the drawing. The alerts module stores and
  * checks the rules.
  */
-import { saveImmediately } from '../../../app/save';
+import { saveDiaryNow } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { toast } from '../../../foundation/ui/toasts';
 import { type Drawing, getDrawingEnds, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/drawing-tools';
-import type { DrawingBoard } from './drawing-board';
+import type { DrawingEditor } from './drawing-editor';
 import { addHorizontalLine } from './edit-drawings';
 
-export function supportsAlert(toolId: ToolId): boolean {
+export function canDrawingHaveAlert(toolId: ToolId): boolean {
   return DEF[toolId].getAlertTimeRange !== undefined;
 }
 
 /** Returns the drawing's alert rule if it is enabled. */
-export function getDrawingAlert(editor: DrawingBoard, id: string): object | null {
+export function getDrawingAlert(editor: DrawingEditor, id: string): object | null {
   const rule = QZ.alerts?.drawAlertOf(editor.key, id);
   return rule?.enabled ? rule : null;
 }
 
-function addDrawingAlert(editor: DrawingBoard, { id, type }: Drawing): void {
+function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
   QZ.alerts?.addDrawAlert(editor.key, id, { title: editor.host.title, name: DEF[type].name });
   editor.show();
 }
@@ -32,14 +32,15 @@ function addDrawingAlert(editor: DrawingBoard, { id, type }: Drawing): void {
  */
 export function showAlertAddedToast(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];
-  if (until >= Date.now()) return void saveImmediately(T('Оповещение: когда цена пересечёт рисунок'));
+  if (until >= Date.now()) return void saveDiaryNow(T('Оповещение: когда цена пересечёт рисунок'));
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
 }
 
-export function toggleDrawingAlert(editor: DrawingBoard, id: string): void {
+export function toggleDrawingAlert(editor: DrawingEditor, id: string): void {
   const drawing = editor.find(id);
   if (!drawing) return;
-  if (!supportsAlert(drawing.type)) return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
+  if (!canDrawingHaveAlert(drawing.type))
+    return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
   if (getDrawingAlert(editor, id)) {
     QZ.alerts?.removeDrawAlerts(editor.key, [id]);
     toast(T('Оповещение по рисунку выключено'));
@@ -50,7 +51,7 @@ export function toggleDrawingAlert(editor: DrawingBoard, id: string): void {
   }
 }
 
-export function addLevelWithAlert(editor: DrawingBoard, price: number): Drawing | null {
+export function addHorizontalLineWithAlert(editor: DrawingEditor, price: number): Drawing | null {
   const line = addHorizontalLine(editor, price);
   if (line) addDrawingAlert(editor, line);
   return line;

@@ -9,7 +9,7 @@ import {
   MONTH_TIMEFRAME,
   onDrawingsChange,
   setDrawings,
-  isShownOnTimeframe,
+  isDrawingShownOnTimeframe,
   getStoredDrawings,
 } from '../store/drawing-store';
 import type { Drawing, DrawingPatch } from '../tools/drawing';
@@ -23,9 +23,9 @@ import {
   removeDrawing,
   applyDrawingPatch,
   undoOrRedo,
-  checkAndApplyPatch,
+  applyDrawingPatchIfValid,
 } from './edit-drawings';
-import { KEY, createTestBoard, openTestDiary, createPoint } from './fixture';
+import { KEY, createTestEditor, openTestDiary, createPoint } from './fixture';
 
 vi.mock('../../../foundation/ui/toasts');
 vi.mock('../../../app/frame/bell');
@@ -59,7 +59,7 @@ describe('the store', () => {
       { id: 'y', type: 'constructor', a: createPoint(0, 1) },
     ];
     settings.chartDraw = { [KEY]: [...damaged, level(5)] };
-    const editor = createTestBoard();
+    const editor = createTestEditor();
     addHorizontalLine(editor, 6);
     expect(prices()).toEqual([5, 6]);
     removeAllDrawings(editor);
@@ -72,14 +72,14 @@ describe('the store', () => {
     [{ minTf: MONTH_TIMEFRAME, maxTf: MONTH_TIMEFRAME }, [false, false, true, false]],
   ])('shows %o on its timeframes; 30 days are the monthly candle', (bounds, shown) => {
     const drawing = { ...level(1), ...bounds };
-    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isShownOnTimeframe(drawing, tf))).toEqual(shown);
-    expect(isShownOnTimeframe(drawing, null)).toBe(true);
+    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isDrawingShownOnTimeframe(drawing, tf))).toEqual(shown);
+    expect(isDrawingShownOnTimeframe(drawing, null)).toBe(true);
   });
 });
 
 describe('undo', () => {
   test('leaves alone what another chart of the instrument drew meanwhile', () => {
-    const [one, other] = [createTestBoard(), createTestBoard()];
+    const [one, other] = [createTestEditor(), createTestEditor()];
     addHorizontalLine(one, 1);
     addHorizontalLine(other, 2);
     undoOrRedo(one, 'undo');
@@ -94,7 +94,7 @@ describe('undo', () => {
   test('puts a drawing back in its place, also the one that a full list let go', () => {
     const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
     setDrawings(KEY, full);
-    const editor = createTestBoard();
+    const editor = createTestEditor();
     addHorizontalLine(editor, 151);
     expect([prices().length, prices()[0]]).toEqual([150, 2]);
     removeDrawing(editor, 'l70');
@@ -107,7 +107,7 @@ describe('undo', () => {
   });
 
   test('goes back forty steps, and a new change ends the way forward', () => {
-    const editor = createTestBoard();
+    const editor = createTestEditor();
     removeAllDrawings(editor);
     expect(undoOrRedo(editor, 'undo')).toBe(false);
     for (let price = 1; price <= 41; price++) addHorizontalLine(editor, price);
@@ -119,18 +119,18 @@ describe('undo', () => {
 });
 
 test('a copy steps aside from its original, stands in place on another instrument, and is never locked', () => {
-  const editor = createTestBoard();
+  const editor = createTestEditor();
   const original = addDrawing(editor, { ...TREND, lock: true });
   duplicateDrawing(editor, original.id);
   expect(editor.selected()).toEqual({ type: 'trend', id: editor.sel, a: createPoint(12, 80), b: createPoint(22, 180) });
-  expect(pasteDrawing(createTestBoard('mexc:SOLUSDT'), original)).toEqual({
+  expect(pasteDrawing(createTestEditor('mexc:SOLUSDT'), original)).toEqual({
     ...TREND,
     id: expect.not.stringMatching(original.id),
   });
 });
 
 test('a look is remembered for its own tool', () => {
-  const editor = createTestBoard();
+  const editor = createTestEditor();
   applyDrawingPatch(editor, addDrawing(editor, TREND).id, { color: '#FF0000', dash: 1 });
   expect(addDrawing(editor, TREND)).toEqual({ ...TREND, id: editor.sel, color: '#FF0000', w: 2, dash: 1 });
   expect(addHorizontalLine(editor, 5)).not.toHaveProperty('color');
@@ -146,17 +146,20 @@ test.each<[string, DrawingPatch, DrawingPatch?]>([
   ['bounds that cross', { minTf: DAY }, { maxTf: HOUR }],
   ['a move of what is locked', { a: createPoint(1, 1) }, { lock: true }],
 ])('an update with %s is refused whole', (_, patch, before) => {
-  const editor = createTestBoard();
+  const editor = createTestEditor();
   const drawing = addDrawing(editor, { ...TREND, ...before });
-  expect(checkAndApplyPatch(editor, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
+  expect(applyDrawingPatchIfValid(editor, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
   expect([drawings(KEY), editor.history.undo.length]).toEqual([[drawing], 1]);
 });
 
 test('blanks clear a label but not a text; a locked drawing takes a look', () => {
-  const editor = createTestBoard();
+  const editor = createTestEditor();
   const text = addDrawing(editor, { type: 'text', a: createPoint(1, 1), text: 'top' });
   const line = addDrawing(editor, { ...TREND, text: 'old', lock: true });
-  expect([text, line].map(({ id }) => checkAndApplyPatch(editor, id, { text: ' \n', w: 3 }))).toEqual([false, true]);
+  expect([text, line].map(({ id }) => applyDrawingPatchIfValid(editor, id, { text: ' \n', w: 3 }))).toEqual([
+    false,
+    true,
+  ]);
   expect(editor.find(line.id)).toMatchObject({ text: '', w: 3 });
 });
 
@@ -168,7 +171,7 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
     removeDrawAlerts: (_key: string, ids: string[]) => ids.forEach((id) => rules.delete(id)),
   } as unknown as Namespace['alerts'];
   vi.spyOn(store, 'written').mockResolvedValue(true);
-  const editor = createTestBoard();
+  const editor = createTestEditor();
   const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map(
     (type) => addDrawing(editor, { ...TREND, type }).id,
   );

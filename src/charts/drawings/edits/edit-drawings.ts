@@ -4,14 +4,14 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { haptic } from '../../../foundation/ui/elements';
 import { askText } from '../../../foundation/ui/sheets/dialogs';
-import { showHint, toast } from '../../../foundation/ui/toasts';
+import { showHintToast, toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/chart-settings';
 import { TRADINGVIEW } from '../../../market/archive/instruments';
 import { saveLastStyleOfTool, getLastStyleOfTool } from '../store/last-styles';
-import { checkDrawingPatch } from '../store/check-drawing-patch';
+import { validateDrawingPatch } from '../store/validate-drawing-patch';
 import { drawings } from '../store/drawing-store';
 import {
-  cleanLabelText,
+  normalizeDrawingText,
   type Drawing,
   type DrawingPatch,
   copyDrawingPoints,
@@ -19,20 +19,20 @@ import {
 } from '../tools/drawing';
 import { STYLE_FIELDS } from '../tools/drawing-style';
 import { shiftDrawing } from '../tools/drawing-tools';
-import type { DrawingBoard } from './drawing-board';
+import type { DrawingEditor } from './drawing-editor';
 
 /** Marks the prices of a share's drawing as current, so that only later share splits adjust them. */
-function withCurrentUnits({ key }: DrawingBoard, { asSet: _, setAt: __, units: ___, ...drawing }: Drawing): Drawing {
+function withCurrentUnits({ key }: DrawingEditor, { asSet: _, setAt: __, units: ___, ...drawing }: Drawing): Drawing {
   return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
 }
 
-function saveDrawing(editor: DrawingBoard, drawing: Drawing): Drawing {
+function saveDrawing(editor: DrawingEditor, drawing: Drawing): Drawing {
   editor.history.applyNew([{ id: drawing.id, drawing }]);
   editor.show();
   return drawing;
 }
 
-export function addDrawing(editor: DrawingBoard, sketch: DrawingSketch): Drawing {
+export function addDrawing(editor: DrawingEditor, sketch: DrawingSketch): Drawing {
   const drawing = saveDrawing(
     editor,
     withCurrentUnits(editor, { ...sketch, ...getLastStyleOfTool(sketch.type), id: uid() }),
@@ -46,7 +46,7 @@ export function addDrawing(editor: DrawingBoard, sketch: DrawingSketch): Drawing
   return drawing;
 }
 
-export function addHorizontalLine(editor: DrawingBoard, price: number): Drawing | null {
+export function addHorizontalLine(editor: DrawingEditor, price: number): Drawing | null {
   const last = editor.chart.points().at(-1);
   return last && price > 0 && Number.isFinite(price)
     ? addDrawing(editor, { type: 'hline', a: { t: last.t, v: price } })
@@ -54,27 +54,27 @@ export function addHorizontalLine(editor: DrawingBoard, price: number): Drawing 
 }
 
 /** Removes drawings together with their alerts. Undoing brings back the drawings, but not the alerts. */
-function removeWithAlerts(editor: DrawingBoard, ids: string[]): void {
+function removeWithAlerts(editor: DrawingEditor, ids: string[]): void {
   if (ids.length === 0) return;
   editor.history.applyNew(ids.map((id) => ({ id, drawing: null })));
   QZ.alerts?.removeDrawAlerts(editor.key, ids);
   editor.show();
 }
 
-export function removeDrawing(editor: DrawingBoard, id: string): void {
+export function removeDrawing(editor: DrawingEditor, id: string): void {
   if (!editor.find(id)) return;
   removeWithAlerts(editor, [id]);
   haptic();
 }
 
-export function removeAllDrawings(editor: DrawingBoard): void {
+export function removeAllDrawings(editor: DrawingEditor): void {
   editor.cancelGesture();
   const ids = drawings(editor.key).map(({ id }) => id);
   removeWithAlerts(editor, ids);
 }
 
 /** Returns false if there is nothing to undo or redo. */
-export function undoOrRedo(editor: DrawingBoard, direction: 'undo' | 'redo'): boolean {
+export function undoOrRedo(editor: DrawingEditor, direction: 'undo' | 'redo'): boolean {
   if (!editor.history.go(direction)) return false;
   editor.cancelGesture();
   editor.select(null);
@@ -83,14 +83,15 @@ export function undoOrRedo(editor: DrawingBoard, direction: 'undo' | 'redo'): bo
 }
 
 /** Undoes or redoes a change, and shows a hint if there is nothing to undo or redo. */
-export function undoOrRedoWithHint(editor: DrawingBoard, direction: 'undo' | 'redo'): void {
-  if (!undoOrRedo(editor, direction)) showHint(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
+export function undoOrRedoOrShowHint(editor: DrawingEditor, direction: 'undo' | 'redo'): void {
+  if (!undoOrRedo(editor, direction))
+    showHintToast(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
 /**
  * Adds a copy of a drawing. If the original is on the same chart, the copy is shifted by two candles and a little down.
  */
-export function pasteDrawing(editor: DrawingBoard, original: Drawing | null): Drawing | null {
+export function pasteDrawing(editor: DrawingEditor, original: Drawing | null): Drawing | null {
   if (!original) return null;
   const { lock: _, ...copy } = deepCopy(original);
   const coordinates = editor.find(original.id) && editor.view();
@@ -101,14 +102,14 @@ export function pasteDrawing(editor: DrawingBoard, original: Drawing | null): Dr
   return pasted;
 }
 
-export function duplicateDrawing(editor: DrawingBoard, id: string | null): void {
+export function duplicateDrawing(editor: DrawingEditor, id: string | null): void {
   pasteDrawing(editor, editor.find(id));
 }
 
 /**
  * Changes a drawing without checking the new values. A new style is also stored as the default of the drawing's tool.
  */
-export function applyDrawingPatch(editor: DrawingBoard, id: string, patch: DrawingPatch): void {
+export function applyDrawingPatch(editor: DrawingEditor, id: string, patch: DrawingPatch): void {
   const old = editor.find(id);
   if (!old) return;
   const drawing = { ...old, ...patch };
@@ -117,18 +118,22 @@ export function applyDrawingPatch(editor: DrawingBoard, id: string, patch: Drawi
 }
 
 /** Changes a drawing if all new values are valid; otherwise changes nothing and returns false. */
-export function checkAndApplyPatch(editor: DrawingBoard, id: string, requestedPatch: DrawingPatch | null): boolean {
+export function applyDrawingPatchIfValid(
+  editor: DrawingEditor,
+  id: string,
+  requestedPatch: DrawingPatch | null,
+): boolean {
   const drawing = editor.find(id);
-  const patch = drawing && requestedPatch && checkDrawingPatch(drawing, requestedPatch, editor.locked(drawing));
+  const patch = drawing && requestedPatch && validateDrawingPatch(drawing, requestedPatch, editor.locked(drawing));
   if (patch) applyDrawingPatch(editor, id, patch);
   return Boolean(patch);
 }
 
 /** Asks the user for the text of a text drawing. Returns null if none was entered. */
-export async function askForLabelText(): Promise<string | null> {
+export async function askForDrawingText(): Promise<string | null> {
   const answer = await askText(T('Текст на графике'), T('Подпись'));
   if (answer === null) return null;
-  const text = cleanLabelText(answer);
+  const text = normalizeDrawingText(answer);
   if (!text) toast(T('Введите текст'), 'err');
   return text || null;
 }

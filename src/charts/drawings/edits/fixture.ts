@@ -6,7 +6,7 @@ import { store } from '../../../foundation/store';
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle, Chart, ChartLayout, Point } from '../../model/types';
 import type { TimePricePoint } from '../geometry/coordinates';
-import { DrawingBoard } from './drawing-board';
+import { DrawingEditor } from './drawing-editor';
 
 export const KEY = 'aggregate:BTCUSDT';
 export const START = Date.UTC(2024, 0, 1);
@@ -28,7 +28,7 @@ export function openTestDiary(): Settings {
   return engine.set(engine.newDb()).settings;
 }
 
-export function createTestBoard(key = KEY, tfMs = DAY): DrawingBoard {
+export function createTestEditor(key = KEY, tfMs = DAY): DrawingEditor {
   const candles = Array.from({ length: 100 }, (_, at) => createCandle(START + at * tfMs));
   const vp = { right: 100, bars: 100 };
   const layout: Partial<ChartLayout> = {
@@ -53,5 +53,5 @@ export function createTestBoard(key = KEY, tfMs = DAY): DrawingBoard {
     canvas: { getContext: () => ctx },
   };
   const host = { key, title: 'BTC', activate() {}, studyCount: () => 0, openStudies() {}, refreshStudies() {} };
-  return new DrawingBoard(chart as unknown as Chart, host);
+  return new DrawingEditor(chart as unknown as Chart, host);
 }

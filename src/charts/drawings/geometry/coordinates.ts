@@ -3,7 +3,7 @@
  * valid only for the frame whose layout it gets.
  */
 import type { Candle, Chart, ChartLayout, Point } from '../../model/types';
-import { CandleTimeline } from './candle-timeline';
+import { CandleIndexConverter } from './candle-index-converter';
 import type { Box } from './segments';
 
 /** A point on a chart by its time in milliseconds and its price. */
@@ -17,7 +17,7 @@ export type ChartWithViewport = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
 /** The distance in pixels within which the magnet moves a point onto a price of the candle. */
 const SNAP_DISTANCE = 18;
 
-export class DrawingCoordinates extends CandleTimeline {
+export class DrawingCoordinates extends CandleIndexConverter {
   readonly plot: Box;
   private readonly chartCandles: readonly Candle[];
 
@@ -49,7 +49,7 @@ export class DrawingCoordinates extends CandleTimeline {
    * the time.
    */
   toScreen({ t, v }: TimePricePoint, centred = false): Point {
-    return { x: this.layout.X(this.idxOf(centred ? this.getOpenOfCandleAt(t) : t)), y: this.layout.Y(v) };
+    return { x: this.layout.X(this.idxOf(centred ? this.getOpenTimeOfCandleAt(t) : t)), y: this.layout.Y(v) };
   }
 
   /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DAY } from '../../../foundation/time/durations';
-import { CandleTimeline } from './candle-timeline';
+import { CandleIndexConverter } from './candle-index-converter';
 import { clipSegmentToBox, extendRayBeyondPlot } from './segments';
 
 const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
@@ -13,19 +13,19 @@ test.each([
   ['on a candle', 4, 2],
   ['after the last', 7.5, 5.5],
 ])('a moment %s has its index, and comes back from it', (_, day, index) => {
-  const moments = new CandleTimeline(WEEK, DAY);
+  const moments = new CandleIndexConverter(WEEK, DAY);
   expect(moments.idxOf(day * DAY)).toBeCloseTo(index, 9);
   expect(moments.timeOf(index)).toBeCloseTo(day * DAY, 3);
 });
 
 test('a chart that tells no length steps by its average, and by a day with one candle', () => {
-  expect(new CandleTimeline(WEEK).timeOf(6)).toBe(10 * DAY);
-  expect(new CandleTimeline([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
+  expect(new CandleIndexConverter(WEEK).timeOf(6)).toBe(10 * DAY);
+  expect(new CandleIndexConverter([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
 });
 
 test('a moment late in a candle is held by it, though the next one is nearer', () => {
-  const moments = new CandleTimeline(WEEK, DAY);
-  expect([moments.getOpenOfCandleAt(3 * DAY), moments.getNearestCandleOpen(3 * DAY)]).toEqual([DAY, 4 * DAY]);
+  const moments = new CandleIndexConverter(WEEK, DAY);
+  expect([moments.getOpenTimeOfCandleAt(3 * DAY), moments.getNearestCandleOpenTime(3 * DAY)]).toEqual([DAY, 4 * DAY]);
 });
 
 test('a ray is upright only over one place: a steep one keeps its slope', () => {

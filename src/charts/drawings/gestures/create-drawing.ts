@@ -2,12 +2,12 @@
 import { sum } from '../../../foundation/lists';
 import { flag } from '../../model/chart-settings';
 import type { Point } from '../../model/types';
-import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
-import { addDrawing, askForLabelText } from '../edits/edit-drawings';
+import type { DrawingEditor, DrawingDraft } from '../edits/drawing-editor';
+import { addDrawing, askForDrawingText } from '../edits/edit-drawings';
 import { getDistance, toSegments } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
-import { limitStrokePoints } from '../tools/brush';
-import { getChannelWidthAt } from '../tools/channel';
+import { limitBrushPoints } from '../tools/brush';
+import { getChannelWidthThroughPoint } from '../tools/channel';
 import { getDrawingEnds, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/drawing-tools';
 
@@ -25,8 +25,8 @@ export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Poin
   return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }
 
-async function placeText(editor: DrawingBoard, a: TimePricePoint): Promise<void> {
-  const text = await askForLabelText();
+async function placeText(editor: DrawingEditor, a: TimePricePoint): Promise<void> {
+  const text = await askForDrawingText();
   if (text) addDrawing(editor, { type: 'text', a, text });
 }
 
@@ -40,12 +40,12 @@ export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordina
   }
   draft.moved ||= getDistance(draft.from, pointer) >= CLICK_TOLERANCE;
   const point = getPointAtPointer(coordinates, pointer);
-  if (draft.stage === 2) draft.off = getChannelWidthAt(draft, point, coordinates);
+  if (draft.stage === 2) draft.off = getChannelWidthThroughPoint(draft, point, coordinates);
   else draft.b = point;
 }
 
 export function startDrawing(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   type: ToolId,
   pointer: Point,
@@ -54,22 +54,22 @@ export function startDrawing(
   const { pts } = DEF[type];
   if (editor.draft?.armed) moveDraftPoint(editor.draft, coordinates, pointer);
   else if (type === 'text') void placeText(editor, a);
-  else if (pts === 1) addDrawing(editor, { type, a: { t: coordinates.getNearestCandleOpen(a.t), v: a.v } });
+  else if (pts === 1) addDrawing(editor, { type, a: { t: coordinates.getNearestCandleOpenTime(a.t), v: a.v } });
   else {
     const points = pts === 'path' ? { pts: [coordinates.toData(pointer)] } : { a, b: a };
     editor.draft = { type, ...points, from: pointer, stage: 1, moved: false, armed: false };
   }
 }
 
-function finishBrushStroke(editor: DrawingBoard, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
+function finishBrushStroke(editor: DrawingEditor, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
   editor.draft = null;
   const length = sum(toSegments(pts.map((point) => coordinates.toScreen(point))), (piece) => getDistance(...piece));
-  if (length >= MIN_STROKE_LENGTH) addDrawing(editor, { type: 'brush', pts: limitStrokePoints(pts) });
+  if (length >= MIN_STROKE_LENGTH) addDrawing(editor, { type: 'brush', pts: limitBrushPoints(pts) });
 }
 
 /** Sets the point that was being placed, and adds the drawing if this was its last point. */
-export function finishDraftPoint(
-  editor: DrawingBoard,
+export function placeDraftPoint(
+  editor: DrawingEditor,
   draft: DrawingDraft,
   coordinates: DrawingCoordinates,
   pointer: Point,

@@ -1,6 +1,6 @@
 /** Moves a drawing, as a whole or by a handle. */
 import type { Point } from '../../model/types';
-import type { DrawingBoard, DrawingDrag } from '../edits/drawing-board';
+import type { DrawingEditor, DrawingDrag } from '../edits/drawing-editor';
 import { applyDrawingPatch } from '../edits/edit-drawings';
 import { getDistance } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
@@ -16,7 +16,7 @@ const DOUBLE_TAP_MS = 420;
  * don't add up.
  */
 export function dragDrawingTo(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   drag: DrawingDrag,
   coordinates: DrawingCoordinates,
   pointer: Point,
@@ -31,14 +31,14 @@ export function dragDrawingTo(
 }
 
 /** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
-export function finishDrawingDrag(editor: DrawingBoard, { id, kind, movedPoints }: DrawingDrag): boolean {
+export function finishDrawingDrag(editor: DrawingEditor, { id, kind, movedPoints }: DrawingDrag): boolean {
   editor.drag = null;
   if (movedPoints && kind !== 'none') applyDrawingPatch(editor, id, movedPoints);
   return movedPoints !== null;
 }
 
 /** Records a tap on a drawing and returns whether it is the second of two quick taps. */
-export function isDoubleTap(editor: DrawingBoard, drawingId: string): boolean {
+export function detectDoubleTap(editor: DrawingEditor, drawingId: string): boolean {
   const isSecondTap = editor.lastTap?.id === drawingId && Date.now() - editor.lastTap.at < DOUBLE_TAP_MS;
   editor.lastTap = isSecondTap ? null : { id: drawingId, at: Date.now() };
   return isSecondTap;

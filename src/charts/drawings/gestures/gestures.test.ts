@@ -3,18 +3,18 @@ import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { setFlag } from '../../model/chart-settings';
 import type { ChartLayout, Point } from '../../model/types';
-import type { DrawingBoard } from '../edits/drawing-board';
+import type { DrawingEditor } from '../edits/drawing-editor';
 import { addDrawing } from '../edits/edit-drawings';
 import {
   createCandle,
   KEY,
-  createTestBoard,
+  createTestEditor,
   openTestDiary,
   getScreenPoint,
   createPoint,
   START,
 } from '../edits/fixture';
-import { getDrawingScaleTags, dropOverlappingTags } from '../paint/scale-tags';
+import { getDrawingScaleLabels, selectFittingScaleLabels } from '../paint/scale-labels';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import { drawings } from '../store/drawing-store';
 import type { DrawingSketch } from '../tools/drawing';
@@ -30,11 +30,11 @@ vi.mock('../../../foundation/ui/toasts');
 vi.mock('../sheets/drawing-settings-sheet');
 
 const ENDS = { a: createPoint(10, 100), b: createPoint(30, 200) };
-let board: DrawingBoard;
+let board: DrawingEditor;
 
 beforeEach(() => {
   openTestDiary();
-  board = createTestBoard();
+  board = createTestEditor();
   vi.clearAllMocks();
 });
 
@@ -121,13 +121,13 @@ describe('a finger', () => {
   });
 });
 
-test('the tag of a level that the price comes near steps aside, to the side of its value', () => {
+test('the label of a level that the price comes near steps aside, to the side of its value', () => {
   const layout = board.chart.layout as ChartLayout;
   const price = board.chart.points().at(-1)?.c ?? 0;
   const near = layout.Y(price);
   for (const v of [price + 1, price - 1]) put({ type: 'hline', a: createPoint(1, v) });
   expect(
-    getDrawingScaleTags(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near))),
+    getDrawingScaleLabels(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near))),
   ).toEqual([-20, 20]);
 });
 
@@ -177,12 +177,12 @@ describe('picking', () => {
     expect([drawings(KEY).map(({ id }) => id), board.tool]).toEqual([[hourly], 'erase']);
   });
 
-  test('of two levels that are close the picked one has the tag, else the older', () => {
+  test('of two levels that are close the picked one has the label, else the older', () => {
     const [, second] = [100, 110].map((v) => put({ type: 'hline', a: createPoint(1, v) }));
     put({ type: 'hline', a: createPoint(1, 900) });
     const layout = board.chart.layout as ChartLayout;
     const getLabelledPrices = (): number[] =>
-      dropOverlappingTags(getDrawingScaleTags(board, layout), layout).map(({ v }) => v);
+      selectFittingScaleLabels(getDrawingScaleLabels(board, layout), layout).map(({ v }) => v);
     expect(getLabelledPrices()).toEqual([100]);
     board.select(second ?? null);
     expect(getLabelledPrices()).toEqual([110]);
@@ -228,7 +228,7 @@ describe('dragging', () => {
   });
 
   test('a ray from half past ten, lifted on the hourly chart, stays on the candle of ten', () => {
-    board = createTestBoard(KEY, HOUR);
+    board = createTestEditor(KEY, HOUR);
     put({ type: 'hray', a: { t: START + 10 * HOUR + 45 * MINUTE, v: 100 } });
     drag(getScreenPoint(40, 100), getScreenPoint(40.2, 150));
     expect(board.selected()?.a).toEqual({ t: START + 10 * HOUR, v: 150 });

@@ -1,11 +1,11 @@
 /** Finds the drawing or the handle under the pointer. */
 import type { Point } from '../../model/types';
-import type { DrawingBoard } from '../edits/drawing-board';
+import type { DrawingEditor } from '../edits/drawing-editor';
 import { getDistance, getDistanceToPolyline, isInPolygon } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
-import type { DrawingFigure, DrawingHandle, Shape } from '../tools/tool';
-import { DEF, createDrawingFigure } from '../tools/drawing-tools';
+import type { DrawingGeometry, DrawingHandle, Shape } from '../tools/tool';
+import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
 
 /** How far to the left of its start a horizontal line can still be selected, in pixels. */
 const LEVEL_START_TOLERANCE = 6;
@@ -18,7 +18,7 @@ function getDistanceToShape(pointer: Point, shape: Shape, isSelected: boolean): 
   return Infinity;
 }
 
-function getDistanceToFigure(pointer: Point, geometry: DrawingFigure, isSelected: boolean): number {
+function getDistanceToGeometry(pointer: Point, geometry: DrawingGeometry, isSelected: boolean): number {
   return Math.min(
     geometry.near?.(pointer) ?? Infinity,
     ...geometry.shapes.map((shape) => getDistanceToShape(pointer, shape, isSelected)),
@@ -29,7 +29,7 @@ function getDistanceToFigure(pointer: Point, geometry: DrawingFigure, isSelected
  * Returns the nearest drawing within `maxDistance` pixels. Of drawings at the same distance, the topmost is returned.
  */
 export function findDrawingAt(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   pointer: Point,
   maxDistance: number,
@@ -37,9 +37,9 @@ export function findDrawingAt(
   const textMeasurer = editor.getTextMeasurer();
   let found: Drawing | null = null;
   for (const drawing of editor.visible().toReversed()) {
-    const distance = getDistanceToFigure(
+    const distance = getDistanceToGeometry(
       pointer,
-      createDrawingFigure(drawing, coordinates, textMeasurer),
+      computeDrawingGeometry(drawing, coordinates, textMeasurer),
       drawing.id === editor.sel,
     );
     if (distance < maxDistance) [found, maxDistance] = [drawing, distance];
@@ -49,7 +49,7 @@ export function findDrawingAt(
 
 /** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
 export function findHandleAt(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   pointer: Point,
   maxDistance: number,

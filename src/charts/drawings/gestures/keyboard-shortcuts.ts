@@ -4,8 +4,8 @@ import { T } from '../../../foundation/i18n';
 import { isPopoverOpen } from '../../../foundation/ui/menus/popover';
 import { getOpenSheets } from '../../../foundation/ui/sheets/stack';
 import { toast } from '../../../foundation/ui/toasts';
-import type { DrawingBoard } from '../edits/drawing-board';
-import { duplicateDrawing, pasteDrawing, removeDrawing, undoOrRedoWithHint } from '../edits/edit-drawings';
+import type { DrawingEditor } from '../edits/drawing-editor';
+import { duplicateDrawing, pasteDrawing, removeDrawing, undoOrRedoOrShowHint } from '../edits/edit-drawings';
 import type { Drawing, ToolId } from '../tools/drawing';
 
 /** The tools that are selected with Alt and a letter. */
@@ -42,13 +42,13 @@ function copyDrawing(drawing: Drawing): void {
  * Pastes the copied drawing. The pasted copy becomes the next one to paste, so that each further copy is shifted from
  * the one before.
  */
-function pasteFromClipboard(editor: DrawingBoard): void {
+function pasteFromClipboard(editor: DrawingEditor): void {
   const pasted = pasteDrawing(editor, drawingClipboard.drawing);
   if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
 /** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
-function getKeyAction(editor: DrawingBoard, event: Key): (() => void) | null {
+function getKeyAction(editor: DrawingEditor, event: Key): (() => void) | null {
   const selected = editor.selected();
   const ctrl = event.ctrlKey || event.metaKey;
   const letter = getKeyCode(event);
@@ -59,8 +59,8 @@ function getKeyAction(editor: DrawingBoard, event: Key): (() => void) | null {
     return tool && !ctrl && !event.shiftKey ? () => editor.setTool(tool) : null;
   }
   if (!ctrl) return null;
-  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(editor, 'redo');
-  if (letter === 'KeyZ') return () => undoOrRedoWithHint(editor, 'undo');
+  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoOrShowHint(editor, 'redo');
+  if (letter === 'KeyZ') return () => undoOrRedoOrShowHint(editor, 'undo');
   if (event.shiftKey) return null;
   if (letter === 'KeyC' && selected && !String(getSelection() ?? '')) return () => copyDrawing(selected);
   if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteFromClipboard(editor);
@@ -68,13 +68,13 @@ function getKeyAction(editor: DrawingBoard, event: Key): (() => void) | null {
 }
 
 /** Whether the key belongs to a text field, an open menu or a sheet above the chart. */
-function isKeyForOtherElement(editor: DrawingBoard, { target }: KeyboardEvent): boolean {
+function isKeyForOtherElement(editor: DrawingEditor, { target }: KeyboardEvent): boolean {
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_INPUTS))) return true;
   return (isPopoverOpen() && !editor.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
 }
 
 /** Runs the shortcut of a key and returns whether there was one. */
-export function handleDrawingKey(editor: DrawingBoard, event: KeyboardEvent): boolean {
+export function handleDrawingKey(editor: DrawingEditor, event: KeyboardEvent): boolean {
   if (isKeyForOtherElement(editor, event)) return false;
   const action = getKeyAction(editor, event);
   action?.();

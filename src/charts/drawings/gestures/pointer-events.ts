@@ -3,15 +3,15 @@ import { T } from '../../../foundation/i18n';
 import { toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/chart-settings';
 import type { Point } from '../../model/types';
-import type { DrawingBoard, ActiveTool } from '../edits/drawing-board';
+import type { DrawingEditor, ActiveTool } from '../edits/drawing-editor';
 import { removeDrawing } from '../edits/edit-drawings';
 import { isInBox } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import { DEF } from '../tools/drawing-tools';
-import { dragDrawingTo, finishDrawingDrag, isDoubleTap } from './drag-drawing';
+import { dragDrawingTo, finishDrawingDrag, detectDoubleTap } from './drag-drawing';
 import { findDrawingAt, findHandleAt } from './hit-test';
-import { moveDraftPoint, startDrawing, finishDraftPoint } from './create-drawing';
+import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing';
 
 /** The distances in pixels within which the pointer hits a handle, a drawing, or a drawing to erase. */
 const MOUSE_REACH = { handle: 11, drawing: 8, eraser: 12 };
@@ -19,7 +19,7 @@ const FINGER_REACH = { handle: 21, drawing: 18, eraser: 18 };
 const HOVERED_HANDLE_REACH = 10;
 
 function eraseDrawingAt(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   pointer: Point,
   maxDistance: number,
@@ -30,7 +30,7 @@ function eraseDrawingAt(
 }
 
 function selectAndGrabDrawingAt(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   pointer: Point,
   reach: typeof MOUSE_REACH,
@@ -56,7 +56,7 @@ function needsOnlyOnePress(tool: ActiveTool): boolean {
 }
 
 function pressWithActiveTool(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   tool: ActiveTool,
   pointer: Point,
@@ -66,7 +66,7 @@ function pressWithActiveTool(
   else startDrawing(editor, coordinates, tool, pointer);
 }
 
-export function handlePointerDown(editor: DrawingBoard, pointer: Point, isTouch: boolean): boolean {
+export function handlePointerDown(editor: DrawingEditor, pointer: Point, isTouch: boolean): boolean {
   const coordinates = editor.view();
   if (!coordinates) return false;
   editor.host.activate();
@@ -83,14 +83,14 @@ export function handlePointerDown(editor: DrawingBoard, pointer: Point, isTouch:
 /**
  * Ends the press because a second finger has turned it into a pinch. A drawing that was only just begun is discarded.
  */
-export function handlePinchStart(editor: DrawingBoard, pointer: Point): void {
+export function handlePinchStart(editor: DrawingEditor, pointer: Point): void {
   editor.pendingTap = null;
   if (editor.drag) handlePointerUp(editor, pointer, true);
   else if (editor.draft && !editor.draft.armed) editor.draft = null;
   editor.chart.draw();
 }
 
-export function handlePointerMove(editor: DrawingBoard, pointer: Point): void {
+export function handlePointerMove(editor: DrawingEditor, pointer: Point): void {
   const coordinates = editor.view();
   if (editor.pendingTap) editor.pendingTap = pointer;
   else if (coordinates && editor.draft) moveDraftPoint(editor.draft, coordinates, pointer);
@@ -103,7 +103,7 @@ export function handlePointerMove(editor: DrawingBoard, pointer: Point): void {
  * Finishes a press. `cancelled`: the system has ended the touch. What was dragged is stored, but the touch doesn't
  * count as a tap.
  */
-export function handlePointerUp(editor: DrawingBoard, pointer: Point, cancelled = false): void {
+export function handlePointerUp(editor: DrawingEditor, pointer: Point, cancelled = false): void {
   const { draft, drag, pendingTap, tool } = editor;
   const coordinates = editor.view();
   if (pendingTap) {
@@ -112,17 +112,17 @@ export function handlePointerUp(editor: DrawingBoard, pointer: Point, cancelled 
     editor.chart.draw();
   } else if (drag) {
     const wasTap = !finishDrawingDrag(editor, drag) && !cancelled;
-    if (wasTap && isDoubleTap(editor, drag.id)) openDrawingSettings(editor, drag.id);
+    if (wasTap && detectDoubleTap(editor, drag.id)) openDrawingSettings(editor, drag.id);
   } else if (draft) {
     const barelyBegun = !draft.armed && !draft.moved && !draft.pts;
     if (!coordinates || (cancelled && barelyBegun)) editor.draft = null;
-    else if (!(cancelled && draft.armed)) finishDraftPoint(editor, draft, coordinates, pointer);
+    else if (!(cancelled && draft.armed)) placeDraftPoint(editor, draft, coordinates, pointer);
     editor.chart.draw();
   }
 }
 
 /** Returns the coordinates if the mouse can select a drawing at this position, and null otherwise. */
-function getCoordinatesIfSelectable(editor: DrawingBoard, pointer: Point | null): DrawingCoordinates | null {
+function getCoordinatesIfSelectable(editor: DrawingEditor, pointer: Point | null): DrawingCoordinates | null {
   const coordinates = editor.view();
   return coordinates && pointer && !editor.tool && !flag('hide') && isInBox(pointer, coordinates.plot)
     ? coordinates
@@ -130,7 +130,7 @@ function getCoordinatesIfSelectable(editor: DrawingBoard, pointer: Point | null)
 }
 
 function findTargetUnderMouse(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   pointer: Point | null,
 ): { id: string | null; cursor: string | null } {
   const coordinates = getCoordinatesIfSelectable(editor, pointer);
@@ -141,7 +141,7 @@ function findTargetUnderMouse(
 }
 
 /** Highlights the drawing under the mouse and returns the CSS cursor. Null leaves the cursor to the chart. */
-export function handlePointerHover(editor: DrawingBoard, pointer: Point | null): string | null {
+export function handlePointerHover(editor: DrawingEditor, pointer: Point | null): string | null {
   const { id, cursor } = findTargetUnderMouse(editor, pointer);
   if (id !== editor.hover) editor.chart.draw();
   editor.hover = id;
@@ -150,19 +150,19 @@ export function handlePointerHover(editor: DrawingBoard, pointer: Point | null):
   return editor.tool === 'erase' ? 'cell' : 'crosshair';
 }
 
-function selectDrawingAt(editor: DrawingBoard, pointer: Point): string | null {
+function selectDrawingAt(editor: DrawingEditor, pointer: Point): string | null {
   const coordinates = getCoordinatesIfSelectable(editor, pointer);
   const found = coordinates && findDrawingAt(editor, coordinates, pointer, MOUSE_REACH.drawing);
   if (found) editor.select(found.id);
   return found?.id ?? null;
 }
 
-export function handleDoubleClick(editor: DrawingBoard, pointer: Point): boolean {
+export function handleDoubleClick(editor: DrawingEditor, pointer: Point): boolean {
   const id = selectDrawingAt(editor, pointer);
   if (id) openDrawingSettings(editor, id);
   return id !== null;
 }
 
-export function handleRightClick(editor: DrawingBoard, pointer: Point): boolean {
+export function handleRightClick(editor: DrawingEditor, pointer: Point): boolean {
   return editor.tool ? editor.cancel() : selectDrawingAt(editor, pointer) !== null;
 }

@@ -3,14 +3,14 @@ import { flag } from '../../model/chart-settings';
 import type { ChartLayout } from '../../model/types';
 import { theme } from '../../paint/theme-colours';
 import { getDrawingAlert } from '../edits/drawing-alerts';
-import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
+import type { DrawingEditor, DrawingDraft } from '../edits/drawing-editor';
 import { clipSegmentToBox } from '../geometry/segments';
 import { DrawingCoordinates } from '../geometry/coordinates';
 import { getLastStyleOfTool } from '../store/last-styles';
 import type { DrawingSketch } from '../tools/drawing';
 import { getDrawingStyle } from '../tools/drawing-style';
 import type { TextMeasurer } from '../tools/tool';
-import { DEF, createDrawingFigure } from '../tools/drawing-tools';
+import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
 import { paintShape } from './paint-shape';
 import { paintAlertBell, paintHandleDot, paintSelectionFrame, paintDrawingLabel } from './decorations';
 
@@ -27,7 +27,7 @@ function paintDrawing(
   hasAlert: boolean,
 ): void {
   const style = getDrawingStyle(drawing);
-  const { shapes, labelLine } = createDrawingFigure(drawing, coordinates, textMeasurer);
+  const { shapes, labelLine } = computeDrawingGeometry(drawing, coordinates, textMeasurer);
   const visibleSpine = labelLine && clipSegmentToBox(labelLine, coordinates.plot);
   ctx.save();
   ctx.globalAlpha *= style.opacity;
@@ -44,7 +44,7 @@ function paintSelectionMarks(
   isSelected: boolean,
 ): void {
   const { color } = getDrawingStyle(drawing);
-  const { frame, dots } = createDrawingFigure(drawing, coordinates, textMeasurer);
+  const { frame, dots } = computeDrawingGeometry(drawing, coordinates, textMeasurer);
   if (frame) return paintSelectionFrame(ctx, frame, color, isSelected);
   const places =
     dots ?? DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => coordinates.toScreen(point));
@@ -57,7 +57,7 @@ function getDraftPreview(draft: DrawingDraft): DrawingSketch {
   return { ...draft, ...getLastStyleOfTool(draft.type), type };
 }
 
-export function paintDrawings(editor: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
+export function paintDrawings(editor: DrawingEditor, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
   const shown = flag('hide') ? [] : editor.visible();
   if (shown.length === 0 && !editor.draft) return;
   const context = {

@@ -6,7 +6,7 @@ import { DAY, HOUR, MINUTE, WEEK } from '../../../foundation/time/durations';
 import { toggle } from '../../../foundation/ui/choices';
 import type { TimePricePoint } from '../geometry/coordinates';
 import { MONTH_TIMEFRAME } from '../store/drawing-store';
-import { type Drawing, getDrawingEnds, MAX_LABEL_LENGTH, getChannelWidth } from '../tools/drawing';
+import { type Drawing, getDrawingEnds, MAX_DRAWING_TEXT_LENGTH, getChannelWidth } from '../tools/drawing';
 import { getDrawingStyle, TEXT_SIZE_RANGE } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
 import {
@@ -14,7 +14,7 @@ import {
   renderOpacitySlider,
   type StyleOption,
   renderColorPalette,
-  getWidthOptions,
+  getLineWidthOptions,
 } from './style-fields';
 import { renderPriceField } from './price-field';
 
@@ -59,7 +59,7 @@ function renderStylePanel(drawing: Drawing): Markup {
   return html`<div class="field"><span class="field-l">${T('Цвет')}</span>${renderColorPalette('color', color)}</div>
     ${renderOpacitySlider(opacity)}
     <div class="cd-pair">
-      ${renderSelect('w', T('Толщина линии'), getWidthOptions(), w)}
+      ${renderSelect('w', T('Толщина линии'), getLineWidthOptions(), w)}
       ${renderSelect('dash', T('Вид линии'), getDashOptions(), dash)}
     </div>`;
 }
@@ -68,7 +68,7 @@ function renderTextPanel(drawing: Drawing): Markup {
   const { textColor, textSize } = getDrawingStyle(drawing);
   const { least, most } = TEXT_SIZE_RANGE;
   return html`<label class="field"><span class="field-l">${T('Подпись')}</span>
-      <span class="in"><input name="text" autocomplete="off" maxlength="${MAX_LABEL_LENGTH}" ${drawing.type === 'text' && 'required'} value="${drawing.text}"></span></label>
+      <span class="in"><input name="text" autocomplete="off" maxlength="${MAX_DRAWING_TEXT_LENGTH}" ${drawing.type === 'text' && 'required'} value="${drawing.text}"></span></label>
     <div class="field"><span class="field-l">${T('Цвет текста')}</span>${renderColorPalette('textColor', textColor)}</div>
     <label class="field"><span class="field-l">${T('Размер текста')}</span>
       <span class="in"><input class="num" type="number" name="textSize" required min="${least}" max="${most}" step="1" value="${Math.round(textSize)}"><span class="unit">px</span></span></label>`;

@@ -8,13 +8,13 @@ import { toggleSwitch } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
-import { getDrawingAlert, supportsAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
-import type { DrawingBoard } from '../edits/drawing-board';
-import { checkAndApplyPatch } from '../edits/edit-drawings';
+import { getDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
+import type { DrawingEditor } from '../edits/drawing-editor';
+import { applyDrawingPatchIfValid } from '../edits/edit-drawings';
 import type { Drawing, DrawingPatch, DrawingPoints } from '../tools/drawing';
 import { isColor, getDrawingStyle } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
-import { syncInputPreview } from './style-fields';
+import { updateStyleFieldPreview } from './style-fields';
 import { renderDrawingSettings, getEditablePoints } from './drawing-settings-markup';
 import { bindTabs } from './tabs';
 import './sheets.css';
@@ -23,7 +23,7 @@ type Field = HTMLInputElement | HTMLSelectElement;
 /** The values that the user has changed, by the names of their fields. */
 type EditedFields = ReadonlyMap<string, string>;
 
-const openSheets = new WeakMap<DrawingBoard, Sheet>();
+const openSheets = new WeakMap<DrawingEditor, Sheet>();
 
 function getEditedPoints(drawing: Drawing, edited: EditedFields): DrawingPoints {
   const stored = getEditablePoints(drawing);
@@ -76,13 +76,13 @@ class DrawingSettingsForm {
   }
 
   private handleInput(input: HTMLInputElement): void {
-    syncInputPreview(input);
+    updateStyleFieldPreview(input);
     // The text has the colour of the line until the user chooses another.
     const ofText = $<HTMLInputElement>('[name="textColor"]', this.root);
     if (input.name !== 'color' || !ofText || isColor(this.opened.textColor) || this.isEdited(ofText)) return;
     ofText.value = input.value;
     this.initialValues.set(ofText, ofText.value);
-    syncInputPreview(ofText);
+    updateStyleFieldPreview(ofText);
   }
 
   private isEdited(field: Field): boolean {
@@ -114,12 +114,12 @@ class DrawingSettingsForm {
 }
 
 /** Opens the settings of a drawing. If settings are already open for this chart, returns that sheet. */
-export function openDrawingSettings(editor: DrawingBoard, id: string): Sheet | null {
+export function openDrawingSettings(editor: DrawingEditor, id: string): Sheet | null {
   const open = openSheets.get(editor);
   if (open && !open.closed) return open;
   const opened = editor.find(id);
   if (!opened) return null;
-  const hadAlert = supportsAlert(opened.type) ? getDrawingAlert(editor, id) !== null : null;
+  const hadAlert = canDrawingHaveAlert(opened.type) ? getDrawingAlert(editor, id) !== null : null;
 
   const submit = (): void => {
     const edited = form.readEditedFields();
@@ -128,7 +128,7 @@ export function openDrawingSettings(editor: DrawingBoard, id: string): Sheet | n
     if (!drawing) return handle.close();
     const showText = form.isSwitchOn('show-text');
     const patch = { ...createPatch(drawing, edited), ...(showText !== (opened.showText !== false) && { showText }) };
-    if (!checkAndApplyPatch(editor, id, patch)) return form.showError();
+    if (!applyDrawingPatchIfValid(editor, id, patch)) return form.showError();
     // The alert may have fired while the sheet was open, so it changes only if the user has moved the switch.
     const wantsAlert = form.isSwitchOn('alert') ?? null;
     if (wantsAlert !== hadAlert && wantsAlert !== (getDrawingAlert(editor, id) !== null))

@@ -13,8 +13,8 @@ import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Candle, ValueFormatter } from '../../model/types';
-import { addLevelWithAlert, showAlertAddedToast } from '../edits/drawing-alerts';
-import type { DrawingBoard } from '../edits/drawing-board';
+import { addHorizontalLineWithAlert, showAlertAddedToast } from '../edits/drawing-alerts';
+import type { DrawingEditor } from '../edits/drawing-editor';
 import { renderPriceField } from './price-field';
 import './sheets.css';
 
@@ -33,7 +33,7 @@ function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: L
 }
 
 export function levelAlertSheet(
-  editor: DrawingBoard,
+  editor: DrawingEditor,
   fmt: ValueFormatter | null,
   { asset, done }: LevelAlertOptions = {},
 ): Sheet | null {
@@ -46,7 +46,7 @@ export function levelAlertSheet(
 
   const createAlert = (value: number): void => {
     if (!asset) {
-      const level = addLevelWithAlert(editor, value);
+      const level = addHorizontalLineWithAlert(editor, value);
       if (level) showAlertAddedToast(level);
       return;
     }

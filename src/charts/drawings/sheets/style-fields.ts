@@ -9,7 +9,7 @@ import { COLORS, LINE_WIDTHS } from '../tools/drawing-style';
 
 export type StyleOption = readonly [value: number, label: string];
 
-export function getWidthOptions(): StyleOption[] {
+export function getLineWidthOptions(): StyleOption[] {
   return LINE_WIDTHS.map((width) => [width, `${width} px`]);
 }
 
@@ -39,7 +39,7 @@ export function renderOpacitySlider(opacity: number): Markup {
 /**
  * Updates what shows the value of an input next to it: the percentage of the opacity slider, or the selected colour.
  */
-export function syncInputPreview(input: HTMLInputElement): void {
+export function updateStyleFieldPreview(input: HTMLInputElement): void {
   const around = input.closest('.cd-palette, .cd-opacity');
   if (!around) return;
   setText($('output', around), `${input.value}%`);

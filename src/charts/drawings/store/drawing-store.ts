@@ -5,8 +5,8 @@
 import { save } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
 import { DAY } from '../../../foundation/time/durations';
-import { isNumber, isRecord } from '../../../foundation/type-guards';
-import { storeForInstrument, ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
+import { isFiniteNumber, isRecord } from '../../../foundation/type-guards';
+import { setInstrumentSetting, ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
 import { type Drawing, isBrushPath, isTimePricePoint } from '../tools/drawing';
 import { DEF, isToolId } from '../tools/drawing-tools';
 
@@ -48,7 +48,7 @@ export function findDrawing(instrumentKey: string, id: string | null | undefined
 
 /** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
 export function setDrawings(instrumentKey: string, list: readonly unknown[]): void {
-  if (list.length > 0) storeForInstrument('chartDraw', instrumentKey, list.slice(-MAX_DRAWINGS));
+  if (list.length > 0) setInstrumentSetting('chartDraw', instrumentKey, list.slice(-MAX_DRAWINGS));
   else delete ensureSettingsRecord('chartDraw')[instrumentKey];
   save();
   emit(DRAWINGS_CHANGED, instrumentKey);
@@ -62,8 +62,8 @@ export function onDrawingsChange(instrumentKey: string, listener: () => void): (
 }
 
 /** Whether a drawing is visible on a chart with this length of candles. If the length is unknown, all drawings are. */
-export function isShownOnTimeframe({ minTf, maxTf }: Drawing, candleLength: number | null | undefined): boolean {
+export function isDrawingShownOnTimeframe({ minTf, maxTf }: Drawing, candleLength: number | null | undefined): boolean {
   if (!candleLength) return true;
   const length = candleLength >= 28 * DAY && candleLength <= 31 * DAY ? MONTH_TIMEFRAME : candleLength;
-  return !(isNumber(minTf) && length < minTf) && !(isNumber(maxTf) && maxTf > 0 && length > maxTf);
+  return !(isFiniteNumber(minTf) && length < minTf) && !(isFiniteNumber(maxTf) && maxTf > 0 && length > maxTf);
 }

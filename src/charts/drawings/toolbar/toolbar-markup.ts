@@ -1,7 +1,7 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { flag } from '../../model/chart-settings';
-import type { DrawingBoard } from '../edits/drawing-board';
+import type { DrawingEditor } from '../edits/drawing-editor';
 import { renderDrawingIconButton, renderToolIcon } from '../sheets/drawing-icons';
 import type { ToolId } from '../tools/drawing';
 import { DEF, TOOL_IDS } from '../tools/drawing-tools';
@@ -30,7 +30,7 @@ function renderVisibilityButton(): Markup {
 }
 
 export function renderDrawingToolbar(
-  { tool, host }: DrawingBoard,
+  { tool, host }: DrawingEditor,
   isVertical: boolean,
   hasStudiesButton: boolean,
 ): Markup {

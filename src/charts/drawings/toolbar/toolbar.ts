@@ -6,10 +6,10 @@ import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop } from '../../../foundation/ui/menus/popover';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
-import { showHint, toast } from '../../../foundation/ui/toasts';
+import { showHintToast, toast } from '../../../foundation/ui/toasts';
 import { flag, setFlag } from '../../model/chart-settings';
-import type { DrawingBoard, ActiveTool } from '../edits/drawing-board';
-import { removeAllDrawings, undoOrRedoWithHint } from '../edits/edit-drawings';
+import type { DrawingEditor, ActiveTool } from '../edits/drawing-editor';
+import { removeAllDrawings, undoOrRedoOrShowHint } from '../edits/edit-drawings';
 import { drawings } from '../store/drawing-store';
 import { DEF } from '../tools/drawing-tools';
 import { saveLastUsedTool, GROUPS } from './tool-groups';
@@ -35,7 +35,7 @@ function getToolHint(tool: ActiveTool): string {
   return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
 }
 
-async function confirmAndRemoveAll(editor: DrawingBoard): Promise<void> {
+async function confirmAndRemoveAll(editor: DrawingEditor): Promise<void> {
   if (drawings(editor.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
   if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) removeAllDrawings(editor);
@@ -46,7 +46,7 @@ export class DrawingToolbar {
   private readonly vertical: boolean;
 
   constructor(
-    private readonly board: DrawingBoard,
+    private readonly editor: DrawingEditor,
     private readonly options: DrawingToolbarOptions,
   ) {
     this.vertical = options.vertical === true;
@@ -61,15 +61,15 @@ export class DrawingToolbar {
   }
 
   sync(): void {
-    renew(this.element, renderDrawingToolbar(this.board, this.vertical, this.options.studies !== false));
+    renew(this.element, renderDrawingToolbar(this.editor, this.vertical, this.options.studies !== false));
   }
 
   handleToolChange(): void {
-    const { tool } = this.board;
+    const { tool } = this.editor;
     if (this.vertical) saveLastUsedTool(tool);
     this.sync();
     this.options.onTool?.(tool);
-    if (tool && !this.vertical) showHint(getToolHint(tool));
+    if (tool && !this.vertical) showHintToast(getToolHint(tool));
   }
 
   /** Closes the open menu of this toolbar. Returns false if none was open. */
@@ -81,9 +81,9 @@ export class DrawingToolbar {
     const anchor = inside.closest<HTMLElement>('[data-ckg]');
     const group = GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
     if (!anchor || !group) return false;
-    openToolGroupMenu(anchor, group, this.board.tool, (tool) => {
-      this.board.host.activate();
-      if (tool !== this.board.tool) this.board.setTool(tool);
+    openToolGroupMenu(anchor, group, this.editor.tool, (tool) => {
+      this.editor.host.activate();
+      if (tool !== this.editor.tool) this.editor.setTool(tool);
       save();
     });
     return true;
@@ -97,14 +97,14 @@ export class DrawingToolbar {
     const button = target.closest<HTMLElement>('[data-ck]');
     const id = button?.dataset['ck'];
     if (!button || !id) return;
-    const { board: editor } = this;
+    const { editor } = this;
     editor.host.activate();
     haptic();
     if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.handleVisibilityChange());
     closePop();
     if (id === 'studies') editor.host.openStudies();
     else if (id === 'clear') void confirmAndRemoveAll(editor);
-    else if (id === 'undo') undoOrRedoWithHint(editor, 'undo');
+    else if (id === 'undo') undoOrRedoOrShowHint(editor, 'undo');
     else if (id === 'magnet' || id === 'keep' || id === 'lock') {
       setFlag(id, !flag(id));
       editor.show();
@@ -113,9 +113,9 @@ export class DrawingToolbar {
   }
 
   private handleVisibilityChange(): void {
-    if (flag('hide')) this.board.select(null);
-    this.board.host.refreshStudies();
-    this.board.show();
+    if (flag('hide')) this.editor.select(null);
+    this.editor.host.refreshStudies();
+    this.editor.show();
     this.options.onFlag?.('hide');
   }
 }

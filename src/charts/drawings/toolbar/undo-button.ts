@@ -3,10 +3,10 @@ import { T } from '../../../foundation/i18n';
 import { native } from '../../../foundation/native';
 import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
-import type { DrawingBoard } from '../edits/drawing-board';
-import { undoOrRedoWithHint } from '../edits/edit-drawings';
+import type { DrawingEditor } from '../edits/drawing-editor';
+import { undoOrRedoOrShowHint } from '../edits/edit-drawings';
 import { renderToolIcon } from '../sheets/drawing-icons';
-import './floating-bar.css';
+import './selected-drawing-toolbar.css';
 
 const VISIBLE_MS = 15_000;
 
@@ -18,10 +18,10 @@ export class UndoButton {
   private element: HTMLElement | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly board: DrawingBoard) {}
+  constructor(private readonly editor: DrawingEditor) {}
 
   sync(): void {
-    const { sel, history } = this.board;
+    const { sel, history } = this.editor;
     const left = history.undoAt + VISIBLE_MS - Date.now();
     if (history.undo.length === 0 || (!sel && left <= 0) || !isTouchDevice()) return this.remove();
     this.element ??= this.createElement();
@@ -43,9 +43,9 @@ export class UndoButton {
     element.addEventListener('click', (event) => {
       event.stopPropagation();
       haptic();
-      undoOrRedoWithHint(this.board, 'undo');
+      undoOrRedoOrShowHint(this.editor, 'undo');
     });
-    this.board.chart.el.append(element);
+    this.editor.chart.el.append(element);
     return element;
   }
 }

@@ -1,10 +1,10 @@
 import { interpolatePoint } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { getDrawingEnds, type DrawingSketch, getChannelWidth } from './drawing';
-import { getTimeSpan, getEndHandles, type DrawingTool } from './tool';
+import { getTimeSpan, getEndpointHandles, type DrawingTool } from './tool';
 
 /** Returns the channel width (as a price difference) at which the second line goes through a point. */
-export function getChannelWidthAt(
+export function getChannelWidthThroughPoint(
   drawing: DrawingSketch,
   point: TimePricePoint,
   coordinates: DrawingCoordinates,
@@ -21,11 +21,11 @@ export const channel: DrawingTool = {
     const t = Math.round(coordinates.timeOf((coordinates.idxOf(a.t) + coordinates.idxOf(b.t)) / 2));
     const point = { t, v: coordinates.getPriceOnLine(a, b, t) + getChannelWidth(drawing) };
     return [
-      ...getEndHandles(drawing),
-      { key: 'c', point, getMovedPoints: (to) => ({ off: getChannelWidthAt(drawing, to, coordinates) }) },
+      ...getEndpointHandles(drawing),
+      { key: 'c', point, getMovedPoints: (to) => ({ off: getChannelWidthThroughPoint(drawing, to, coordinates) }) },
     ];
   },
-  figure({ drawing, a, b, coordinates }) {
+  getGeometry({ drawing, a, b, coordinates }) {
     const getPointOnSecondLine = ({ t, v }: TimePricePoint) =>
       coordinates.toScreen({ t, v: v + getChannelWidth(drawing) });
     const [from, to] = getDrawingEnds(drawing);

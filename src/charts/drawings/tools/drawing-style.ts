@@ -1,6 +1,6 @@
 /** The style of a drawing, with defaults for missing or invalid stored values. */
 import { clamp } from '../../../foundation/helpers';
-import { isNumber } from '../../../foundation/type-guards';
+import { isFiniteNumber } from '../../../foundation/type-guards';
 import { type StoredStyle } from './drawing';
 
 const DEFAULT_COLOR = '#FFB020';
@@ -36,9 +36,9 @@ export function getDrawingStyle(stored: StoredStyle): DrawingStyle {
     color,
     w,
     dash: stored.dash === 1 || stored.dash === 2 ? stored.dash : 0,
-    opacity: isNumber(stored.opacity) ? clamp(stored.opacity, 0, 1) : 1,
+    opacity: isFiniteNumber(stored.opacity) ? clamp(stored.opacity, 0, 1) : 1,
     textColor: isColor(stored.textColor) ? stored.textColor : color,
-    textSize: isNumber(stored.textSize)
+    textSize: isFiniteNumber(stored.textSize)
       ? clamp(stored.textSize, TEXT_SIZE_RANGE.least, TEXT_SIZE_RANGE.most)
       : 13 + (w - 2) * 2,
   };

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
-import { createTestBoard, createPoint } from '../edits/fixture';
-import { CandleTimeline } from '../geometry/candle-timeline';
+import { createTestEditor, createPoint } from '../edits/fixture';
+import { CandleIndexConverter } from '../geometry/candle-index-converter';
 import type { StoredStyle, DrawingSketch, ToolId } from './drawing';
 import { getDashPattern, getDrawingStyle } from './drawing-style';
 import { formatMeasurement } from './measure';
-import { createDrawingFigure, lineAt } from './drawing-tools';
+import { computeDrawingGeometry, lineAt } from './drawing-tools';
 
 test('what is wrong in a stored look gives way to the default', () => {
   const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as StoredStyle;
@@ -52,7 +52,7 @@ test.each([
   i18n.set(lang);
   onTestFinished(() => void i18n.set('ru'));
   const ruler = { type: 'measure', a: { t: 0, v: from }, b: { t, v: to } } as const;
-  expect(formatMeasurement(ruler, new CandleTimeline([{ t: 0 }], 4 * HOUR)).replaceAll('\u00a0', ' ')).toBe(text);
+  expect(formatMeasurement(ruler, new CandleIndexConverter([{ t: 0 }], 4 * HOUR)).replaceAll('\u00a0', ' ')).toBe(text);
 });
 
 test.each<[string, DrawingSketch, string[]]>([
@@ -74,9 +74,9 @@ test.each<[string, DrawingSketch, string[]]>([
     ['0', '0.618', '1'],
   ],
 ])('%s', (_, drawing, firstWords) => {
-  const coordinates = createTestBoard().view();
+  const coordinates = createTestEditor().view();
   const shapes = coordinates
-    ? createDrawingFigure(drawing, coordinates, { size: 12, measureWidth: () => 80 }).shapes
+    ? computeDrawingGeometry(drawing, coordinates, { size: 12, measureWidth: () => 80 }).shapes
     : null;
   expect(shapes?.flatMap((shape) => (shape.kind === 'words' ? shape.text.split(' ', 1) : []))).toEqual(firstWords);
 });

@@ -13,7 +13,7 @@ import { measure } from './measure';
 import { ray } from './ray';
 import { rect } from './rect';
 import { text } from './text';
-import type { DrawingFigure, TextMeasurer, DrawingTool } from './tool';
+import type { DrawingGeometry, TextMeasurer, DrawingTool } from './tool';
 import { trend } from './trend';
 import { vline } from './vline';
 import { xline } from './xline';
@@ -42,15 +42,15 @@ export function isToolId(id: unknown): id is ToolId {
   return typeof id === 'string' && Object.hasOwn(DEF, id);
 }
 
-export function createDrawingFigure(
+export function computeDrawingGeometry(
   drawing: DrawingSketch,
   coordinates: DrawingCoordinates,
   textMeasurer: TextMeasurer,
-): DrawingFigure {
+): DrawingGeometry {
   const tool = DEF[drawing.type];
   const [from, to] = getDrawingEnds(drawing);
   const [a, b] = [coordinates.toScreen(from, tool.centred), coordinates.toScreen(to, tool.centred)];
-  return tool.figure({
+  return tool.getGeometry({
     drawing,
     style: getDrawingStyle(drawing),
     a,
@@ -73,7 +73,7 @@ export function shiftDrawing(
   const { centred, pts } = DEF[drawing.type];
   const move = ({ t, v }: { t: number; v: number }) => ({
     t: centred
-      ? coordinates.getNearestCandleOpen(coordinates.later(coordinates.getOpenOfCandleAt(t), candleCount))
+      ? coordinates.getNearestCandleOpenTime(coordinates.later(coordinates.getOpenTimeOfCandleAt(t), candleCount))
       : coordinates.later(t, candleCount),
     v: v + priceChange,
   });

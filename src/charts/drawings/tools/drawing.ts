@@ -1,7 +1,7 @@
 /**
  * A drawing as it is stored in the diary. Its points have times and prices, so that they are right on every timeframe.
  */
-import { isNumber, isRecord } from '../../../foundation/type-guards';
+import { isFiniteNumber, isRecord } from '../../../foundation/type-guards';
 import type { TimePricePoint } from '../geometry/coordinates';
 
 export type ToolId =
@@ -67,13 +67,15 @@ export interface Drawing extends DrawingSketch {
 }
 
 export const MAX_BRUSH_POINTS = 90;
-export const MAX_LABEL_LENGTH = 120;
+export const MAX_DRAWING_TEXT_LENGTH = 120;
 /** The latest time that a `Date` can have, in milliseconds. */
 const MAX_DATE_MS = 8.64e15;
 const UNKNOWN_POINT: TimePricePoint = { t: NaN, v: NaN };
 
 export function isTimePricePoint(value: unknown): value is TimePricePoint {
-  return isRecord(value) && isNumber(value['t']) && Math.abs(value['t']) <= MAX_DATE_MS && isNumber(value['v']);
+  return (
+    isRecord(value) && isFiniteNumber(value['t']) && Math.abs(value['t']) <= MAX_DATE_MS && isFiniteNumber(value['v'])
+  );
 }
 
 export function isBrushPath(value: unknown): value is TimePricePoint[] {
@@ -117,9 +119,9 @@ export function getLastPointTime({ a, b, pts = [] }: DrawingPoints): number {
 }
 
 export function getChannelWidth({ off }: DrawingPoints): number {
-  return isNumber(off) ? off : 0;
+  return isFiniteNumber(off) ? off : 0;
 }
 
-export function cleanLabelText(text: string): string {
-  return text.replace(/\s+/g, ' ').trim().slice(0, MAX_LABEL_LENGTH);
+export function normalizeDrawingText(text: string): string {
+  return text.replace(/\s+/g, ' ').trim().slice(0, MAX_DRAWING_TEXT_LENGTH);
 }

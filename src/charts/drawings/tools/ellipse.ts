@@ -7,7 +7,7 @@ export const ellipse: DrawingTool = {
   icon: 'M3 12a9 6.5 0 1 0 18 0a9 6.5 0 1 0-18 0',
   pts: 2,
   handles: getCornerHandles,
-  figure({ a, b }) {
+  getGeometry({ a, b }) {
     const centre = interpolatePoint(a, b);
     const rx = Math.max(1, Math.abs(b.x - a.x) / 2);
     const ry = Math.max(1, Math.abs(b.y - a.y) / 2);

@@ -1,7 +1,7 @@
 import { formatChartValue } from '../../model/short-numbers';
 import { getTopEdge } from '../geometry/segments';
 import { getDrawingEnds } from './drawing';
-import { getEndHandles, type Shape, type DrawingTool } from './tool';
+import { getEndpointHandles, type Shape, type DrawingTool } from './tool';
 
 const FIB_RATIOS = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
 /** The order in which levels get labels when there isn't room for all. */
@@ -19,8 +19,8 @@ export const fib: DrawingTool = {
   name: 'Уровни Фибоначчи',
   icon: 'M3.5 4.5h17M3.5 9.5h17M3.5 14.5h17M3.5 19.5h17M6.5 17.3l.6-.6M11.7 12.3l.6-.6M16.9 7.3l.6-.6',
   pts: 2,
-  handles: getEndHandles,
-  figure({ drawing, a, b, coordinates, textMeasurer: { size } }) {
+  handles: getEndpointHandles,
+  getGeometry({ drawing, a, b, coordinates, textMeasurer: { size } }) {
     const [from, to] = getDrawingEnds(drawing);
     const x = Math.min(a.x, b.x);
     const labelled = selectLabelledRatios(Math.abs(b.y - a.y), size);

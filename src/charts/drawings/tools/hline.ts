@@ -1,15 +1,15 @@
 import { interpolatePoint, getTopEdge } from '../geometry/segments';
-import { getUnlimitedTimeSpan, getPointHandle, getRingIconPath, type DrawingTool } from './tool';
+import { getUnlimitedTimeSpan, getFirstPointHandles, getIconCirclePath, type DrawingTool } from './tool';
 
 export const hline: DrawingTool = {
   name: 'Горизонтальный уровень',
-  icon: `M3 12h7M14 12h7${getRingIconPath(12, 12)}`,
+  icon: `M3 12h7M14 12h7${getIconCirclePath(12, 12)}`,
   pts: 1,
   centred: true,
   ignoredCoordinate: 't',
   level: true,
-  handles: getPointHandle,
-  figure({ a: { y }, coordinates: { plot } }) {
+  handles: getFirstPointHandles,
+  getGeometry({ a: { y }, coordinates: { plot } }) {
     const labelLine = getTopEdge({ ...plot, top: y });
     return {
       shapes: [{ kind: 'level', x: plot.left, y }],

@@ -1,14 +1,14 @@
 import { getDistance } from '../geometry/segments';
-import { getPointHandle, getRingIconPath, type DrawingTool } from './tool';
+import { getFirstPointHandles, getIconCirclePath, type DrawingTool } from './tool';
 
 export const hray: DrawingTool = {
   name: 'Горизонтальный луч',
-  icon: `M7 12h14${getRingIconPath(5, 12)}`,
+  icon: `M7 12h14${getIconCirclePath(5, 12)}`,
   pts: 1,
   centred: true,
   level: true,
-  handles: getPointHandle,
-  figure: ({ a, coordinates }) => ({
+  handles: getFirstPointHandles,
+  getGeometry: ({ a, coordinates }) => ({
     shapes: [{ kind: 'level', ...a }],
     labelLine: [a, { x: coordinates.plot.right + 40, y: a.y }],
     near: (press) => getDistance(press, a),

@@ -4,7 +4,7 @@ import { i18n } from '../../../foundation/i18n';
 import { MINUS, pct } from '../../../foundation/text/numbers';
 import { MINUTE } from '../../../foundation/time/durations';
 import { formatChartValue } from '../../model/short-numbers';
-import type { CandleTimeline } from '../geometry/candle-timeline';
+import type { CandleIndexConverter } from '../geometry/candle-index-converter';
 import {
   interpolatePoint,
   type Box,
@@ -16,7 +16,7 @@ import {
   expandBox,
 } from '../geometry/segments';
 import { getDrawingEnds, type DrawingSketch } from './drawing';
-import { getEndHandles, createArrowHead, type DrawingTool } from './tool';
+import { getEndpointHandles, createArrowHead, type DrawingTool } from './tool';
 
 const RISING = '#22C97A';
 const FALLING = '#FF4D5E';
@@ -43,7 +43,7 @@ function formatDuration(ms: number): string {
   return minutes + minute;
 }
 
-export function formatMeasurement(drawing: DrawingSketch, indexConverter: CandleTimeline): string {
+export function formatMeasurement(drawing: DrawingSketch, indexConverter: CandleIndexConverter): string {
   const [a, b] = getDrawingEnds(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
@@ -70,8 +70,8 @@ export const measure: DrawingTool = {
   name: 'Линейка',
   icon: 'M2.8 16.2 16.2 2.8l5 5L7.8 21.2zM6.5 12.5l2 2M9.5 9.5l2 2M12.5 6.5l2 2',
   pts: 2,
-  handles: getEndHandles,
-  figure({ drawing, a, b, coordinates, textMeasurer }) {
+  handles: getEndpointHandles,
+  getGeometry({ drawing, a, b, coordinates, textMeasurer }) {
     const [from, to] = getDrawingEnds(drawing);
     const isRising = to.v >= from.v;
     const color = isRising ? RISING : FALLING;

@@ -6,7 +6,7 @@ export const rect: DrawingTool = {
   icon: 'M5.5 6h13a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2z',
   pts: 2,
   handles: getCornerHandles,
-  figure({ a, b }) {
+  getGeometry({ a, b }) {
     const box = createBox(a, b);
     return { shapes: createTintedArea(getBoxCorners(box)), labelLine: getTopEdge(box) };
   },

@@ -1,12 +1,12 @@
 import { isInBox, expandBox } from '../geometry/segments';
-import { getPointHandle, type Shape, type DrawingTool } from './tool';
+import { getFirstPointHandles, type Shape, type DrawingTool } from './tool';
 
 export const text: DrawingTool = {
   name: 'Текст',
   icon: 'M5 7.5V5h14v2.5M12 5v14M9 19h6',
   pts: 1,
-  handles: getPointHandle,
-  figure({ drawing, style, a, textMeasurer }) {
+  handles: getFirstPointHandles,
+  getGeometry({ drawing, style, a, textMeasurer }) {
     const content = drawing.text ?? '';
     const size = style.textSize;
     const box = {

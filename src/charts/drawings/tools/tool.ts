@@ -34,7 +34,7 @@ export type Shape =
     };
 
 /** The shapes of a drawing in screen coordinates. */
-export interface DrawingFigure {
+export interface DrawingGeometry {
   /** The shapes from the bottom to the top. */
   shapes: readonly Shape[];
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
@@ -85,7 +85,7 @@ export interface DrawingTool {
   /** Whether the drawing's price is always on the price scale, and not only while it is selected. */
   level?: boolean;
   handles(drawing: DrawingSketch, coordinates: DrawingCoordinates): DrawingHandle[];
-  figure(placed: PlacedDrawing): DrawingFigure;
+  getGeometry(placed: PlacedDrawing): DrawingGeometry;
   /**
    * Returns the time range in which the price can cross the drawing. Drawings of a tool without this method can't have
    * alerts.
@@ -93,18 +93,21 @@ export interface DrawingTool {
   getAlertTimeRange?(a: TimePricePoint, b: TimePricePoint): readonly [from: number, to: number];
 }
 
-export function getPointHandle(drawing: DrawingSketch): DrawingHandle[] {
+export function getFirstPointHandles(drawing: DrawingSketch): DrawingHandle[] {
   return [{ key: 'a', point: getDrawingEnds(drawing)[0], getMovedPoints: (a) => ({ a }) }];
 }
 
-export function getEndHandles(drawing: DrawingSketch): DrawingHandle[] {
-  return [...getPointHandle(drawing), { key: 'b', point: getDrawingEnds(drawing)[1], getMovedPoints: (b) => ({ b }) }];
+export function getEndpointHandles(drawing: DrawingSketch): DrawingHandle[] {
+  return [
+    ...getFirstPointHandles(drawing),
+    { key: 'b', point: getDrawingEnds(drawing)[1], getMovedPoints: (b) => ({ b }) },
+  ];
 }
 
 export function getCornerHandles(drawing: DrawingSketch): DrawingHandle[] {
   const [a, b] = getDrawingEnds(drawing);
   return [
-    ...getEndHandles(drawing),
+    ...getEndpointHandles(drawing),
     { key: 'ab', point: { t: a.t, v: b.v }, getMovedPoints: ({ t, v }) => ({ a: { t, v: a.v }, b: { t: b.t, v } }) },
     { key: 'ba', point: { t: b.t, v: a.v }, getMovedPoints: ({ t, v }) => ({ a: { t: a.t, v }, b: { t, v: b.v } }) },
   ];
@@ -118,7 +121,7 @@ export function getUnlimitedTimeSpan(): readonly [number, number] {
   return [-Infinity, Infinity];
 }
 
-export function createLineFigure(from: Point, to: Point): DrawingFigure {
+export function createLineGeometry(from: Point, to: Point): DrawingGeometry {
   return { shapes: [{ kind: 'line', points: [from, to] }], labelLine: [from, to] };
 }
 
@@ -143,6 +146,6 @@ export function createArrowHead(tip: Point, angle: number, length: number, width
 }
 
 /** Returns the SVG path of a small circle, which marks a point in the icons of drawing tools. */
-export function getRingIconPath(x: number, y: number): string {
+export function getIconCirclePath(x: number, y: number): string {
   return `M${x - 2} ${y}a2 2 0 1 0 4 0a2 2 0 1 0-4 0`;
 }

@@ -1,6 +1,6 @@
 /** Moving averages, Bollinger Bands, and the prices that they are computed from. */
 import type { Candle } from '../../model/types';
-import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
+import type { ValueColumn, InputValues, FormulaTable } from './formula-table';
 
 export function getTypicalPrice({ h, l, c }: Candle): number {
   return (h + l + c) / 3;
@@ -16,11 +16,7 @@ const PRICE_SOURCES = new Map<string, (candle: Candle) => number>([
 ]);
 
 /** Adds a column with one price per candle, such as its close or its typical price. */
-export function createPriceColumn(
-  table: ColumnCalculator,
-  candles: readonly Candle[],
-  priceType = 'close',
-): ValueColumn {
+export function addPriceColumn(table: FormulaTable, candles: readonly Candle[], priceType = 'close'): ValueColumn {
   const priceOf = PRICE_SOURCES.get(priceType) ?? (({ c }: Candle) => c);
   return table.addColumn((row) => {
     const candle = candles[row];
@@ -29,7 +25,7 @@ export function createPriceColumn(
 }
 
 /** Adds a simple moving average of values without gaps, computed by a running sum. */
-export function sma(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function sma(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return table.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
     return { sum, value: row >= period - 1 ? sum / period : null };
@@ -37,7 +33,7 @@ export function sma(table: ColumnCalculator, values: InputValues, period: number
 }
 
 /** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
-export function smaWithGaps(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function addGapAwareSma(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return table.addColumn((row) => {
     if (row < period - 1) return null;
     let sum = 0;
@@ -54,7 +50,7 @@ export function smaWithGaps(table: ColumnCalculator, values: InputValues, period
  * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
  * average.
  */
-function addSmoothedColumn(table: ColumnCalculator, values: InputValues, period: number, weight: number): ValueColumn {
+function addSmoothedColumn(table: FormulaTable, values: InputValues, period: number, weight: number): ValueColumn {
   return table.addColumnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
     if (value == null) return { ...before, value: null };
@@ -65,12 +61,12 @@ function addSmoothedColumn(table: ColumnCalculator, values: InputValues, period:
   });
 }
 
-export function ema(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function ema(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return addSmoothedColumn(table, values, period, 2 / (period + 1));
 }
 
 /** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
-export function wilderAverage(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function addWilderAverage(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return addSmoothedColumn(table, values, period, 1 / period);
 }
 
@@ -85,7 +81,7 @@ export interface BollingerBands {
  * exponential one.
  */
 export function bollinger(
-  table: ColumnCalculator,
+  table: FormulaTable,
   values: InputValues,
   period: number,
   mult: number,

@@ -5,7 +5,7 @@ import type { Candle } from '../../model/types';
 import { createRandomCandles } from '../fixture';
 import { studyFormulas as ours } from './formulas';
 import { renderHeatMapPixels } from './heat-map-pixels';
-import type { ValueColumn } from './column-calculator';
+import type { ValueColumn } from './formula-table';
 
 const candles = createRandomCandles(300);
 const [high, low, close, volume] = [

@@ -1,16 +1,16 @@
 /** The indicator formulas for callers that have a complete list of candles or values and need the result once. */
-import { bollinger, ema, sma, smaWithGaps, createPriceColumn } from './averages';
+import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './averages';
 import { liqHeat } from './liquidation-levels';
 import { heatRgb } from './heat-map-pixels';
 import { atr, macd, rsi, stochastic } from './oscillators';
-import { ColumnCalculator } from './column-calculator';
-import { obv, volumeWithAverage, vwap } from './volumes';
+import { FormulaTable } from './formula-table';
+import { obv, addVolumeColumns, vwap } from './volumes';
 
 function computeForWholeList<List extends readonly unknown[], Rest extends unknown[], Result>(
-  formula: (table: ColumnCalculator, list: List, ...rest: Rest) => Result,
+  formula: (table: FormulaTable, list: List, ...rest: Rest) => Result,
 ): (list: List, ...rest: Rest) => Result {
   return (list, ...rest) => {
-    const table = new ColumnCalculator();
+    const table = new FormulaTable();
     const result = formula(table, list, ...rest);
     table.updateRows(list.length);
     return result;
@@ -18,16 +18,16 @@ function computeForWholeList<List extends readonly unknown[], Rest extends unkno
 }
 
 export const studyFormulas = {
-  sourceOf: computeForWholeList(createPriceColumn),
+  sourceOf: computeForWholeList(addPriceColumn),
   sma: computeForWholeList(sma),
-  smaOf: computeForWholeList(smaWithGaps),
+  smaOf: computeForWholeList(addGapAwareSma),
   ema: computeForWholeList(ema),
   bollinger: computeForWholeList(bollinger),
   rsi: computeForWholeList(rsi),
   macd: computeForWholeList(macd),
   atr: computeForWholeList(atr),
   stochastic: computeForWholeList(stochastic),
-  volume: computeForWholeList(volumeWithAverage),
+  volume: computeForWholeList(addVolumeColumns),
   obv: computeForWholeList(obv),
   vwap: computeForWholeList(vwap),
   liqHeat,

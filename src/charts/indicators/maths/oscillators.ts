@@ -1,9 +1,9 @@
 import type { Candle } from '../../model/types';
-import { ema, smaWithGaps, wilderAverage } from './averages';
-import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
+import { ema, addGapAwareSma, addWilderAverage } from './averages';
+import type { ValueColumn, InputValues, FormulaTable } from './formula-table';
 
 /** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
-export function rsi(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function rsi(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
     table.addColumn((row) => {
       const now = values[row];
@@ -11,8 +11,8 @@ export function rsi(table: ColumnCalculator, values: InputValues, period: number
       return now == null || before == null ? null : Math.max(0, direction * (now - before));
     });
   return table.addCombinedColumn(
-    wilderAverage(table, moves(1), period),
-    wilderAverage(table, moves(-1), period),
+    addWilderAverage(table, moves(1), period),
+    addWilderAverage(table, moves(-1), period),
     (gain, loss) => {
       if (loss === 0) return gain === 0 ? 50 : 100;
       return 100 - 100 / (1 + gain / loss);
@@ -26,27 +26,21 @@ export interface Macd {
   hist: ValueColumn;
 }
 
-export function macd(
-  table: ColumnCalculator,
-  values: InputValues,
-  fast: number,
-  slow: number,
-  signalPeriod: number,
-): Macd {
+export function macd(table: FormulaTable, values: InputValues, fast: number, slow: number, signalPeriod: number): Macd {
   const line = table.addCombinedColumn(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
   const signal = ema(table, line, signalPeriod);
   return { macd: line, signal, hist: table.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
 /** The average true range. */
-export function atr(table: ColumnCalculator, candles: readonly Candle[], period: number): ValueColumn {
+export function atr(table: FormulaTable, candles: readonly Candle[], period: number): ValueColumn {
   const trueRange = table.addColumn((row) => {
     const candle = candles[row];
     if (!candle) return null;
     const previousClose = candles[row - 1]?.c ?? candle.l;
     return Math.max(candle.h - candle.l, Math.abs(candle.h - previousClose), Math.abs(candle.l - previousClose));
   });
-  return wilderAverage(table, trueRange, period);
+  return addWilderAverage(table, trueRange, period);
 }
 
 export interface Stochastic {
@@ -56,7 +50,7 @@ export interface Stochastic {
 
 /** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
 export function stochastic(
-  table: ColumnCalculator,
+  table: FormulaTable,
   candles: readonly Candle[],
   period: number,
   smoothingPeriod: number,
@@ -71,5 +65,5 @@ export function stochastic(
     }
     return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
   });
-  return { k, d: smaWithGaps(table, k, smoothingPeriod) };
+  return { k, d: addGapAwareSma(table, k, smoothingPeriod) };
 }

@@ -1,8 +1,8 @@
 /** Indicators that are computed from the volume. An unknown volume is null and not 0. */
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { ema, smaWithGaps, getTypicalPrice } from './averages';
-import type { ValueColumn, ColumnCalculator } from './column-calculator';
+import { ema, addGapAwareSma, getTypicalPrice } from './averages';
+import type { ValueColumn, FormulaTable } from './formula-table';
 
 export function getCandleVolume(candle: Candle | undefined): number | null {
   const v = candle?.v;
@@ -14,14 +14,14 @@ export interface VolumeColumns {
   avg: ValueColumn;
 }
 
-export function volumeWithAverage(
-  table: ColumnCalculator,
+export function addVolumeColumns(
+  table: FormulaTable,
   candles: readonly Candle[],
   period: number,
   averageType = 'sma',
 ): VolumeColumns {
   const known = table.addColumn((row) => getCandleVolume(candles[row]));
-  if (averageType !== 'ema') return { volume: known, avg: smaWithGaps(table, known, period) };
+  if (averageType !== 'ema') return { volume: known, avg: addGapAwareSma(table, known, period) };
   // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
   const filled = table.addColumn((row) => known[row] ?? 0);
   return {
@@ -31,7 +31,7 @@ export function volumeWithAverage(
 }
 
 /** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
-export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+export function obv(table: FormulaTable, candles: readonly Candle[]): ValueColumn {
   return table.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
@@ -41,7 +41,7 @@ export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueC
 }
 
 /** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
-export function vwap(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+export function vwap(table: FormulaTable, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
   return table.addColumnWithState(unknown, (before, row) => {
     const candle = candles[row];

@@ -1,5 +1,5 @@
 /** Reduces the points to paint when many candles share a column of pixels. */
-import type { InputValues } from '../maths/column-calculator';
+import type { InputValues } from '../maths/formula-table';
 
 export interface VisibleCandles {
   i0: number;

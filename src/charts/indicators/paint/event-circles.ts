@@ -9,7 +9,7 @@ import { theme } from '../../paint/theme-colours';
 import { paintCircle } from '../../paint/canvas-shapes';
 import { getChartFont } from '../../paint/chart-font';
 import type { StudyParams } from '../study-params';
-import type { StudyFrame, StudyValueOf } from '../types';
+import type { StudyFrame, StudyValuesOf } from '../types';
 
 interface EventCircle {
   /** The fractional index, which shows when within its candle the event happened. */
@@ -61,7 +61,7 @@ function createVisibleCircles<Cell>(
 
 export function paintLiquidationDots(
   frame: StudyFrame,
-  { at }: StudyValueOf<'dots'>,
+  { at }: StudyValuesOf<'dots'>,
   { upColor, downColor }: StudyParams,
 ): void {
   const circles = createVisibleCircles(frame, at, ({ long, short }, index) => [
@@ -80,7 +80,7 @@ export function paintLiquidationDots(
 
 export function paintTradeBubbles(
   frame: StudyFrame,
-  { at }: StudyValueOf<'bubbles'>,
+  { at }: StudyValuesOf<'bubbles'>,
   { upColor, downColor, labels }: StudyParams,
 ): void {
   const circles = createVisibleCircles(frame, at, (bubbles, index) =>

@@ -2,30 +2,30 @@
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import type { ValueRange } from '../../model/types';
-import type { ValueColumn } from '../maths/column-calculator';
+import type { ValueColumn } from '../maths/formula-table';
 import type { StudyParams } from '../study-params';
-import type { StudyFrame, StudyValue } from '../types';
-import { createRisingTest, getDashPatternForStyle, type SeriesPlotter } from './series-plotter';
+import type { StudyFrame, StudyValues } from '../types';
+import { createRisingCandleCheck, getDashPatternForStyle, type SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
 
 /** Whether the indicator is an oscillator between 0 and 100 with an upper and a lower level. */
-export function hasLevels({ form }: StudyValue): boolean {
+export function hasOverboughtLevels({ form }: StudyValues): boolean {
   return form === 'rsi' || form === 'stoch';
 }
 
-function getVisibleColumns(value: StudyValue, params: StudyParams): (ValueColumn | false)[] {
+function getVisibleColumns(value: StudyValues, params: StudyParams): (ValueColumn | false)[] {
   if (value.form === 'macd') return [value.macd, value.signal, params.hist && value.hist];
   if (value.form === 'volume') return [value.volume, params.ma && value.avg];
   return [value.main ?? false];
 }
 
-export function computePaneRange(
+export function computePaneValueRange(
   id: string,
-  value: StudyValue,
+  value: StudyValues,
   params: StudyParams,
   view: Pick<StudyFrame, 'i0' | 'i1'>,
 ): ValueRange {
-  if (hasLevels(value)) return { lo: 0, hi: 100 };
+  if (hasOverboughtLevels(value)) return { lo: 0, hi: 100 };
   let { lo, hi } = findVisibleExtremes(getVisibleColumns(value, params), view);
   if (lo > hi) return { lo: 0, hi: 1 };
   if (value.form === 'macd' || value.form === 'volume') [lo, hi] = [Math.min(lo, 0), Math.max(hi, 0)];
@@ -83,7 +83,12 @@ function paintLevels(plot: SeriesPlotter, line: ValueColumn, params: StudyParams
   paintZoneBeyondLevel(plot, line, lower, 'below', params.loColor, params.hlOpacity / 55);
 }
 
-export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params: StudyParams, axisColor: string): void {
+export function paintStudyInPane(
+  plot: SeriesPlotter,
+  value: StudyValues,
+  params: StudyParams,
+  axisColor: string,
+): void {
   const bars = { ...params, width: clamp(plot.frame.layout.slot * 0.65, 1, 12), opacity: 0.7 };
   const twoLines = (main: ValueColumn, second: ValueColumn | null): void => {
     plot.strokeLine(main, params);
@@ -101,7 +106,7 @@ export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params:
       twoLines(value.macd, value.signal);
       break;
     case 'volume':
-      plot.fillBars(value.volume, { ...bars, isRising: createRisingTest(plot.frame) });
+      plot.fillBars(value.volume, { ...bars, isRising: createRisingCandleCheck(plot.frame) });
       if (params.ma) plot.strokeLine(value.avg, params);
       break;
     case 'line':

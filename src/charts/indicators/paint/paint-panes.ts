@@ -6,15 +6,15 @@ import { formatChartValue } from '../../model/short-numbers';
 import type { ChartColours, ValueRange } from '../../model/types';
 import { traceRoundRect } from '../../paint/canvas-shapes';
 import { getChartFont, fontPx } from '../../paint/chart-font';
-import { MIN_PANE_HEIGHT, getManualPaneRange, computePaneGeometry, type PaneGeometry } from '../pane-layout';
+import { MIN_PANE_HEIGHT, getCustomPaneValueRange, computePaneGeometry, type PaneGeometry } from '../pane-layout';
 import { type StudyParams, studyParams } from '../study-params';
-import type { VerticalBand, StudyFrame, StudyHost, StudyValue } from '../types';
-import { findLastValue, getStudyValues } from '../study-values';
-import { computePaneRange, hasLevels, paintStudyInPane } from './paint-pane-study';
+import type { HorizontalBand, StudyFrame, StudyHost, StudyValues } from '../types';
+import { findLastValue, getVisibleStudyValues } from '../study-values';
+import { computePaneValueRange, hasOverboughtLevels, paintStudyInPane } from './paint-pane-study';
 import { SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
 
-function getInnerBand({ top, height }: PaneGeometry): VerticalBand {
+function getInnerBand({ top, height }: PaneGeometry): HorizontalBand {
   const inner = Math.max(8, height - 4);
   const margin = Math.min(inner * 0.12, 6);
   return { top: top + 3 + margin, height: Math.max(3, inner - margin - 2) };
@@ -28,7 +28,7 @@ function paintMessage({ ctx, layout }: StudyFrame, text: string, y: number, colo
 
 function paintPaneScale(
   plot: SeriesPlotter,
-  value: StudyValue,
+  value: StudyValues,
   params: StudyParams,
   { lo, hi }: ValueRange,
   axisColor: string,
@@ -59,7 +59,7 @@ function paintPaneScale(
     ctx.fillText(formatChartValue(number), left + 5, y, layout.padR - 7);
     labelPositions.push(y);
   };
-  if (hasLevels(value) && params.levelLabels) {
+  if (hasOverboughtLevels(value) && params.levelLabels) {
     for (const level of [params.upper, ...(params.midline ? [params.middle] : []), params.lower])
       write(level, plot.Y(level));
     return;
@@ -73,12 +73,12 @@ function paintPane(host: StudyHost, frame: StudyFrame, row: PaneGeometry, colour
   const { ctx, layout } = frame;
   ctx.fillStyle = colours.grid;
   ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
-  const value = getStudyValues(host, frame.points).get(row.id);
+  const value = getVisibleStudyValues(host, frame.points).get(row.id);
   if (!value?.main) return;
 
   const params = studyParams(row.id);
   const band = getInnerBand(row);
-  const range = getManualPaneRange(host.key, row.id) ?? computePaneRange(row.id, value, params, frame);
+  const range = getCustomPaneValueRange(host.key, row.id) ?? computePaneValueRange(row.id, value, params, frame);
   host.paneScales.set(row.id, { ...range, ...band });
   const plot = new SeriesPlotter(
     frame,
@@ -91,7 +91,7 @@ function paintPane(host: StudyHost, frame: StudyFrame, row: PaneGeometry, colour
   else paintPaneScale(plot, value, params, range, colours.axis);
 }
 
-export function paintPanes(host: StudyHost, frame: StudyFrame, colours: ChartColours): void {
+export function paintStudyPanes(host: StudyHost, frame: StudyFrame, colours: ChartColours): void {
   const { ctx, layout } = frame;
   const rows = computePaneGeometry(host.key, layout);
   host.paneScales.clear();

@@ -7,22 +7,22 @@ import { hexA } from '../../../foundation/pictures/colors';
 import type { ChartLayout } from '../../model/types';
 import { type StudyParams, studyKind, studyParams } from '../study-params';
 import { getVisibleStudies } from '../enabled-studies';
-import type { StudyFrame, StudyHost, StudyValueOf } from '../types';
-import { findLastValue, getStudyValues } from '../study-values';
+import type { StudyFrame, StudyHost, StudyValuesOf } from '../types';
+import { findLastValue, getVisibleStudyValues } from '../study-values';
 import { paintTradeBubbles, paintLiquidationDots } from './event-circles';
 import { paintHeatMap } from './paint-heat-map';
-import { createRisingTest, getDashPatternForStyle, SeriesPlotter } from './series-plotter';
+import { createRisingCandleCheck, getDashPatternForStyle, SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
-import { createTagShifter } from '../../model/price-tag';
+import { createPriceLabelAvoider } from '../../model/price-label';
 
 /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
-export function getVolumeHeightShare(instrumentKey: string): number {
+export function getVolumeHeightFraction(instrumentKey: string): number {
   return getVisibleStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100
     : 0;
 }
 
-function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, heightFraction: number): void {
+function paintVolume(frame: StudyFrame, { volume, avg }: StudyValuesOf<'volume'>, heightFraction: number): void {
   const params = studyParams('volume');
   const { hi } = findVisibleExtremes([volume, params.ma && avg], frame);
   if (!(hi > 0)) return;
@@ -35,21 +35,21 @@ function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>,
       ...params,
       width: clamp(slot * 0.68, 1, 18),
       opacity: 0.42,
-      isRising: createRisingTest(frame),
+      isRising: createRisingCandleCheck(frame),
     });
     if (params.ma) plot.strokeLine(avg, params);
   });
 }
 
 export function paintStudiesUnderCandles(host: StudyHost, frame: StudyFrame): void {
-  const all = getStudyValues(host, frame.points);
+  const all = getVisibleStudyValues(host, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
   if (heat?.form === 'heat') paintHeatMap(host, frame, heat.heat);
-  const heightFraction = getVolumeHeightShare(host.key);
+  const heightFraction = getVolumeHeightFraction(host.key);
   if (volume?.form === 'volume' && heightFraction > 0) paintVolume(frame, volume, heightFraction);
 }
 
-function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, params: StudyParams): void {
+function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValuesOf<'band'>, params: StudyParams): void {
   const { ctx } = plot.frame;
   if (params.fill) {
     ctx.beginPath();
@@ -66,7 +66,7 @@ export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): voi
   const { padT, plotH, Y } = frame.layout;
   const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.paintClipped(() => {
-    for (const [id, value] of getStudyValues(host, frame.points)) {
+    for (const [id, value] of getVisibleStudyValues(host, frame.points)) {
       if (studyKind(id) === 'pane') continue;
       const params = studyParams(id);
       if (value.form === 'line') plot.strokeLine(value.main, { ...params, dash: getDashPatternForStyle(params.style) });
@@ -81,10 +81,10 @@ export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): voi
  * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
  * label of the current price.
  */
-export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
+export function getStudyScaleLabels(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
-  const avoidPriceLabel = createTagShifter(points, layout);
-  return [...getStudyValues(host, points)].flatMap(([id, { main }]) => {
+  const avoidPriceLabel = createPriceLabelAvoider(points, layout);
+  return [...getVisibleStudyValues(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
     return v === null ? [] : [{ v, color, y: avoidPriceLabel(layout.Y(v)) }];

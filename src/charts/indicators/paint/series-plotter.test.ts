@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ChartLayout } from '../../model/types';
-import type { ValueColumn } from '../maths/column-calculator';
+import type { ValueColumn } from '../maths/formula-table';
 import { SeriesPlotter } from './series-plotter';
 
 /** The path of a line on a band from 0 to 100 px, where a value is its own height. */

@@ -2,8 +2,8 @@
 import { hexA } from '../../../foundation/pictures/colors';
 import { clamp } from '../../../foundation/helpers';
 import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/canvas-shapes';
-import type { InputValues } from '../maths/column-calculator';
-import type { VerticalBand, StudyFrame } from '../types';
+import type { InputValues } from '../maths/formula-table';
+import type { HorizontalBand, StudyFrame } from '../types';
 import { downsampleVisibleValues } from './downsampling';
 
 export function getDashPatternForStyle(style: string | undefined): number[] {
@@ -24,12 +24,12 @@ const CLIP_MARGIN = 8;
 export class SeriesPlotter {
   constructor(
     readonly frame: StudyFrame,
-    readonly band: VerticalBand,
+    readonly band: HorizontalBand,
     readonly Y: (value: number) => number,
   ) {}
 
   /** Paints clipped to the band and restores the canvas's state afterwards. */
-  paintClipped(paint: () => void, { top, height }: VerticalBand = this.band): void {
+  paintClipped(paint: () => void, { top, height }: HorizontalBand = this.band): void {
     paintInsidePlot(this.frame.ctx, this.frame.layout, top, height, paint);
   }
 
@@ -109,7 +109,7 @@ export class SeriesPlotter {
 }
 
 /** Returns a function that tells whether a candle closed at or above its open. */
-export function createRisingTest({ points }: StudyFrame): (index: number) => boolean {
+export function createRisingCandleCheck({ points }: StudyFrame): (index: number) => boolean {
   return (index) => {
     const candle = points[index];
     return !candle || candle.c >= candle.o;

@@ -8,11 +8,11 @@ import type { SettingsRecord } from '../../model/chart-settings';
 import { getParameterRules, type StudyDefinition } from '../catalogue';
 import type { StudyColorRole } from '../study-palette';
 import {
-  findDisorderedPair,
+  findParametersInWrongOrder,
   type NumberRule,
   PARAMETER_RULES,
   type ParameterRule,
-  parseParameter,
+  parseStudyParameter,
   LINE_WIDTH_RULE,
 } from '../parameter-rules';
 import { studyParams } from '../study-params';
@@ -86,7 +86,7 @@ export interface StudySettingsInput {
 
 /** Reads an amount. For invalid text it returns undefined and sets the field's error message to the allowed range. */
 function readAmountField(field: HTMLInputElement, rule: NumberRule): unknown {
-  const value = parseParameter(rule, parseNum(field.value));
+  const value = parseStudyParameter(rule, parseNum(field.value));
   const range = T('от {a} до {b}', { a: num(rule.min, 0), b: num(rule.max, 0) });
   field.setCustomValidity(value === undefined ? range : '');
   return value;
@@ -104,7 +104,7 @@ export function readStudySettings(form: HTMLFormElement): StudySettingsInput {
       if (sum !== undefined) patch['min'] = sum;
     }
   }
-  const pair = findDisorderedPair(patch);
+  const pair = findParametersInWrongOrder(patch);
   for (const key of pair) delete patch[key];
   return { patch, hasDisorderedPair: pair.length > 0 };
 }

@@ -7,7 +7,7 @@ import { ex } from '../../../market/ex';
 import { $, setText } from '../../../foundation/ui/elements';
 import {
   renderFullscreenButton,
-  renderMarksButton,
+  renderTradeMarksButton,
   tfButtons,
   renderChartToolButton,
   renderChartTypeButtons,
@@ -25,7 +25,7 @@ export function renderAssetChartControls(
   const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
   const tools = [
     renderChartTypeButtons(state.type, 'atype2'),
-    hasOperationsOn(widget.markIds) && renderMarksButton('amarks'),
+    hasOperationsOn(widget.markIds) && renderTradeMarksButton('amarks'),
     widget.kit && renderChartToolButton('aalert', T('Оповещение'), icon('bell')),
     ...extensionButtons,
     source.average && venue,
@@ -38,7 +38,7 @@ export function renderAssetChartControls(
 }
 
 /** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
-export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): void {
+export function updatePurchasePriceButton({ avgFn, fmt, host, replay }: AssetChart): void {
   const button = $('[data-aavg]', host);
   const averagePrice = (!replay && avgFn?.()) || 0;
   if (!button) return;
@@ -50,7 +50,7 @@ export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): v
  * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
  * one-second candles.
  */
-export function getSourceText({ source, state }: AssetChart, tradesExchange: string): string {
+export function getDataSourceText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);
   if (state.tf === '1s') return `${ex.name(tradesExchange || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
   if (source.venue && source.shown.fallback)
@@ -58,7 +58,7 @@ export function getSourceText({ source, state }: AssetChart, tradesExchange: str
   return `${source.label()} · ${label}`;
 }
 
-export function renderFootLine(text: string, hasTradingViewButton: boolean): Markup {
+export function renderChartFooter(text: string, hasTradingViewButton: boolean): Markup {
   const offer = hasTradingViewButton && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
   return html`${text}${offer}`;
 }

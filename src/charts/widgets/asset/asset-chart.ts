@@ -11,21 +11,26 @@ import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
-import { getWarmUpLength } from '../../indicators/study-params';
+import { getWarmUpCandleCount } from '../../indicators/study-params';
 import { attach, type ChartKit } from '../../kit/chart-kit';
 import { getChartSettings } from '../../model/chart-settings';
-import type { Candle, Chart, ValueFormatter, TradeMark, PriceType, ReferenceLine } from '../../model/types';
-import { markSelectedButton, handleButtonClicks, requireElement, parsePriceType } from '../chart-controls';
+import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
+import { markSelectedButton, handleButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
 import { fullscreenChart } from '../fullscreen-chart';
 import { assetForInst, assetsForInst, type GetAveragePrice, avgForInst, isQuotedInDollars } from '../notes/find-assets';
-import { alertLines, createAverageLine, liqLines } from '../notes/reference-lines';
+import { alertLines, createPurchasePriceLine, liqLines } from '../notes/reference-lines';
 import { marksOn, toggleMarks, tradeMarks } from '../notes/trade-marks';
 import { isKeyOf } from '../timeframes';
 import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
-import { LivePriceFeeds } from './live-price-feeds';
+import { LiveCandleUpdater } from './live-candle-updater';
 import { CandleHistory } from './candle-history';
-import { renderAssetChartControls, renderFootLine, getSourceText, updateAverageButton } from './asset-chart-markup';
-import { isFreshEnoughToTrade } from './running-candle';
+import {
+  renderAssetChartControls,
+  renderChartFooter,
+  getDataSourceText,
+  updatePurchasePriceButton,
+} from './asset-chart-markup';
+import { isPriceFreshEnoughToTrade } from './running-candle';
 import { ChartPriceSource, type ExchangeListing } from './chart-price-source';
 import type {
   AssetChartOptions,
@@ -58,7 +63,7 @@ export class AssetChart implements AssetChartContext {
 
   readonly source: ChartPriceSource;
   readonly fmt: ValueFormatter;
-  readonly state: { tf: ChartTimeframe; type: PriceType; avg: boolean };
+  readonly state: { tf: ChartTimeframe; type: PriceChartType; avg: boolean };
   readonly avgFn: GetAveragePrice | null;
   /** The ids of the diary's assets that correspond to this instrument. */
   markIds: string[];
@@ -82,9 +87,9 @@ export class AssetChart implements AssetChartContext {
 
   private readonly guests: AssetChartExtension[];
   private readonly abortController = new AbortController();
-  private readonly footElement: HTMLElement;
+  private readonly footerElement: HTMLElement;
   private history: CandleHistory | null = null;
-  private livePriceFeeds: LivePriceFeeds | null = null;
+  private liveCandleUpdater: LiveCandleUpdater | null = null;
   private alertsShown = '';
   private resting = false;
 
@@ -101,14 +106,14 @@ export class AssetChart implements AssetChartContext {
     this.fmt = opts.fmt ?? createDefaultFormatter(own);
     this.state = {
       tf: isKeyOf(candles.TF, opts.tf) ? opts.tf : '4h',
-      type: opts.type ?? parsePriceType(getChartSettings().chartType),
+      type: opts.type ?? parsePriceChartType(getChartSettings().chartType),
       avg: getChartSettings().chartAvg !== false,
     };
     this.avgFn = opts.avg ?? avgForInst(shown);
     this.markIds = assetsForInst(own).map(({ id }) => id);
 
     setInnerHtml(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
-    this.footElement = requireElement(host, '.chart-note');
+    this.footerElement = requireElement(host, '.chart-note');
     const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.loadOlder(first);
     this.chart = create(requireElement(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
     if (fullscreen) {
@@ -124,11 +129,11 @@ export class AssetChart implements AssetChartContext {
   private addControls(): void {
     const buttons = this.guests.map((extension) => extension.buttons);
     this.host.prepend(el(renderAssetChartControls(this, buttons)));
-    updateAverageButton(this);
+    updatePurchasePriceButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
     handleButtonClicks(this.host, this.abortController.signal, {
       atf: (code) => this.setTf(code),
-      atype2: (code) => this.setType(parsePriceType(code)),
+      atype2: (code) => this.setType(parsePriceChartType(code)),
       amarks: () => this.toggleTradeMarks(),
       aalert: () => chartAlert(this),
       avenue: (_, button) => venueMenu(this, button),
@@ -155,7 +160,7 @@ export class AssetChart implements AssetChartContext {
     this.pauseFeeds();
     this.history?.end();
     this.history = new CandleHistory(this, this.inst, this.state.tf);
-    this.livePriceFeeds = new LivePriceFeeds(this, this.history);
+    this.liveCandleUpdater = new LiveCandleUpdater(this, this.history);
     if (this.resting) this.pauseFeeds();
     setText($('[data-avenue] span', this.host), this.source.getExchangeName());
     this.loaded = this.history.begin();
@@ -163,7 +168,7 @@ export class AssetChart implements AssetChartContext {
 
   /** Stops live prices until the next load. */
   pauseFeeds(): void {
-    this.livePriceFeeds?.close();
+    this.liveCandleUpdater?.close();
   }
 
   /** Updates the live price. The screen that contains the chart calls this regularly. */
@@ -173,7 +178,7 @@ export class AssetChart implements AssetChartContext {
     for (const extension of this.guests) extension.onLive?.();
     const { price, ownPrice } = this.source;
     ownPrice.refresh();
-    if (price.latest && !this.replay) this.livePriceFeeds?.onPrice(price.latest);
+    if (price.latest && !this.replay) this.liveCandleUpdater?.onPrice(price.latest);
   }
 
   /** Updates the live price while the diary is empty. An instrument has prices even then. */
@@ -216,7 +221,7 @@ export class AssetChart implements AssetChartContext {
    */
   hasCurrentPrice(): boolean {
     const { own, ownPrice } = this.source;
-    return this.replay !== null || isFreshEnoughToTrade(ownPrice.latest?.ts, own.src);
+    return this.replay !== null || isPriceFreshEnoughToTrade(ownPrice.latest?.ts, own.src);
   }
 
   /** Returns the name of the exchange whose price is used for trading, if the chart shows another one. */
@@ -266,7 +271,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   replayUi(): void {
-    updateAverageButton(this);
+    updatePurchasePriceButton(this);
     this.player?.refresh();
   }
 
@@ -304,7 +309,7 @@ export class AssetChart implements AssetChartContext {
     this.resting = false;
     this.source.startPolling();
     if (!this.replay && this.history) {
-      this.livePriceFeeds = new LivePriceFeeds(this, this.history);
+      this.liveCandleUpdater = new LiveCandleUpdater(this, this.history);
       void this.history.load();
     }
     for (const extension of this.guests) extension.wake?.();
@@ -329,7 +334,7 @@ export class AssetChart implements AssetChartContext {
     this.load();
   }
 
-  setType(type: PriceType): void {
+  setType(type: PriceChartType): void {
     this.state.type = type;
     markSelectedButton(this.host, 'atype2', type);
     this.chart.setType(type);
@@ -358,12 +363,12 @@ export class AssetChart implements AssetChartContext {
   /** Writes the line under the chart, optionally with a button that opens TradingView's own chart. */
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
-    if (setHtml(this.footElement, renderFootLine(text, offered)))
-      $('button', this.footElement)?.addEventListener('click', () => this.replaceWithTradingViewWidget());
+    if (setHtml(this.footerElement, renderChartFooter(text, offered)))
+      $('button', this.footerElement)?.addEventListener('click', () => this.replaceWithTradingViewWidget());
   }
 
   footSource(): void {
-    this.foot(this.replay?.footText() ?? getSourceText(this, this.livePriceFeeds?.exchange() ?? ''));
+    this.foot(this.replay?.footText() ?? getDataSourceText(this, this.liveCandleUpdater?.exchange() ?? ''));
   }
 
   countsFromMidnight(): boolean {
@@ -371,7 +376,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   reach(): number {
-    return Math.max(0, ...(this.kit?.studies() ?? []).map(getWarmUpLength));
+    return Math.max(0, ...(this.kit?.studies() ?? []).map(getWarmUpCandleCount));
   }
 
   marks(): TradeMark[] {
@@ -389,12 +394,12 @@ export class AssetChart implements AssetChartContext {
     // price is going.
     if (this.snapshot === 'public' || this.replay) return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
-    const ofAverage = average > 0 ? [createAverageLine(average, this.fmt)] : [];
+    const ofAverage = average > 0 ? [createPurchasePriceLine(average, this.fmt)] : [];
     return [...ofAverage, ...alerts, ...liqLines(this.source.own), ...ofGuests];
   }
 
   refreshLines(): void {
-    updateAverageButton(this);
+    updatePurchasePriceButton(this);
     if (this.chart.data) this.chart.data.refLines = this.refLines();
     this.chart.draw();
   }

@@ -15,8 +15,8 @@ import { mergeOlderPoints } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { getDailyPriceCandles } from './daily-prices';
 import { readCachedCandles, cacheCandles } from './candle-cache';
-import { withNewClose, replaceWithSourceCandles, isRecentQuote, isWithinCandle } from './running-candle';
-import { getHistoryStart, getInitialView, type RequiredHistory, getNextChunkEnd } from './history-range';
+import { applyPriceToCandle, replaceLiveCandles, isRecentPrice, isWithinCandle } from './running-candle';
+import { getHistoryStartTime, getInitialView, type RequiredHistory, getNextReplayChunkEnd } from './history-range';
 import type { AssetChartContext } from './types';
 import { getErrorMessage } from '../../../foundation/helpers';
 
@@ -84,7 +84,7 @@ export class CandleHistory {
 
   private getStartTime(): number {
     this.requestedHistory = this.getRequiredHistory();
-    return getHistoryStart(
+    return getHistoryStartTime(
       this.tf,
       Math.min(Date.now(), this.widget.replay?.moment ?? Infinity),
       this.requestedHistory,
@@ -122,7 +122,7 @@ export class CandleHistory {
       if (this.request === request && first.length > 1 && this.shownData === 'nothing' && !widget.replay)
         this.showCandles(first);
     };
-    const end = widget.replay && getNextChunkEnd(tf, widget.replay.moment);
+    const end = widget.replay && getNextReplayChunkEnd(tf, widget.replay.moment);
     const outcome = await candles.fg(candles.range(inst, tf, this.getStartTime(), end, { onFirst })).then(
       (answer) => () => this.handleAnswer(answer, end),
       (error: unknown) => () => this.handleFailure(error),
@@ -174,9 +174,9 @@ export class CandleHistory {
     const points = mergeOlderPoints(fresh, hasCandles ? chart.points() : [], this.candleLength);
     const last = points.at(-1);
     const quote = source.price.latest;
-    if (last && quote && isRecentQuote(quote) && !isTradingView(this.inst) && this.tf !== '1s')
+    if (last && quote && isRecentPrice(quote) && !isTradingView(this.inst) && this.tf !== '1s')
       if (isWithinCandle(Date.now(), last, this.tf) && isWithinCandle(quote.ts, last, this.tf))
-        points[points.length - 1] = withNewClose(last, quote.p);
+        points[points.length - 1] = applyPriceToCandle(last, quote.p);
     this.shownData = 'candles';
     chart.setLoading(false);
     this.setChartData(points, hasCandles ? { keepView: true } : getInitialView(this.tf, points));
@@ -226,6 +226,6 @@ export class CandleHistory {
       .catch(() => []);
     if (this.ended || sourceCandles.length === 0 || !this.getRunningCandle()) return;
     this.firstUnconfirmedAt = sourceCandles.at(-1)?.t ?? null;
-    this.setChartData(replaceWithSourceCandles(this.widget.chart.points(), sourceCandles), { keepView: true });
+    this.setChartData(replaceLiveCandles(this.widget.chart.points(), sourceCandles), { keepView: true });
   }
 }

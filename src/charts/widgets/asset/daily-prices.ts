@@ -1,7 +1,7 @@
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Candle } from '../../model/types';
-import { isQuotedInDollars, getChartExchangeRate } from '../notes/find-assets';
+import { isQuotedInDollars, getChartCurrencyPerDollar } from '../notes/find-assets';
 import { dayStartMs } from '../../../foundation/time/days';
 
 /**
@@ -11,7 +11,7 @@ import { dayStartMs } from '../../../foundation/time/days';
 export function getDailyPriceCandles(assetId: string | undefined): Candle[] {
   const asset = assetId && engine.asset(assetId);
   if (!asset) return [];
-  const currentRate = getChartExchangeRate(asset);
+  const currentRate = getChartCurrencyPerDollar(asset);
   return engine.allViews(state.live).flatMap((view) => {
     const rate = isQuotedInDollars(asset) ? 1 : engine.unitsAt(view, asset.cur ?? '') || currentRate;
     const price = (view.a?.[asset.id]?.p ?? 0) * (rate ?? 0);

@@ -23,7 +23,7 @@ export interface RequiredHistory {
  * Returns the time from which candles are loaded: a little more than is shown before `end`, and what the indicators
  * need.
  */
-export function getHistoryStart(
+export function getHistoryStartTime(
   timeframe: ChartTimeframe,
   endTime: number,
   { warmUpCandles, needsWholeDays }: RequiredHistory,
@@ -38,7 +38,7 @@ export function getHistoryStart(
  * Returns the end of the next candles that a replay loads, or null if they reach the present. They are loaded in parts,
  * because years of one-minute candles would be millions.
  */
-export function getNextChunkEnd(timeframe: ChartTimeframe, startTime: number): number | null {
+export function getNextReplayChunkEnd(timeframe: ChartTimeframe, startTime: number): number | null {
   const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);
   return end < Date.now() ? end : null;
 }

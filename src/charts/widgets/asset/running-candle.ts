@@ -9,7 +9,7 @@ import type { Candle } from '../../model/types';
  * Whether a price is recent enough to update a candle. The last price of a market stays stored after the app has
  * stopped fetching it.
  */
-export function isRecentQuote({ ts }: TimedPrice): boolean {
+export function isRecentPrice({ ts }: TimedPrice): boolean {
   return !isOlderThan(ts, MINUTE);
 }
 
@@ -22,11 +22,11 @@ const MAX_SHARE_PRICE_AGE_MS = 5 * MINUTE;
  * Whether a price is recent enough for demo trading. Prices stop while the device sleeps, is offline or hides the page;
  * trading at an old one would be a gain without risk.
  */
-export function isFreshEnoughToTrade(priceTime: number | null | undefined, dataSource = ''): boolean {
+export function isPriceFreshEnoughToTrade(priceTime: number | null | undefined, dataSource = ''): boolean {
   return !isOlderThan(priceTime, dataSource === 'tv' ? MAX_SHARE_PRICE_AGE_MS : MAX_COIN_PRICE_AGE_MS);
 }
 
-export function withNewClose(candle: Candle, price: number): Candle {
+export function applyPriceToCandle(candle: Candle, price: number): Candle {
   return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };
 }
 
@@ -38,16 +38,16 @@ export function isWithinCandle(time: number, candle: Candle, timeframe: ChartTim
  * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null for
  * any other moment.
  */
-export function moveCandleToPrice(
+export function updateOrStartCandle(
   lastCandle: Candle,
   price: number,
   time: number,
   timeframe: ChartTimeframe,
 ): Candle | null {
-  if (isWithinCandle(time, lastCandle, timeframe)) return withNewClose(lastCandle, price);
+  if (isWithinCandle(time, lastCandle, timeframe)) return applyPriceToCandle(lastCandle, price);
   const t = align(time, timeframe);
   return t === align(getCandleEnd(lastCandle.t, timeframe), timeframe)
-    ? withNewClose({ t, o: lastCandle.c, h: lastCandle.c, l: lastCandle.c, c: lastCandle.c }, price)
+    ? applyPriceToCandle({ t, o: lastCandle.c, h: lastCandle.c, l: lastCandle.c, c: lastCandle.c }, price)
     : null;
 }
 
@@ -55,16 +55,13 @@ export function moveCandleToPrice(
  * Replaces candles that were made of live prices with those of the data source, which have exact highs, lows and
  * volumes. The last candle keeps its newer close.
  */
-export function replaceWithSourceCandles(
-  shownCandles: readonly Candle[],
-  downloadedCandles: readonly Candle[],
-): Candle[] {
+export function replaceLiveCandles(shownCandles: readonly Candle[], downloadedCandles: readonly Candle[]): Candle[] {
   const byTime = new Map(downloadedCandles.map((candle) => [candle.t, candle]));
   return shownCandles.map((candle, i) => {
     const downloadedCandle = byTime.get(candle.t);
     if (!downloadedCandle) return candle;
     return i < shownCandles.length - 1
       ? downloadedCandle
-      : [candle.h, candle.l, candle.c].reduce(withNewClose, downloadedCandle);
+      : [candle.h, candle.l, candle.c].reduce(applyPriceToCandle, downloadedCandle);
   });
 }

@@ -8,7 +8,7 @@ import type {
   ChartOptions,
   ValueFormatter,
   TradeMark,
-  PriceType,
+  PriceChartType,
   ReferenceLine,
 } from '../../model/types';
 import type { GetAveragePrice } from '../notes/find-assets';
@@ -62,7 +62,7 @@ export interface AssetChartOptions {
   title?: string;
   fmt?: ValueFormatter;
   tf?: string;
-  type?: PriceType;
+  type?: PriceChartType;
   /** Returns the average purchase price. By default it is that of the instrument's asset. */
   avg?: GetAveragePrice | null;
   /** Whether the chart fills the screen and has indicators and drawings. */

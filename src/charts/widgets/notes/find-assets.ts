@@ -37,7 +37,7 @@ export function isQuotedInDollars(asset: Asset): boolean {
 }
 
 /** Returns how much of the chart's currency one dollar is now, or null if that isn't known. */
-export function getChartExchangeRate(asset: Asset): number | null {
+export function getChartCurrencyPerDollar(asset: Asset): number | null {
   if (isQuotedInDollars(asset)) return 1;
   const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' });
   return dollars ? 1 / dollars : null;

@@ -13,7 +13,7 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/ex
 import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
 import type { ValueFormatter, ReferenceLine } from '../../model/types';
-import { assetForInst, getChartExchangeRate } from './find-assets';
+import { assetForInst, getChartCurrencyPerDollar } from './find-assets';
 import { fmtTime } from '../../../foundation/time/clock';
 import { num, pct } from '../../../foundation/text/numbers';
 
@@ -77,7 +77,7 @@ export function openAlert(
   else quoteSheet(target.q);
 }
 
-export function createAverageLine(averagePrice: number, formatPrice: ValueFormatter): ReferenceLine {
+export function createPurchasePriceLine(averagePrice: number, formatPrice: ValueFormatter): ReferenceLine {
   const name = `${T('Ср. цена')} ${formatPrice(averagePrice)}`;
   return {
     v: averagePrice,
@@ -98,7 +98,7 @@ function getAlertLevels(assetId: string): AlertLevel[] {
 
 export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormatter = num): ReferenceLine[] {
   const asset = assetForInst(inst);
-  const rate = asset && getChartExchangeRate(asset);
+  const rate = asset && getChartCurrencyPerDollar(asset);
   if (!asset || !rate) return [];
   const line = ({ v, cond }: AlertLevel, name: string, color: string, focus: boolean): ReferenceLine => ({
     v: v * rate,

@@ -105,7 +105,7 @@ export function portfolioMarks(): TradeMark[] {
   });
 }
 
-export function hasPortfolioMarks(): boolean {
+export function hasPortfolioTradeMarks(): boolean {
   return getOperations().some(({ type }) => MARK_SIDES_BY_OPERATION[type]);
 }
 

@@ -4,12 +4,12 @@ import { showRequestError } from '../../../account/client/show-request-error';
 import { T } from '../../../foundation/i18n';
 import { type ClickHandlers, delegateClicks } from '../../../foundation/ui/click-delegation';
 import { createAttachmentSnippet } from '../../markdown/snippets';
-import { setHeaderText } from '../shared-markup';
+import { setPageHeaderText } from '../shared-markup';
 import { createPersistentView } from '../../kit/persistent-view';
 import { libraryState, returnToLibrary } from '../navigation';
 import { uploadPictures, uploadVideo } from './attachments';
 import { ArticleEditorView, type TextInput } from './article-editor-view';
-import { getRevertTexts } from './render-article-editor';
+import { getDiscardChangesTexts } from './render-article-editor';
 import { openLinkSheet } from './link-sheet';
 import { ArticleEditorModel } from './article-editor-model';
 import { findInterruptedArticle } from './unsaved-article-store';
@@ -37,7 +37,7 @@ function createClickHandlers(view: ArticleEditorView): ClickHandlers {
   }
 
   async function revert(): Promise<void> {
-    const [buttonText, explanation] = getRevertTexts(article);
+    const [buttonText, explanation] = getDiscardChangesTexts(article);
     if (!(await askToConfirm(buttonText, explanation, buttonText, true))) return;
     await model.revert();
     view.draw();
@@ -72,8 +72,8 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   const { id, status } = model.article;
 
   return (host) => {
-    setHeaderText('title', id ? T('Статья') : T('Новая статья'));
-    setHeaderText(
+    setPageHeaderText('title', id ? T('Статья') : T('Новая статья'));
+    setPageHeaderText(
       'sub',
       status === 'published' ? T('Опубликована — изменения увидят сразу') : T('Черновик — видят только админы'),
     );

@@ -76,7 +76,7 @@ function renderAttachments(article: ArticleDraft): MarkupPart {
 }
 
 /** The texts of the button that discards unsaved changes, and of the note beside it. */
-export function getRevertTexts({ id }: ArticleDraft): [way: string, what: string] {
+export function getDiscardChangesTexts({ id }: ArticleDraft): [way: string, what: string] {
   return [
     id ? T('Вернуть сохранённое') : T('Очистить'),
     T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.'),
@@ -84,7 +84,7 @@ export function getRevertTexts({ id }: ArticleDraft): [way: string, what: string
 }
 
 function renderUnsavedNote(article: ArticleDraft): Markup {
-  const [buttonText, explanation] = getRevertTexts(article);
+  const [buttonText, explanation] = getDiscardChangesTexts(article);
   return html`<section class="card lib-unsaved">${icon('edit')}<p>${explanation}</p><button type="button" class="btn sm" data-librevert>${buttonText}</button></section>`;
 }
 

@@ -1,7 +1,7 @@
 /** The sheet that shows a user's profile. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
 import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
 import { recordOrEmpty } from '../../../foundation/type-guards';
@@ -15,7 +15,7 @@ import { editSheet } from '../editor/profile-editor';
 import { renderProfileMessage, renderProfileCard } from './render-profile-card';
 import { ratingHelp } from './rating-help';
 import { reportProfile } from './report-profile';
-import { ProfilePosts } from './profile-posts';
+import { ProfilePostTabs } from './profile-posts';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
@@ -32,10 +32,10 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
   const sheet = openSheet({
     title: T('Профиль'),
     live: true,
-    body: renderProfileMessage(waitingLine(T('Загружаю профиль…'))),
+    body: renderProfileMessage(renderTextWithSpinner(T('Загружаю профиль…'))),
     headActions: isOwn ? [settingsButton] : [],
   });
-  const posts = new ProfilePosts(id, draw);
+  const posts = new ProfilePostTabs(id, draw);
   let profile: PublicProfile | null = null;
 
   function draw(): void {
@@ -47,7 +47,7 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     try {
       profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
-      if (!profile) renew(sheet.body, renderProfileMessage(warningBox(server.errorText(error))));
+      if (!profile) renew(sheet.body, renderProfileMessage(renderWarningBox(server.errorText(error))));
       return;
     }
     if (profile.rating == null || sheet.closed) draw();

@@ -1,7 +1,7 @@
 /** A user's ideas and articles in two tabs, each with a list of its own. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -29,7 +29,7 @@ function renderRow({ id, title, text, at, reactions, comments }: FeedItem): Mark
     <small><span>${written > 0 && relTime(written)}</span>${renderCount('heart', liked)}${renderCount('chat', comments)}</small></button>`;
 }
 
-export class ProfilePosts {
+export class ProfilePostTabs {
   tab: PostTab = 'ideas';
   private readonly lists = new Map<PostTab, LoadedList>();
 
@@ -79,8 +79,8 @@ export class ProfilePosts {
 
   private renderList(): Markup {
     const { pager, error } = this.lists.get(this.tab) ?? {};
-    if (error) return warningBox(error);
-    if (!pager || (pager.isLoading && pager.size === 0)) return waitingLine(T('Загружаю…'));
+    if (error) return renderWarningBox(error);
+    if (!pager || (pager.isLoading && pager.size === 0)) return renderTextWithSpinner(T('Загружаю…'));
     if (pager.size === 0)
       return this.tab === 'ideas'
         ? renderEmptyState('bulb', { text: T('Идей пока нет') })

@@ -1,5 +1,5 @@
 import { server } from '../../../account/server';
-import { hintParagraph } from '../../../account/sheets/form-parts';
+import { renderHintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -8,7 +8,7 @@ import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { avatar, getNameHue } from '../../people/avatar';
 import { fxHtml, negFxHtml } from '../../people/effects';
-import { glowVars, isShimmering } from '../../people/glow';
+import { glowVars, isGlowAnimated } from '../../people/glow';
 import { nameHtml } from '../../people/name';
 import { levelSticker } from '../../people/sticker';
 import { glowOf, type ProfileLook } from '../../rules/look';
@@ -17,7 +17,7 @@ import type { PublicProfile } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
 import { renderAddCoinButton, favChips } from '../coins/favorite-coin-chips';
 import { renderBanWarning, formatDay, renderRankIcon } from '../shared-markup';
-import { renderHelpButton } from './rating-help';
+import { renderRatingHelpButton } from './rating-help';
 import './profile-card.css';
 
 function renderCover(
@@ -28,7 +28,7 @@ function renderCover(
   const url = server.avatarUrl(photoPath);
   const photo = url && html`<img class="av-img" src="${url}" alt="" referrerpolicy="no-referrer">`;
   const effect = rank.neg ? negFxHtml(rank) : fxHtml(badge);
-  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isShimmering(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
+  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isGlowAnimated(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
 }
 
 function renderHeader(profile: PublicProfile, rank: RatingLevel): Markup {
@@ -38,7 +38,7 @@ function renderHeader(profile: PublicProfile, rank: RatingLevel): Markup {
   const staff = role === 'admin' && html`<span class="badge">${T('команда')}</span>`;
   return html`<header>${renderCover(profile, look, rank)}<div class="pv-head">${avatar(profile.avatar, nick, 96, look.glow)}
     <div class="stretch"><h3 class="pv-name">${nameHtml(nick, look, 'ell')}${rank.neg && renderRankIcon(rank)}${staff}</h3>
-      ${since && hintParagraph(T('В «Ruzer» с {d}', { d: since }))}</div></div></header>`;
+      ${since && renderHintParagraph(T('В «Ruzer» с {d}', { d: since }))}</div></div></header>`;
 }
 
 function renderRank(rating: number, { key, icon: emoji, name, next, nextName, part, neg }: RatingLevel): Markup {
@@ -46,8 +46,8 @@ function renderRank(rating: number, { key, icon: emoji, name, next, nextName, pa
     next === null ? T('Высшее звание') : T('{n} до звания «{l}»', { n: num(next - rating, 0), l: T(nextName ?? '') });
   return html`<section class="pv-rank pv-plate">${levelSticker(key, emoji, 44)}<div class="stretch">
     <p><b>${T(name)}</b><span class="sub num">${T('рейтинг {n}', { n: num(rating, 0) })}</span></p>
-    <div class="pv-bar ${neg && 'neg'}"><i style="width:${Math.round(part * 100)}%"></i></div>${hintParagraph(ahead)}</div>
-    ${renderHelpButton(T('Как считается рейтинг'))}</section>`;
+    <div class="pv-bar ${neg && 'neg'}"><i style="width:${Math.round(part * 100)}%"></i></div>${renderHintParagraph(ahead)}</div>
+    ${renderRatingHelpButton(T('Как считается рейтинг'))}</section>`;
 }
 
 const renderCount = (label: string, n = 0, cls = ''): Markup =>
@@ -63,7 +63,7 @@ function renderCounts({ rating, articles, posts, replies, ideas }: PublicProfile
 }
 
 function renderAbout({ about, hidden }: PublicProfile): MarkupPart {
-  if (!about) return hidden && hintParagraph(T('Фото и «о себе» скрыты после жалоб.'));
+  if (!about) return hidden && renderHintParagraph(T('Фото и «о себе» скрыты после жалоб.'));
   return html`<section class="pv-part"><h4 class="pv-label">${T('О себе')}</h4><p class="pv-text">${about}</p></section>`;
 }
 
@@ -71,7 +71,7 @@ function renderDeposit({ deposit }: PublicProfile): MarkupPart {
   if (deposit?.usd == null) return null;
   const at = Date.parse(deposit.at);
   return html`<section class="pv-deposit">${icon('wallet')}<div class="stretch">${T('Размер депозита')}
-    ${at > 0 && hintParagraph(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${formatMoney(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
+    ${at > 0 && renderHintParagraph(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${formatMoney(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
 }
 
 function renderFavoriteCoins(tickers: readonly string[], isOwn: boolean): MarkupPart {

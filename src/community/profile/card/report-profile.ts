@@ -1,16 +1,16 @@
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { leadParagraph } from '../../../account/sheets/form-parts';
+import { renderLeadParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { disableWhilePending } from '../../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { askGuestToSignIn } from '../../kit/ask-guest-to-sign-in';
+import { openSignInIfGuest } from '../../kit/open-sign-in-if-guest';
 import { REPORT_REASONS } from '../../rules/report-reasons';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
 export function reportProfile(id: string): void {
-  if (askGuestToSignIn(T('Чтобы пожаловаться, нужен аккаунт'))) return;
+  if (openSignInIfGuest(T('Чтобы пожаловаться, нужен аккаунт'))) return;
   const send = async (reason: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
     try {
       const { hidden } = await disableWhilePending(button, server.reportUser<{ hidden?: boolean }>(id, reason));
@@ -26,7 +26,7 @@ export function reportProfile(id: string): void {
   };
   openSheet({
     title: T('Пожаловаться на профиль'),
-    body: leadParagraph(
+    body: renderLeadParagraph(
       T(
         'Что не так с этим человеком? Три жалобы от разных людей скрывают фото и «о себе», а частые жалобы проверит команда.',
       ),

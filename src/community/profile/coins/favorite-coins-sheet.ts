@@ -1,5 +1,5 @@
 /** The sheet in which a user chooses favourite coins. */
-import { waitingLine } from '../../../account/sheets/form-parts';
+import { renderTextWithSpinner } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -76,7 +76,7 @@ export function favSheet(
     const coins = new CoinSearch(query);
     const isKnown = found.some((ticker) => ticker === query || coins.matchesExactly(ticker));
     const asTyped = isTicker(query) && !isKnown && renderRow(query, chosen.includes(query), words, true);
-    const searching = query && traded === 'coming' && waitingLine(T('Ищу на биржах…'));
+    const searching = query && traded === 'coming' && renderTextWithSpinner(T('Ищу на биржах…'));
     renew($('.fav-chosen', sheet.body), renderChosenCoins(chosen));
     renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
   }

@@ -1,5 +1,5 @@
 /** The section of the profile editor in which users choose a sticker and a highlight, with a preview. */
-import { hintParagraph } from '../../../account/sheets/form-parts';
+import { renderHintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -51,7 +51,7 @@ function renderGlowSwatch([key, , , name, isSpecial]: Glow, edits: ProfileEdits)
 }
 
 function renderGroup(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
-  return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && hintParagraph(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
+  return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && renderHintParagraph(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
 }
 
 function renderChoices(edits: ProfileEdits, rating: number): Markup[] {
@@ -93,7 +93,7 @@ function renderSection(beside: Markup, body: MarkupPart): Markup {
   return html`<section class="pv-stack look-section"><header><h3 class="title">${T('Оформление профиля')}</h3>${beside}</header>${body}</section>`;
 }
 
-export function renderLookPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
+export function renderProfileLookPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
   const rating = ratingOf(saved);
   const rank = level(rating);
   const [name, l] = [edits.nick.trim() || saved.nick || T('Ваше имя'), T(rank.name)];
@@ -107,7 +107,7 @@ export function renderLookPicker(saved: ProfileRecord, edits: ProfileEdits): Mar
       html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`,
       [
         renderPreview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
-        hintParagraph(note),
+        renderHintParagraph(note),
       ],
     );
   }

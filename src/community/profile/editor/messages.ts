@@ -11,7 +11,11 @@ export function getProfileErrorText(error: unknown): string {
   return (!getRequestErrorCode(error) && error instanceof Error && error.message) || server.errorText(error);
 }
 
-export function getSavedText(before: ProfileRecord, sent: ProfileChanges, { nick: n = '' }: ProfileRecord): string {
+export function getProfileSavedText(
+  before: ProfileRecord,
+  sent: ProfileChanges,
+  { nick: n = '' }: ProfileRecord,
+): string {
   if (!before.nick) return T('Профиль создан: {n}', { n });
   return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { replaceAccountRecord } from '../../../account/client/account-record';
+import { replaceStoredAccount } from '../../../account/client/account-record';
 import { net } from '../../../foundation/net';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { editSheet } from './profile-editor';
@@ -10,7 +10,7 @@ const SAVED = { nick: 'Ida', about: '', tickers: [] };
 const asked = vi.spyOn(net, 'requestJson');
 const sent = (): unknown[] =>
   asked.mock.calls.flatMap(([method, , , body]) => (method === 'PUT' ? JSON.parse(String(body)) : []));
-const signIn = (id: string): void => replaceAccountRecord({ token: id, user: { id, kind: 'account' }, sync: {} });
+const signIn = (id: string): void => replaceStoredAccount({ token: id, user: { id, kind: 'account' }, sync: {} });
 let sheet: Sheet;
 
 const part = (selector: string) => $(selector, sheet.el) as HTMLInputElement;

@@ -4,8 +4,8 @@
  */
 import { createCancelledError } from '../../../account/client/requests';
 import { server } from '../../../account/server';
-import { errorBox, waitingLine, warningBox } from '../../../account/sheets/form-parts';
-import { findEmailCodeProblem } from '../../../account/sheets/validation';
+import { renderErrorBox, renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
+import { validateEmailCodeFormat } from '../../../account/sheets/validation';
 import { rerender } from '../../../app/pages/navigation';
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
@@ -19,7 +19,7 @@ import { appealSheet } from '../appeal-sheet';
 import { watchBanStatus } from '../ban-status';
 import { favSheet } from '../coins/favorite-coins-sheet';
 import { depositSeen } from '../published-deposit';
-import { askGuestToSignInForProfile } from '../sign-in';
+import { openProfileSignInIfGuest } from '../sign-in';
 import { deleteProfileDraft, saveProfileDraft, loadProfileDraft } from './profile-draft';
 import {
   type ProfileChanges,
@@ -31,8 +31,8 @@ import {
   getProfileTexts,
 } from './profile-edits';
 import { getStickerLockReason } from './look-picker';
-import { renderCodeForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
-import { confirmNameChange, getProfileErrorText, getSavedText } from './messages';
+import { renderNameConfirmationForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
+import { confirmNameChange, getProfileErrorText, getProfileSavedText } from './messages';
 import { pickPhoto } from './pick-photo';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -79,7 +79,7 @@ class ProfileEditor {
   async save(): Promise<void> {
     const { edits, saved, confirmation: step } = this;
     if (this.isSending) return;
-    const problem = step ? findEmailCodeProblem(edits.code) : nameProblem(edits.nick.trim());
+    const problem = step ? validateEmailCodeFormat(edits.code) : nameProblem(edits.nick.trim());
     if (problem) return this.showError(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
     if (saved.nick || ((await confirmNameChange(edits.nick.trim())) && !this.sheet.closed))
@@ -117,9 +117,9 @@ class ProfileEditor {
     clearTimeout(this.countdown);
     if (sheet.closed) return;
     const body = step
-      ? renderCodeForm(saved, step, this.isSending)
+      ? renderNameConfirmationForm(saved, step, this.isSending)
       : renderProfileForm(saved, edits, this.options.reason, this.hasDraft);
-    renew(sheet.body, html`${body}${error && errorBox(error)}`);
+    renew(sheet.body, html`${body}${error && renderErrorBox(error)}`);
     for (const name of ['nick', 'about', 'code'] as const) {
       const field = this.findField(name);
       if (field && field.value !== edits[name]) field.value = edits[name];
@@ -149,7 +149,7 @@ class ProfileEditor {
     if (name === 'code') this.edits.code = value.replace(/\D/g, '').slice(0, 6);
     else if (name === 'nick' || name === 'about') this.edits[name] = value;
     this.handleTextChange();
-    if (name === 'code' && !findEmailCodeProblem(this.edits.code)) void this.save();
+    if (name === 'code' && !validateEmailCodeFormat(this.edits.code)) void this.save();
   }
 
   private async refreshBan(): Promise<void> {
@@ -216,7 +216,7 @@ class ProfileEditor {
     deleteProfileDraft();
     depositSeen(profile);
     this.sheet.close();
-    toast(getSavedText(this.saved, sent, profile), 'ok');
+    toast(getProfileSavedText(this.saved, sent, profile), 'ok');
     if (state.view === 'voice' || state.view === 'settings') rerender();
     this.options.done?.(profile);
   }
@@ -233,12 +233,12 @@ class ProfileEditor {
 
 /** Opens the editor of the user's own profile. */
 export function editSheet(options: EditorOptions = {}): Sheet | undefined {
-  if (askGuestToSignInForProfile()) return undefined;
+  if (openProfileSignInIfGuest()) return undefined;
   const userId = server.user()?.id ?? '';
   let editor: ProfileEditor | undefined;
   const sheet = openSheet({
     title: T('Настройки профиля'),
-    body: waitingLine(T('Загружаю профиль…')),
+    body: renderTextWithSpinner(T('Загружаю профиль…')),
     buttons: [{ text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => void editor?.save() }],
   });
   server.profile<ProfileRecord>().then(
@@ -247,7 +247,7 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
       depositSeen(saved);
       editor = new ProfileEditor(sheet, userId, saved, options);
     },
-    (error: unknown) => renew(sheet.body, warningBox(server.errorText(error))),
+    (error: unknown) => renew(sheet.body, renderWarningBox(server.errorText(error))),
   );
   return sheet;
 }

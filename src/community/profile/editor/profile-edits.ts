@@ -1,7 +1,7 @@
 /** The changes made in the profile editor, and the part of them that is sent to the server. */
 import { server } from '../../../account/server';
 import { isGlowAllowed } from '../../rules/look';
-import { validateName } from '../../rules/names';
+import { validateUserName } from '../../rules/names';
 import { ratingOf } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
@@ -44,7 +44,7 @@ export function isNameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean 
 
 /** The error message for an invalid name, or an empty text. Spaces around the name must have been removed. */
 export function nameProblem(name: string): string {
-  const code = validateName(name);
+  const code = validateUserName(name);
   return code ? server.errorText({ code }) : '';
 }
 

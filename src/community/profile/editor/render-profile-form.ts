@@ -4,12 +4,12 @@
  */
 import { server } from '../../../account/server';
 import {
-  formButtonRow,
-  infoNote,
-  digitsField,
-  leadParagraph,
-  warningBox,
-  emailDeliveryHint,
+  renderFormButtonRow,
+  renderInfoNote,
+  renderCodeField,
+  renderLeadParagraph,
+  renderWarningBox,
+  renderEmailDeliveryHint,
 } from '../../../account/sheets/form-parts';
 import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -23,7 +23,7 @@ import { FAV_MAX } from '../../rules/tickers';
 import { favChips } from '../coins/favorite-coin-chips';
 import { renderBanWarning, formatDay, renderTextField } from '../shared-markup';
 import { type ProfileChanges, type ProfileEdits, isNameLocked } from './profile-edits';
-import { renderLookPicker } from './look-picker';
+import { renderProfileLookPicker } from './look-picker';
 import './profile-editor.css';
 
 /** The step in which the user confirms a new name with a code sent by e-mail. Nothing is saved before. */
@@ -48,17 +48,20 @@ function renderNotes(
 ): MarkupPart {
   const draft = T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.');
   return [
-    reason && infoNote('info', reason),
-    hidden && warningBox(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
+    reason && renderInfoNote('info', reason),
+    hidden &&
+      renderWarningBox(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
     banned && renderBanWarning(banned.reason, renderLink('appeal', T('Обжаловать'))),
-    !banned && appealAccepted && infoNote('check', [T('Блокировка снята'), renderLink('appeal', T('Ответ команды'))]),
-    hasDraft && infoNote('edit', [draft, renderLink('revert', T('Вернуть сохранённое'))]),
+    !banned &&
+      appealAccepted &&
+      renderInfoNote('check', [T('Блокировка снята'), renderLink('appeal', T('Ответ команды'))]),
+    hasDraft && renderInfoNote('edit', [draft, renderLink('revert', T('Вернуть сохранённое'))]),
   ];
 }
 
 function renderPhoto(saved: ProfileRecord, { nick, glow }: ProfileEdits): Markup {
   const name = nick.trim() || saved.nick || server.user()?.mail;
-  const buttons = formButtonRow(
+  const buttons = renderFormButtonRow(
     renderButton('photo', 'image', saved.avatar ? T('Другое фото') : T('Выбрать фото')),
     saved.avatar && renderButton('nophoto', 'trash', T('Убрать фото')),
   );
@@ -96,10 +99,10 @@ export function renderProfileForm(
   return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reason, hasDraft)}</div>
     ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextField(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
     <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
-    ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderLookPicker(saved, edits)}</div>`;
+    ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderProfileLookPicker(saved, edits)}</div>`;
 }
 
-export function renderCodeForm(
+export function renderNameConfirmationForm(
   saved: ProfileRecord,
   { changes, email, resendAt }: NameConfirmation,
   isSending: boolean,
@@ -111,13 +114,13 @@ export function renderCodeForm(
     { m: html`<b>${email}</b>` },
   );
   return html`<div class="pv-stack pv-form" data-step="code">${[
-    infoNote('user', T('Смена имени: «{a}» → «{b}»', { a: saved.nick ?? '', b: changes.nick ?? '' })),
-    leadParagraph(why),
-    digitsField('code', T('Код из письма'), 6),
-    formButtonRow(
+    renderInfoNote('user', T('Смена имени: «{a}» → «{b}»', { a: saved.nick ?? '', b: changes.nick ?? '' })),
+    renderLeadParagraph(why),
+    renderCodeField('code', T('Код из письма'), 6),
+    renderFormButtonRow(
       renderButton('resend', 'refresh', resend, n > 0 || isSending),
       renderButton('back', 'edit', T('Назад'), isSending),
     ),
-    emailDeliveryHint(),
+    renderEmailDeliveryHint(),
   ]}</div>`;
 }

@@ -1,7 +1,7 @@
-import { getCompanyLogoId, getTokenizedStockTicker } from '../stock-tokens';
+import { getCompanyLogoId, getUnderlyingStockTicker } from '../stock-tokens';
 import { HOSTS } from '../../network/hosts';
 import { isBrokenImage, getCachedLogoId } from './cache';
-import { isCoinTicker } from './search';
+import { isValidCoinTicker } from './search';
 import { html, type Markup } from '../../text/markup';
 import { QZ } from '../../qz';
 
@@ -31,7 +31,7 @@ const FLAG_LOGO_IDS = new Map([
 ]);
 
 /** Checks a logo id before it becomes part of a URL. */
-export function isLogoId(logoId: string | null | undefined): logoId is string {
+export function isValidLogoId(logoId: string | null | undefined): logoId is string {
   return typeof logoId === 'string' && /^[\w./-]{1,120}$/.test(logoId) && !logoId.includes('..');
 }
 
@@ -54,7 +54,7 @@ export function getCoinLogoUrls(ticker: string): string[] {
   const id = getCachedLogoId(`c:${ticker}`);
   const name = ticker.toLowerCase();
   return [
-    ...(isLogoId(id) ? [getTradingViewLogoUrl(id)] : []),
+    ...(isValidLogoId(id) ? [getTradingViewLogoUrl(id)] : []),
     `${OKX_ICONS_URL}${name}.png`,
     `${COINCAP_ICONS_URL}${name}@2x.png`,
   ];
@@ -70,13 +70,13 @@ function getUpperCaseTicker({ ticker, id }: LogoAsset): string {
 
 function listLogoUrls(asset: LogoAsset): string[] {
   if (asset.kind === 'manual') return [];
-  if (isLogoId(asset.logo)) return [getTradingViewLogoUrl(asset.logo)];
+  if (isValidLogoId(asset.logo)) return [getTradingViewLogoUrl(asset.logo)];
   if (isTvPriced(asset)) return [];
-  const company = getTokenizedStockTicker(asset.ticker);
+  const company = getUnderlyingStockTicker(asset.ticker);
   const id = company === null ? FLAG_LOGO_IDS.get(getUpperCaseTicker(asset)) : getCompanyLogoId(company);
   if (id) return [getTradingViewLogoUrl(id)];
   const ticker = getCoinTicker(asset);
-  return company === null && isCoinTicker(ticker) ? getCoinLogoUrls(ticker) : [];
+  return company === null && isValidCoinTicker(ticker) ? getCoinLogoUrls(ticker) : [];
 }
 
 /** The URLs of images that may show an asset's logo, the best first. */
@@ -90,7 +90,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
     asset.kind !== 'manual' &&
     !asset.logo &&
     !isTvPriced(asset) &&
-    getTokenizedStockTicker(asset.ticker) === null &&
+    getUnderlyingStockTicker(asset.ticker) === null &&
     !FLAG_LOGO_IDS.has(getUpperCaseTicker(asset))
   );
 }

@@ -50,7 +50,7 @@ async function searchLogo(
  * The logo id for a search key; empty while the search is under way or when it found none. When it finds a logo, an
  * event makes the screens render again.
  */
-export function getOrSearchLogoId(
+export function getLogoIdOrStartSearch(
   searchKey: string,
   searchText: string,
   isMatch: (found: SymbolSearchResult) => boolean,
@@ -65,15 +65,15 @@ export function getOrSearchLogoId(
   return '';
 }
 
-export function isCoinTicker(ticker: string): boolean {
+export function isValidCoinTicker(ticker: string): boolean {
   return /^[A-Z0-9]{2,12}$/.test(ticker);
 }
 
 /** Searches TradingView for a coin's logo and returns its id, or an empty text as long as none is known. */
 export function cryptoResolve(ticker: string): string {
-  if (!isCoinTicker(ticker)) return '';
+  if (!isValidCoinTicker(ticker)) return '';
   const pair = `${ticker}USDT`;
-  return getOrSearchLogoId(
+  return getLogoIdOrStartSearch(
     `c:${ticker}`,
     pair,
     (found) =>

@@ -13,9 +13,9 @@ import { TabMessenger, type FileChanges } from './tab-messenger';
 import type { LeaderElection } from './leader-election';
 import type { DiskPort, FilesPort, TabsPort } from './ports';
 import { ReconnectingDisk } from './reconnecting-disk';
-import { listCheckpointChanges, type Checkpoint, Checkpoints } from './checkpoints';
+import { listCheckpointChanges, type Checkpoint, CheckpointQueue } from './checkpoints';
 import { DiskWriter } from './disk-writer';
-import { isAddedNote, getUndeletedNotes, PendingChanges } from './pending-changes';
+import { isAddedNote, getNewChangeNotes, PendingFileChanges } from './pending-file-changes';
 import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
@@ -37,7 +37,7 @@ const isChangeOfOpenDiary = ([name, text]: RecordChange): boolean =>
 
 export class BrowserFiles implements FilesPort {
   private readonly files = new Map<string, string>();
-  private readonly pendingChanges = new PendingChanges();
+  private readonly pendingChanges = new PendingFileChanges();
   private readonly writeNumbers = new WriteNumberTracker();
   private readonly messenger = new TabMessenger({
     applyChanges: (news) => {
@@ -66,7 +66,7 @@ export class BrowserFiles implements FilesPort {
   private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
   private readonly prioritizedDeletions = new Set<string>();
-  private readonly checkpoints = new Checkpoints();
+  private readonly checkpoints = new CheckpointQueue();
   private conflictResolution: Promise<boolean> | null = null;
   private scheduledWrite: Promise<boolean> | null = null;
   private readonly runningWrites = new Set<Promise<boolean>>();
@@ -340,7 +340,7 @@ export class BrowserFiles implements FilesPort {
    * files.
    */
   private async writeNotesOnly(refused: readonly RecordChange[]): Promise<boolean> {
-    const notes = getUndeletedNotes(refused).filter(
+    const notes = getNewChangeNotes(refused).filter(
       ([name]) => this.files.has(name) && !this.checkpoints.isNoteBeingMerged(name),
     );
     if (notes.length > 0 && (await this.diskWriter.write(notes, null))) {

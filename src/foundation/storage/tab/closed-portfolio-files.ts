@@ -1,13 +1,13 @@
 /** The files of closed portfolios, and the list of all portfolios. */
-import { isJsonObject } from '../local-copy';
+import { isJsonObjectText } from '../local-copy';
 import { DIARY_FILE, getPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import type { LeaderElection } from './leader-election';
-import type { ChangeNotes } from './change-notes';
+import type { WriteAheadLog } from './write-ahead-log';
 import type { FilesPort, HostPort } from './ports';
 import type { BrowserFiles } from './browser-files';
-import type { UnreadableFile } from './unreadable-file';
+import type { UnreadableFileGuard } from './unreadable-file-guard';
 
 /**
  * A copy of the list for native hosts. A host can't list its files, so without the list all closed portfolios would be
@@ -19,10 +19,10 @@ interface Dependencies {
   diary(): DiaryPort;
   host(): HostPort | null;
   files: FilesPort;
-  notes: ChangeNotes;
+  notes: WriteAheadLog;
   leaderElection: LeaderElection;
   browserFiles: BrowserFiles;
-  unreadableFile: UnreadableFile;
+  unreadableFile: UnreadableFileGuard;
   /** Writes the main file with the open portfolio's notes merged. */
   writeMainFile(open: DiaryDocument): boolean;
 }
@@ -33,7 +33,7 @@ export class ClosedPortfolioFiles {
   private readPortfolioList(): string | null {
     const { files, host } = this.dependencies;
     const text = files.read(PORTFOLIO_LIST_FILE);
-    return host() && !isJsonObject(text) ? (files.read(LIST_COPY_FILE) ?? text) : text;
+    return host() && !isJsonObjectText(text) ? (files.read(LIST_COPY_FILE) ?? text) : text;
   }
 
   /** The content of a file with its notes applied; null if there are no notes or the file is damaged. */
@@ -86,7 +86,7 @@ export class ClosedPortfolioFiles {
     if (!open || !notes.hasNotes(portfolioId)) return;
     // A damaged file is being replaced by a backup, which may lack the changes in the notes.
     const text = files.read(name);
-    if (!(portfolioId === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
+    if (!(portfolioId === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObjectText(text))) return;
     for (const [key, shared] of notes.getNotesCleanup(portfolioId, open)) {
       if (shared === null) files.delete(key);
       else files.write(key, shared);

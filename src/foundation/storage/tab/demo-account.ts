@@ -25,7 +25,7 @@ export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUN
 }
 
 /** Tracks from which note the open diary's demo account comes, so that an older note can't replace the account. */
-export class LatestDemoAccount {
+export class DemoAccountVersionTracker {
   private newest: { key: string; at: number } | null = null;
 
   /** Removes the demo account from a note's patch if the diary already has the account of a later note. */

@@ -11,7 +11,7 @@ const TEST_RECORD = 'qz-trial';
  * Whether the host has a record that is written only beside a diary. Then the diary's file probably exists, even if it
  * can't be read.
  */
-export function hasRecordsBesideDiary(host: HostPort): boolean {
+export function hasRecordsThatImplyDiary(host: HostPort): boolean {
   return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => host.read(name) !== null);
 }
 

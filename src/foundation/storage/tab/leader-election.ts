@@ -4,7 +4,7 @@
  * browser gives the lock to the next tab. In a native host there is a single page, which is the leader.
  */
 import type { TabsPort } from './ports';
-import { LeaderRequests } from './leader-requests';
+import { LeadershipRequests } from './leadership-requests';
 
 export interface LeaderCallbacks {
   /** Resolves when this tab has read everything that the previous leader has written. */
@@ -28,7 +28,7 @@ export class LeaderElection {
   private isSuspended = false;
   /** Releases the lock; null while this tab doesn't hold it. */
   private releaseLock: (() => void) | null = null;
-  private readonly requests: LeaderRequests;
+  private readonly requests: LeadershipRequests;
   private requestedAt = -Infinity;
   private sendRequest: (request: string) => void = () => {};
   /** Called when it is decided whether a starting tab is the leader. */
@@ -42,7 +42,7 @@ export class LeaderElection {
   };
 
   constructor(private readonly tabs: TabsPort) {
-    this.requests = new LeaderRequests(tabs.handover);
+    this.requests = new LeadershipRequests(tabs.handover);
   }
 
   hasLocks(): boolean {

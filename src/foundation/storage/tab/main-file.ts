@@ -11,11 +11,11 @@ import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import { type MainFileContent, readMainFile } from './read-main-file';
 import type { LeaderElection } from './leader-election';
-import type { ChangeNotes } from './change-notes';
+import type { WriteAheadLog } from './write-ahead-log';
 import type { FilesPort, HostPort } from './ports';
 import type { ClosedPortfolioFiles } from './closed-portfolio-files';
 import type { BrowserFiles } from './browser-files';
-import type { UnreadableFile } from './unreadable-file';
+import type { UnreadableFileGuard } from './unreadable-file-guard';
 
 /** What to write: only market data, also the user's changes, or the whole file. */
 export type WriteScope = 'market' | 'changes' | 'whole';
@@ -31,10 +31,10 @@ interface Dependencies {
   host(): HostPort | null;
   files: FilesPort;
   leaderElection: LeaderElection;
-  notes: ChangeNotes;
+  notes: WriteAheadLog;
   closedPortfolios: ClosedPortfolioFiles;
   browserFiles: BrowserFiles;
-  unreadableFile: UnreadableFile;
+  unreadableFile: UnreadableFileGuard;
 }
 
 export class MainFile {

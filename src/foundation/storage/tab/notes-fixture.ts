@@ -1,5 +1,5 @@
 import type { DiaryPort, DataOwner } from '../diary-port';
-import { ChangeNotes } from './change-notes';
+import { WriteAheadLog } from './write-ahead-log';
 import type { FilesPort } from './ports';
 
 function filesIn(texts: Map<string, string>): FilesPort {
@@ -17,6 +17,9 @@ const OWNERS: Record<string, DataOwner> = { alerts: 'app', live: 'now', updatedA
 export const ownerOf = (field: string): DataOwner => OWNERS[field] ?? 'portfolio';
 
 /** The change notes of a tab that has just started. */
-export function createTestNotes(texts: Map<string, string>, diary: Pick<DiaryPort, 'ownerOf' | 'filed'>): ChangeNotes {
-  return new ChangeNotes({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
+export function createTestNotes(
+  texts: Map<string, string>,
+  diary: Pick<DiaryPort, 'ownerOf' | 'filed'>,
+): WriteAheadLog {
+  return new WriteAheadLog({ files: filesIn(texts), diary: () => diary, hasLocks: () => true });
 }

@@ -63,7 +63,7 @@ export interface PagePort {
   onRecordChanged(name: string): void;
 }
 
-export interface TabStoragePorts {
+export interface DiaryStoragePorts {
   diary(): DiaryPort;
   /** Null in a browser. */
   host(): HostPort | null;

@@ -4,7 +4,7 @@ import { isRecord } from '../../type-guards';
 import { DIARY_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, getPortfolioId } from '../diary-port';
-import { hasRecordsBesideDiary, testHostReading } from './host-reading';
+import { hasRecordsThatImplyDiary, testHostReading } from './host-reading';
 import type { FilesPort, HostPort } from './ports';
 
 export interface MainFileContent {
@@ -42,7 +42,7 @@ export async function readMainFileWithRetry(
     const fails = !isFirstAttempt && testHostReading(host) === 'fails';
     const read = readMainFile(host);
     const lacksList = read.doc !== null && getPortfolioId(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();
-    const lost = read.text === null ? fails || hasRecordsBesideDiary(host) : attempt < MAX_ATTEMPTS_IF_DAMAGED;
+    const lost = read.text === null ? fails || hasRecordsThatImplyDiary(host) : attempt < MAX_ATTEMPTS_IF_DAMAGED;
     if (read.doc ? !(isFirstAttempt && lacksList) : !(isFirstAttempt || lost)) return read;
     await pause(isFirstAttempt ? FIRST_ATTEMPTS.everyMs : RETRY_MS);
   }

@@ -2,7 +2,7 @@
 import type { DiaryPort } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { WriteScope, MainFile } from './main-file';
-import type { ChangeNotes } from './change-notes';
+import type { WriteAheadLog } from './write-ahead-log';
 import type { HostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 
@@ -17,7 +17,7 @@ interface Dependencies {
   host(): HostPort | null;
   leaderElection: LeaderElection;
   mainFile: MainFile;
-  notes: ChangeNotes;
+  notes: WriteAheadLog;
   page: PagePort;
   userMessages: UserMessagesPort;
   browserFiles: BrowserFiles;

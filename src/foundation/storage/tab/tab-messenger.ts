@@ -2,7 +2,7 @@
 import type { RecordChange } from '../database';
 import { isChangeNote, isFrequentlyWritten } from '../keys';
 import type { TabsPort } from './ports';
-import { isAddedNote } from './pending-changes';
+import { isAddedNote } from './pending-file-changes';
 
 export interface FileChanges {
   changes: RecordChange[];

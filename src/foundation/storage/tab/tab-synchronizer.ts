@@ -2,10 +2,10 @@
 import { DIARY_FILE, getPortfolioFileName, isChangeNote, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
-import { RefusedWriteCheck } from './refused-write-check';
+import { DataLossCheck } from './data-loss-check';
 import type { LeaderElection, LeaderCallbacks } from './leader-election';
 import type { MainFile } from './main-file';
-import type { ChangeNotes } from './change-notes';
+import type { WriteAheadLog } from './write-ahead-log';
 import type { FilesPort, PagePort } from './ports';
 import type { ClosedPortfolioFiles } from './closed-portfolio-files';
 import type { SaveScheduler } from './save-scheduler';
@@ -15,7 +15,7 @@ interface Dependencies {
   diary(): DiaryPort;
   leaderElection: LeaderElection;
   mainFile: MainFile;
-  notes: ChangeNotes;
+  notes: WriteAheadLog;
   page: PagePort;
   closedPortfolios: ClosedPortfolioFiles;
   saves: SaveScheduler;
@@ -91,7 +91,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean {
     const { diary, mainFile: main, browserFiles } = this.dependencies;
     const [doc, text] = [diary().get(), disk.read(DIARY_FILE)];
-    if (!doc || text === null || !new RefusedWriteCheck(diary(), browserFiles, disk).isNothingLost(names)) return false;
+    if (!doc || text === null || !new DataLossCheck(diary(), browserFiles, disk).isNothingLost(names)) return false;
     main.setOpenDiary(doc, text);
     return true;
   }

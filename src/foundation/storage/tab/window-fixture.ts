@@ -5,8 +5,8 @@ import { parseJson } from '../parse-json';
 import type { DiaryPort, DiaryDocument } from '../diary-port';
 import { type SimulatedBrowser, type SimulatedHost, SimulatedPage, MAX_NOTE_LENGTH } from './world-fixture';
 import { ownerOf } from './notes-fixture';
-import type { HostPort, TabStoragePorts } from './ports';
-import { TabStorage } from './tab';
+import type { HostPort, DiaryStoragePorts } from './ports';
+import { DiaryStorage } from './diary-storage';
 
 interface Entry {
   id: string;
@@ -40,7 +40,7 @@ const castToAppDiary = (diary: TestDiary | null): DiaryDocument | null => diary 
 
 export class SimulatedWindow {
   readonly page = new SimulatedPage();
-  readonly tab: TabStorage;
+  readonly tab: DiaryStorage;
   doc: TestDiary | null = null;
   /** The texts of damaged files that were saved under another name. */
   readonly damagedCopies: string[] = [];
@@ -50,10 +50,10 @@ export class SimulatedWindow {
     private readonly browser: SimulatedBrowser,
     host?: SimulatedHost,
   ) {
-    this.tab = new TabStorage(this.ports(host?.of(this.page) ?? null));
+    this.tab = new DiaryStorage(this.ports(host?.of(this.page) ?? null));
   }
 
-  private ports(host: HostPort | null): TabStoragePorts {
+  private ports(host: HostPort | null): DiaryStoragePorts {
     const { browser, page } = this;
     const diary: Partial<DiaryPort> = {
       get: () => castToAppDiary(this.doc),

@@ -1,8 +1,8 @@
 import { hasFinePointer } from '../elements';
-import { openItemMenu } from './menus';
+import { openSelectMenu } from './menus';
 
 /** The element that draws the field's border, or the field itself. Menus open below this element. */
-export function getFieldBox(field: HTMLElement): HTMLElement {
+export function getFieldContainer(field: HTMLElement): HTMLElement {
   return field.closest<HTMLElement>('.in') ?? field;
 }
 
@@ -16,11 +16,11 @@ function openOptionMenu(select: HTMLSelectElement): void {
   const items = [...select.options]
     .filter((option) => !option.disabled && !option.hidden)
     .map((option) => [option.value, option.text] as const);
-  const element = openItemMenu(select, {
+  const element = openSelectMenu(select, {
     items,
     value: select.value,
     cls: 'ui-selmenu',
-    box: getFieldBox(select),
+    box: getFieldContainer(select),
     keepFocus: true,
     onPick: (value) => {
       if (value === select.value) return;

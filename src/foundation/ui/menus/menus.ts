@@ -95,7 +95,7 @@ export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, clo
  * The item that is `step` places after the focused one, or before it if `step` is negative; null beyond the ends of the
  * list.
  */
-export function getAdjacentItem(items: readonly HTMLElement[], step: number): HTMLElement | null {
+export function getItemNextToFocused(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
@@ -103,9 +103,9 @@ export function getAdjacentItem(items: readonly HTMLElement[], step: number): HT
 export function moveFocusByKey(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
-      ? getAdjacentItem(items, 1)
+      ? getItemNextToFocused(items, 1)
       : event.key === 'ArrowUp'
-        ? getAdjacentItem(items, -1)
+        ? getItemNextToFocused(items, -1)
         : event.key === 'Home'
           ? items[0]
           : event.key === 'End'
@@ -117,7 +117,7 @@ export function moveFocusByKey(event: KeyboardEvent, items: HTMLElement[]): void
   to?.focus();
 }
 
-export interface ItemMenuOptions {
+export interface SelectMenuOptions {
   items: readonly MenuItem[];
   value: string;
   onPick: (value: string) => void;
@@ -128,7 +128,7 @@ export interface ItemMenuOptions {
 }
 
 /** Opens a menu in which the user selects a value. The labels of its items are already translated. */
-export function openItemMenu(anchor: HTMLElement, options: ItemMenuOptions): HTMLElement | null {
+export function openSelectMenu(anchor: HTMLElement, options: SelectMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
     const on = value === options.value;
     return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${value}">${label}</button>`;
@@ -167,7 +167,7 @@ export function menu(
   onPick: (value: string) => void,
   cls = '',
 ): HTMLElement | null {
-  return openItemMenu(anchor, {
+  return openSelectMenu(anchor, {
     items: items.map(([key, label]) => [key, T(label)] as const),
     value: value ?? '',
     onPick,

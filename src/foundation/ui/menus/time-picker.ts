@@ -1,7 +1,7 @@
 import { el, hasFinePointer, haptic, getTopInset } from '../elements';
 import { pad } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
-import { getFieldBox, dispatchChangeEvents } from './custom-selects';
+import { getFieldContainer, dispatchChangeEvents } from './custom-selects';
 
 interface OpenTimePicker {
   field: HTMLInputElement;
@@ -68,7 +68,7 @@ export function timePop(field: HTMLInputElement): void {
     html`<div class="time-pop" aria-hidden="true">${renderColumn('h', 24, hour)}${renderColumn('m', 60, minute)}</div>`,
   );
   document.body.append(element);
-  positionPicker(element, getFieldBox(field));
+  positionPicker(element, getFieldContainer(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
     const list = cell.parentElement;
     if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;

@@ -29,7 +29,7 @@ export function askToConfirm(title: string, text: string, okText = 'OK', isDestr
 }
 
 /** Resolves when the sheet is closed. */
-export function showAlert(
+export function showMessageDialog(
   title: string,
   text: string,
   okText = 'OK',

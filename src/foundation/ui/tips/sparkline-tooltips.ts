@@ -1,6 +1,6 @@
 import { el } from '../elements';
 import { html } from '../../text/markup';
-import { positionTooltipAbove } from './tooltips';
+import { positionTooltip } from './tooltips';
 
 /** The points of a sparkline in CSS pixels, which the code that draws it stores on its canvas. */
 export interface SparklinePoints {
@@ -62,7 +62,7 @@ function showTooltip(canvas: SparklineCanvas, clientX: number): void {
   shownElements = [dot, tip];
   document.body.append(...shownElements);
   const over = y - 12 - tip.offsetHeight;
-  positionTooltipAbove(tip, x, over < 6 ? y + 12 : over);
+  positionTooltip(tip, x, over < 6 ? y + 12 : over);
 }
 
 /** Shows the value under the mouse. A tap isn't affected. */

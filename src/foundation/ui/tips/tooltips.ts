@@ -6,7 +6,7 @@ import './tooltips.css';
 const WINDOW_MARGIN = 6;
 
 /** Centres the tooltip horizontally at `x` and keeps it inside the window. */
-export function positionTooltipAbove(tip: HTMLElement, centerX: number, top: number): void {
+export function positionTooltip(tip: HTMLElement, centerX: number, top: number): void {
   const wide = window.innerWidth || 1200;
   tip.style.left = `${clamp(centerX - tip.offsetWidth / 2, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, wide - WINDOW_MARGIN - tip.offsetWidth))}px`;
   tip.style.top = `${Math.max(WINDOW_MARGIN, top)}px`;
@@ -30,7 +30,7 @@ function showTooltip(bar: HTMLElement): void {
   tip = el(html`<div class="bar-tip" role="tooltip"><small>${bartip}</small><b class="${barsign}">${barval}</b></div>`);
   document.body.append(tip);
   const from = bar.getBoundingClientRect();
-  positionTooltipAbove(tip, from.left + from.width / 2, from.top - 8 - tip.offsetHeight);
+  positionTooltip(tip, from.left + from.width / 2, from.top - 8 - tip.offsetHeight);
   bar.classList.add('bar-on');
   unmarkBars(bar);
 }
@@ -40,7 +40,7 @@ function findBar(target: EventTarget | null): HTMLElement | null {
 }
 
 /** Shows the date and value of the bar under the mouse, for all bar charts of the page. */
-export function installBarTooltips(): void {
+export function installBarChartTooltips(): void {
   document.addEventListener('mouseover', (event) => {
     const bar = findBar(event.target);
     if (bar) showTooltip(bar);

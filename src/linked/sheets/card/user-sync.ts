@@ -1,7 +1,7 @@
 /** Keeps track of a sync that the user has started. The card shows its progress, and the app remains usable. */
 import { getErrorMessage } from '../../../foundation/helpers';
 import type { SyncResult } from '../../sync/sync';
-import { refresh } from './link-card';
+import { refresh } from './connection-card';
 import { toast } from '../../../foundation/ui/toasts';
 
 export const LONG_TOAST_MS = 4200;
@@ -11,7 +11,7 @@ export function showSyncError(error: unknown): void {
 }
 
 /** Whether the synced data were added to the diary and saved. Only then is a success message shown. */
-export function isSyncSaved({ skipped, unsaved }: SyncResult): boolean {
+export function isSyncResultSaved({ skipped, unsaved }: SyncResult): boolean {
   return !skipped && !unsaved;
 }
 

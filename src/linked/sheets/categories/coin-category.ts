@@ -27,7 +27,7 @@ export function findClickedChoiceRow(event: Event): HTMLElement | null {
 }
 
 /** Moves the operations of the coins to their new categories and saves the diary. */
-export function recategorizeAndSave(successText: string): void {
+export function saveCoinCategories(successText: string): void {
   api.recat();
   engine.rebuild();
   void app.afterDataChange(successText);
@@ -47,7 +47,7 @@ export function setCat(id: string, wanted: string): boolean {
   const { name } = engine.ensureCategory(wanted);
   if (asset.cat === name) return false;
   asset.cat = name;
-  recategorizeAndSave(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
+  saveCoinCategories(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
   return true;
 }
 

@@ -1,15 +1,15 @@
 /** Creates a linked portfolio and starts its first sync. */
 import { pf } from '../../../app/pf';
 import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
-import type { AccountLink } from '../../../diary/types';
+import type { AccountConnection } from '../../../diary/types';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
 import { api } from '../../api';
 import type { SyncResult } from '../../sync/sync';
-import { getLinkErrorCode } from '../../link/errors';
+import { getExchangeErrorCode } from '../../link/errors';
 import { trackUserSync } from '../card/user-sync';
-import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
 export interface NewLinkedPortfolio {
@@ -20,7 +20,7 @@ export interface NewLinkedPortfolio {
 /** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
 export async function createLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
-  connection: AccountLink,
+  connection: AccountConnection,
   successText: string,
 ): Promise<boolean> {
   await new Promise<void>((resolve) => runWhenLeaderTab(resolve));
@@ -35,7 +35,8 @@ export async function createLinkedPortfolio(
 /** Returns null after a failure. The portfolio remains, and its card shows the error. */
 export function runFirstSync(): Promise<SyncResult | null> {
   return trackUserSync(api.syncAfresh()).catch((error: unknown) => {
-    if (getLinkErrorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), getErrorMessage(error));
+    if (getExchangeErrorCode(error) !== 'stopped')
+      void showMessageDialog(T('Не удалось загрузить данные'), getErrorMessage(error));
     return null;
   });
 }

@@ -1,11 +1,11 @@
 /** The input fields for the key of each exchange, and the instructions for creating one. */
-import { numberedSteps } from '../../../account/sheets/form-parts';
+import { renderNumberedSteps } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import type { KeyFields } from '../../vault/keys';
-import { renderTextField, renderInputVerdict } from './form-fields';
+import { renderTextField, renderInputFeedback } from './form-fields';
 
 /** The choice that detects the exchange by the format of the key. */
 export const AUTO_DETECT = 'auto';
@@ -34,13 +34,13 @@ const REGIONS = ['', ' (EEA)', ' (US)'];
 
 export function renderKeyHelp(exchange: string): Markup {
   const lines = (KEY_HELP[exchange] ?? []).map((phrase) => T(phrase));
-  return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${numberedSteps(...lines)}</details>`;
+  return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${renderNumberedSteps(...lines)}</details>`;
 }
 
 function renderDetectedExchange(fields: KeyFields): Markup {
   const { ex, why } = api.detect(fields);
-  if (ex) return renderInputVerdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
-  return renderInputVerdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
+  if (ex) return renderInputFeedback(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
+  return renderInputFeedback(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
 }
 
 function renderSiteField(chosen: string): Markup {

@@ -1,24 +1,24 @@
 /** The sheet in which the user enters an exchange key, for a new portfolio or for the open one. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { infoNote, leadParagraph } from '../../../account/sheets/form-parts';
-import { saveImmediately } from '../../../app/save';
+import { renderInfoNote, renderLeadParagraph } from '../../../account/sheets/form-parts';
+import { saveDiaryNow } from '../../../app/save';
 import { engine } from '../../../diary/engine';
-import type { AccountLink } from '../../../diary/types';
+import type { AccountConnection } from '../../../diary/types';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import type { Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { createUnsupportedError } from '../../sync/fetch-snapshot';
+import { createUnsupportedExchangeError } from '../../sync/fetch-snapshot';
 import type { KeyFields } from '../../vault/keys';
-import { formatShortDate } from '../card/link-card';
-import { isSyncSaved } from '../card/user-sync';
-import { type AcceptedKey, checkNewKey, type KeyCandidate } from './check-new-key';
+import { formatShortDate } from '../card/connection-card';
+import { isSyncResultSaved } from '../card/user-sync';
+import { type AcceptedKey, storeKeyIfValid, type KeyCandidate } from './store-new-key';
 import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
 import { AUTO_DETECT, renderKeyHelp, renderKeyFields } from './key-fields';
-import { forgetUnused, trackOpenLink } from './device-links';
+import { forgetUnused, createOpenConnectionGetter } from './device-connections';
 import { renderChoiceField } from './form-fields';
-import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
@@ -36,11 +36,11 @@ function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFi
   return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
 }
 
-export async function replaceKey(connection: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
+export async function replaceKey(connection: AccountConnection | null, { key, acct }: AcceptedKey): Promise<boolean> {
   if (!connection) return false;
   const old = api.keyFor(connection);
   Object.assign(connection, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: connection.acct || acct });
-  if ((await saveImmediately(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
+  if ((await saveDiaryNow(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
   return true;
 }
 
@@ -56,14 +56,14 @@ async function syncNewAccount({ warn }: AcceptedKey): Promise<void> {
   if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
   const result = await runFirstSync();
   const from = api.link()?.from;
-  if (result?.history && isSyncSaved(result) && from)
+  if (result?.history && isSyncResultSaved(result) && from)
     toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
 }
 
-function renderIntro(connection: AccountLink | null, exchange: string): Markup {
+function renderIntro(connection: AccountConnection | null, exchange: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
   if (connection)
-    return leadParagraph(
+    return renderLeadParagraph(
       T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(connection.ex) }),
     );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
@@ -74,7 +74,10 @@ function renderIntro(connection: AccountLink | null, exchange: string): Markup {
 }
 
 /** `onAccepted` returns whether a portfolio uses the key. */
-function openKeySheet(connection: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
+function openKeySheet(
+  connection: AccountConnection | null,
+  onAccepted: (accepted: AcceptedKey) => Promise<boolean>,
+): Sheet {
   let exchange = connection?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
   const readFields = (form: FormSheet): KeyFields => ({
@@ -85,7 +88,7 @@ function openKeySheet(connection: AccountLink | null, onAccepted: (accepted: Acc
   });
 
   async function tryKey(candidate: KeyCandidate): Promise<void> {
-    const accepted = await checkNewKey({ ...candidate, acct: connection?.acct });
+    const accepted = await storeKeyIfValid({ ...candidate, acct: connection?.acct });
     const isCancelled = form.sheet.closed;
     form.sheet.close();
     if (!isCancelled && (await onAccepted(accepted))) await syncNewAccount(accepted);
@@ -100,7 +103,7 @@ function openKeySheet(connection: AccountLink | null, onAccepted: (accepted: Acc
       renderIntro(connection, exchange),
       renderKeyHelp(exchange),
       renderKeyFields(exchange, readFields(self)),
-      infoNote(
+      renderInfoNote(
         'shield',
         T(
           'Ключ хранится только на этом устройстве, зашифрованный системой. Ни сервер приложения, ни облачная копия его не получают: запросы подписываются на устройстве и идут прямо на биржу. Разрешено только чтение — ордера, переводы и вывод запрещены в самом приложении.',
@@ -129,7 +132,7 @@ function openKeySheet(connection: AccountLink | null, onAccepted: (accepted: Acc
 }
 
 function showRefusal(reason: string): null {
-  void showAlert(T('Подключение по API'), reason);
+  void showMessageDialog(T('Подключение по API'), reason);
   return null;
 }
 
@@ -143,7 +146,7 @@ export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | 
     );
   if (!('relink' in target)) return openKeySheet(null, (accepted) => createPortfolio(target, accepted));
   const connection = api.link();
-  const getOpenConnection = trackOpenLink();
-  if (connection && api.retired(connection.ex)) return showRefusal(createUnsupportedError(connection).message);
+  const getOpenConnection = createOpenConnectionGetter();
+  if (connection && api.retired(connection.ex)) return showRefusal(createUnsupportedExchangeError(connection).message);
   return connection && openKeySheet(connection, (accepted) => replaceKey(getOpenConnection(), accepted));
 }

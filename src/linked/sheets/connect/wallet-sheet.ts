@@ -3,8 +3,8 @@
  * creates no portfolio.
  */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { infoNote, hintParagraph } from '../../../account/sheets/form-parts';
-import type { AccountLink } from '../../../diary/types';
+import { renderInfoNote, renderHintParagraph } from '../../../account/sheets/form-parts';
+import type { AccountConnection } from '../../../diary/types';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -12,8 +12,8 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, norm, short, valid } from '../../link/chains';
 import { snapshot } from '../../wallet/snapshot';
 import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
-import { listDeviceLinks } from './device-links';
-import { renderChoiceField, renderTextField, renderInputVerdict } from './form-fields';
+import { listConnectionsOnDevice } from './device-connections';
+import { renderChoiceField, renderTextField, renderInputFeedback } from './form-fields';
 import { looksSecret } from './secret';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
@@ -22,14 +22,14 @@ const SECRET_WARNING = 'Это похоже на сид-фразу или при
 
 /** `chosenNetwork` is empty if the network is detected by the address. */
 function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
-  if (!norm(address)) return renderInputVerdict();
-  if (looksSecret(address)) return renderInputVerdict(T(SECRET_WARNING));
+  if (!norm(address)) return renderInputFeedback();
+  if (looksSecret(address)) return renderInputFeedback(T(SECRET_WARNING));
   const chain = chosenNetwork || detect(address);
-  if (!chain) return renderInputVerdict(T('Не похоже на адрес кошелька'));
+  if (!chain) return renderInputFeedback(T('Не похоже на адрес кошелька'));
   const c = chainName(chain);
   return valid(chain, address)
-    ? renderInputVerdict(T('Адрес сети {c}', { c }), true)
-    : renderInputVerdict(T('Это не адрес сети {c}', { c }));
+    ? renderInputFeedback(T('Адрес сети {c}', { c }), true)
+    : renderInputFeedback(T('Это не адрес сети {c}', { c }));
 }
 
 /**
@@ -38,13 +38,13 @@ function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
  */
 function hasPortfolio(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
-  return listDeviceLinks().links.some(
+  return listConnectionsOnDevice().links.some(
     (connection) => connection.chain === chain && plain(connection.addr) === plain(address),
   );
 }
 
 /** Returns the new connection, or an error message for the address. */
-function createWalletLink(typed: string, chosenNetwork: string): AccountLink | string {
+function createWalletConnection(typed: string, chosenNetwork: string): AccountConnection | string {
   const [addr, chain] = [norm(typed), chosenNetwork || detect(typed)];
   if (looksSecret(typed)) return T(SECRET_WARNING);
   if (!addr) return T('Введите адрес кошелька');
@@ -69,8 +69,8 @@ function renderBody(typed: string, chosenNetwork: string): MarkupPart {
       T('Сеть'),
       chips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode'),
     ),
-    infoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
-    hintParagraph(
+    renderInfoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
+    renderHintParagraph(
       T(
         'Bitcoin и Litecoin — баланс и вся история адреса. Ethereum и сети EVM (BNB Chain, Polygon, Arbitrum, Base, Optimism), Tron, Solana, TON — баланс монеты сети и известных токенов (USDT, USDC…), изменения записываются с момента подключения.',
       ),
@@ -81,7 +81,7 @@ function renderBody(typed: string, chosenNetwork: string): MarkupPart {
 async function createWalletPortfolio(
   sheet: Sheet,
   portfolio: NewLinkedPortfolio,
-  connection: AccountLink,
+  connection: AccountConnection,
 ): Promise<void> {
   await snapshot(connection, Date.now());
   if (sheet.closed) return;
@@ -90,7 +90,7 @@ async function createWalletPortfolio(
   if (await createLinkedPortfolio(portfolio, connection, done)) await runFirstSync();
 }
 
-export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
+export function openWalletSheet(portfolio: NewLinkedPortfolio): Sheet {
   let chosenNetwork = '';
   const form = new FormSheet({
     title: T('Портфель по адресу кошелька'),
@@ -106,7 +106,7 @@ export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
       },
     },
     onSubmit(self) {
-      const connection = createWalletLink(self.value('addr'), chosenNetwork);
+      const connection = createWalletConnection(self.value('addr'), chosenNetwork);
       return typeof connection === 'string'
         ? self.showProblem(connection)
         : self.run(() => createWalletPortfolio(self.sheet, portfolio, connection));

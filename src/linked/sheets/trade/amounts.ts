@@ -28,7 +28,7 @@ export function formatDecimalText(decimal: string): string {
  * The whole quantity that is held, never rounded up. Rounding errors of earlier additions, such as 0.29999999999999993
  * for 0.3, are removed.
  */
-export function formatEntireHolding(units: number): string {
+export function formatHeldQuantity(units: number): string {
   if (!(units > 0)) return '0';
   const decimals = clamp(RELIABLE_DIGITS - Math.floor(units).toFixed(0).length, 0, DECIMALS);
   return removeTrailingZeros(units.toFixed(decimals + 4).slice(0, -4));

@@ -1,5 +1,5 @@
 /** The sheet with the coins in Earn and staking, from which they can be redeemed to the spot account. */
-import { infoNote } from '../../../account/sheets/form-parts';
+import { renderInfoNote } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
@@ -36,7 +36,7 @@ function openPositionsSheet(ex: string): Sheet {
     );
     renew(
       sheet.body,
-      html`<div class="au-stack">${positions.render(T('В Earn и стейкинге ничего нет'), row)}${infoNote('shield', note)}</div>`,
+      html`<div class="au-stack">${positions.render(T('В Earn и стейкинге ничего нет'), row)}${renderInfoNote('shield', note)}</div>`,
     );
   }
 

@@ -1,4 +1,4 @@
-import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -30,8 +30,8 @@ export class LoadableList<Item> {
   }
 
   render(emptyText: string, renderItem: (item: Item, place: number) => Markup): Markup {
-    if (this.state === 'asked') return waitingLine(T('Загрузка…'));
-    if (this.state !== 'told') return warningBox(this.state.failure);
+    if (this.state === 'asked') return renderTextWithSpinner(T('Загрузка…'));
+    if (this.state !== 'told') return renderWarningBox(this.state.failure);
     return this.items.length > 0
       ? html`<ul class="api-list">${this.items.map(renderItem)}</ul>`
       : html`<p class="au-wait">${emptyText}</p>`;

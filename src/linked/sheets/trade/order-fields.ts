@@ -3,14 +3,14 @@
  * "side:buy".
  */
 import { engine } from '../../../diary/engine';
-import type { AccountLink } from '../../../diary/types';
+import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/order-lists';
-import { formatEntireHolding, formatDecimalText } from './amounts';
+import { formatHeldQuantity, formatDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
 
@@ -18,14 +18,14 @@ const MAX_CHIPS = 12;
 
 const toOptions = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function listHeldCoins(connection: AccountLink): string[] {
+export function listHeldCoins(connection: AccountConnection): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
     api?.ex === connection.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
   );
 }
 
-export function getHeldUnits(connection: AccountLink, code: string): number {
+export function getHeldUnits(connection: AccountConnection, code: string): number {
   const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
   const id = own?.id ?? (STABLE.has(code) ? code : '');
   return engine.qtyNow()[id] ?? 0;
@@ -47,12 +47,12 @@ function renderAmountField(name: string, label: string, beside?: MarkupPart): Ma
 }
 
 function formatBalance(
-  connection: AccountLink,
+  connection: AccountConnection,
   { code: c, quote: q }: SpotOrderDraft,
   price: number | undefined,
 ): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(formatEntireHolding(getHeldUnits(connection, c))), 8),
+    a: num(Number(formatHeldQuantity(getHeldUnits(connection, c))), 8),
     c,
     b: num(getHeldUnits(connection, q), 2),
     q,
@@ -62,7 +62,11 @@ function formatBalance(
     : held;
 }
 
-export function renderOrderFields(connection: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
+export function renderOrderFields(
+  connection: AccountConnection,
+  draft: SpotOrderDraft,
+  price: number | undefined,
+): Markup {
   const coins = toOptions(listHeldCoins(connection).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;

@@ -1,5 +1,5 @@
 /** Creates the request for a spot order from what the user has entered. */
-import type { AccountLink } from '../../../diary/types';
+import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getAmbiguousReadings } from '../../../foundation/text/parse-number';
 import { instOf, type TradeRequest } from '../../orders/trade';
@@ -19,7 +19,7 @@ export function isAmountInQuoteCurrency({ side, type }: SpotOrderDraft): boolean
 
 /** Returns the request, or an error message for the first invalid field. */
 export function createOrderRequest(
-  connection: AccountLink,
+  connection: AccountConnection,
   draft: SpotOrderDraft,
   typedAmount: string,
   typedPrice: string,

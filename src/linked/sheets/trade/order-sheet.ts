@@ -1,7 +1,7 @@
 /** The sheet for spot orders, with the list of open orders. It sends one request at a time. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { infoNote, heading } from '../../../account/sheets/form-parts';
-import type { AccountLink } from '../../../diary/types';
+import { renderInfoNote, renderFormHeading } from '../../../account/sheets/form-parts';
+import type { AccountConnection } from '../../../diary/types';
 import { on } from '../../../foundation/bus';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -11,7 +11,7 @@ import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
-import { formatEntireHolding } from './amounts';
+import { formatHeldQuantity } from './amounts';
 import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
@@ -36,7 +36,7 @@ class OrderSheet {
   private readonly amounts = new Map<string, string>();
   private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
-  constructor(private readonly accountLink: AccountLink) {
+  constructor(private readonly accountLink: AccountConnection) {
     this.draft = { code: listHeldCoins(accountLink)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
     this.form = new FormSheet({
       title: T('Торговля · {ex}', { ex: api.exName(accountLink.ex) }),
@@ -48,7 +48,7 @@ class OrderSheet {
       clickHandlers: {
         mode: (_, { dataset }) => this.handleChoice(dataset['mode'] ?? ''),
         all: (form) =>
-          form.setValue('amount', localizeDecimalMark(formatEntireHolding(getHeldUnits(accountLink, this.readCode())))),
+          form.setValue('amount', localizeDecimalMark(formatHeldQuantity(getHeldUnits(accountLink, this.readCode())))),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },
@@ -66,8 +66,8 @@ class OrderSheet {
     const note = T(
       'Заявку вы подтвердите в системном окне — без него ничего не отправится. Рыночная заявка исполняется по текущей цене, возможно проскальзывание.',
     );
-    return html`${infoNote('shield', note)}
-      <div class="api-list-head">${heading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
+    return html`${renderInfoNote('shield', note)}
+      <div class="api-list-head">${renderFormHeading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
       <div>${this.orders.render(T('Нет открытых заявок'), renderOrderRow)}</div>`;
   }
 

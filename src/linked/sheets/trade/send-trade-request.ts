@@ -1,8 +1,8 @@
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { getLinkErrorCode } from '../../link/errors';
+import { getExchangeErrorCode } from '../../link/errors';
 import { trade, type TradeRequest } from '../../orders/trade';
-import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
 /** "unknown" means that the exchange gave no clear answer and may have executed the request. */
@@ -16,8 +16,8 @@ export async function sendTradeRequest(request: TradeRequest, successText: strin
     else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
   } catch (error) {
-    const unknown = getLinkErrorCode(error) === 'unknown';
-    void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), getErrorMessage(error));
+    const unknown = getExchangeErrorCode(error) === 'unknown';
+    void showMessageDialog(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), getErrorMessage(error));
     return unknown ? 'unknown' : 'refused';
   }
 }

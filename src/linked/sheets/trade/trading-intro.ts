@@ -1,6 +1,6 @@
 /** The sheet in which the user allows trading. The permission applies to one key on one device. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { heading, leadParagraph } from '../../../account/sheets/form-parts';
+import { renderFormHeading, renderLeadParagraph } from '../../../account/sheets/form-parts';
 import { on } from '../../../foundation/bus';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -8,8 +8,8 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { refresh } from '../card/link-card';
-import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { refresh } from '../card/connection-card';
+import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 import { loading } from '../../../foundation/ui/loading-overlay';
 
@@ -28,7 +28,7 @@ const ADVICE = [
 
 function renderPoints(title: string, sign: string, phrases: readonly string[]): Markup {
   const lines = phrases.map((phrase) => html`<li>${icon(sign)}${T(phrase)}</li>`);
-  return html`${heading(title)}<ul class="api-points">${lines}</ul>`;
+  return html`${renderFormHeading(title)}<ul class="api-points">${lines}</ul>`;
 }
 
 /** Renders the lists of what protects the account and what the user should do. */
@@ -62,7 +62,7 @@ export function tradeIntro(): Sheet | null {
   if (!connection || api.isWallet(connection)) return null;
   const title = T('Торговля по API');
   if (!api.tradeSupported()) {
-    void showAlert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
+    void showMessageDialog(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
     return null;
   }
   let agreed = false;
@@ -74,7 +74,7 @@ export function tradeIntro(): Sheet | null {
     title,
     button: { icon: 'zap' },
     label: () => T('Разрешить торговлю'),
-    body: () => html`${leadParagraph(what)}${tradeSafeHtml()}
+    body: () => html`${renderLeadParagraph(what)}${tradeSafeHtml()}
       <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
     isBlocked: () => !agreed,
     explainError: getErrorMessage,

@@ -94,7 +94,7 @@ export function parseText(value: unknown): string {
  * Reads the last price. Exchanges keep listing pairs that they have closed, with their last price. So a pair without
  * any volume in 24 hours has no current price.
  */
-export function parseLastPrice(price: unknown, volume24Hours?: unknown): number | null {
+export function parsePriceIfTraded(price: unknown, volume24Hours?: unknown): number | null {
   return parseNumber(volume24Hours) === 0 ? null : parseNumber(price);
 }
 
@@ -109,7 +109,7 @@ export function createTicker(
   price24HoursAgo: number | null,
   volume24Hours?: unknown,
 ): Ticker {
-  const p = parseLastPrice(price, volume24Hours);
+  const p = parsePriceIfTraded(price, volume24Hours);
   if (p === null) throw new (parseNumber(volume24Hours) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
   return { p, open: price24HoursAgo };
 }

@@ -6,7 +6,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   readCandleFields,
   createExchangeRequests,
@@ -83,7 +83,7 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = await get.list('/openApi/spot/v1/ticker/24hr', createTimestamp());
       return readRows(answer, 'data').map((row) => ({
         sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseLastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
+        p: parsePriceIfTraded(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
         open: parseNumber(valueAtPath(row, 'openPrice')),
         at: parseNumber(valueAtPath(row, 'closeTime')) ?? parseNumber(valueAtPath(answer, 'timestamp')),
       }));

@@ -7,7 +7,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   readCandleFields,
   createExchangeRequests,
@@ -80,7 +80,7 @@ export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = await get.list('/api/v2/spot/market/tickers');
       return readRows(answer, 'data').map((row) => ({
         sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseLastPrice(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
+        p: parsePriceIfTraded(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
         open: parseNumber(valueAtPath(row, 'open')),
         at: parseNumber(valueAtPath(row, 'ts')) ?? parseNumber(valueAtPath(answer, 'requestTime')),
       }));

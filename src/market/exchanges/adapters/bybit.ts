@@ -6,7 +6,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   readCandleFields,
   createExchangeRequests,
@@ -60,7 +60,7 @@ export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = await get.list('/v5/market/tickers', { category: 'spot' });
       return readRows(answer, 'result', 'list').map((row) => ({
         sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseLastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
+        p: parsePriceIfTraded(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
         open: parseNumber(valueAtPath(row, 'prevPrice24h')),
         at: parseNumber(valueAtPath(answer, 'time')),
       }));

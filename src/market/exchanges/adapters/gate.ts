@@ -6,7 +6,7 @@ import {
   type FetchJson,
   parseCandles,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   requireList,
   parseNumber,
   createExchangeRequests,
@@ -64,7 +64,7 @@ export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
     async symbols() {
       return requireList(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
         sym: parseText(valueAtPath(row, 'currency_pair')),
-        p: parseLastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
+        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
         open: calculateOpen(row),
       }));
     },

@@ -7,7 +7,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   createExchangeRequests,
   parseSecondsAsMs,
@@ -68,7 +68,7 @@ export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = await get.list('/market/tickers');
       return readRows(answer, 'data').map((row) => ({
         sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseLastPrice(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
+        p: parsePriceIfTraded(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
         open: parseNumber(valueAtPath(row, 'open')),
         at: parseNumber(valueAtPath(answer, 'ts')),
       }));

@@ -6,7 +6,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   createExchangeRequests,
   parseSecondsAsMs,
@@ -70,7 +70,7 @@ export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = await get.list('/api/v1/market/allTickers');
       return readRows(answer, 'data', 'ticker').map((row) => ({
         sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseLastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
+        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
         open: calculateOpen(row),
         at: parseNumber(valueAtPath(answer, 'data', 'time')),
       }));

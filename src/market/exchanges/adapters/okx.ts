@@ -6,7 +6,7 @@ import {
   parseCandles,
   createListReader,
   getIntervalCode,
-  parseLastPrice,
+  parsePriceIfTraded,
   parseNumber,
   readCandleFields,
   createExchangeRequests,
@@ -52,7 +52,7 @@ export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     async symbols() {
       return readRows(await get.list('/api/v5/market/tickers', { instType: 'SPOT' }), 'data').map((row) => ({
         sym: parseText(valueAtPath(row, 'instId')),
-        p: parseLastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol24h')),
+        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'vol24h')),
         open: parseNumber(valueAtPath(row, 'open24h')),
         at: parseNumber(valueAtPath(row, 'ts')),
       }));

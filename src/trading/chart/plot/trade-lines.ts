@@ -12,7 +12,7 @@ import {
   getSideVerb,
   formatSignedDollars,
   getProfitClass,
-  getPendingTypeName,
+  getPendingOrderTypeName,
 } from '../../account/texts';
 import type { Order, Position } from '../../account/types';
 import type { PriceField, ChartTradingService } from '../chart-trading-service';
@@ -26,7 +26,7 @@ export interface TradeLine {
   val: string;
   cls?: string;
   /** Whether the order follows a horizontal line. */
-  linked?: boolean;
+  followsDrawnLine?: boolean;
   order?: Order;
   field?: PriceField;
 }
@@ -51,7 +51,7 @@ function createPositionLine(position: Position, currentPrice: number | null): Tr
 function createOrderLine(order: Order, position: Position | null): TradeLine {
   const { id, role, side, qty } = order;
   const price = order['_drag'] ?? order.price ?? 0;
-  const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingTypeName(order)}`} ${fmtQty(qty)}`;
+  const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingOrderTypeName(order)}`} ${fmtQty(qty)}`;
   const expectedProfit =
     order.reduce && position ? getProfitAtPrice(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
   const linked = Boolean(order.draw);
@@ -62,7 +62,7 @@ function createOrderLine(order: Order, position: Position | null): TradeLine {
     color: COLORS[role ?? side],
     text,
     ...createResultText(expectedProfit),
-    linked,
+    followsDrawnLine: linked,
     order,
   };
 }

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { formatMoney } from '../../../foundation/text/money';
 import { fmtQty, MINUS } from '../../../foundation/text/numbers';
 import { roundToSignificantDigits } from '../../account/record';
-import { getPaperAccountName, getSideVerb, getOrderTypeChoices, getUnitLabels } from '../../account/texts';
+import { getPaperAccountName, getSideVerb, getOrderTypeChoices, getAmountUnitLabels } from '../../account/texts';
 import type { Side } from '../../account/types';
 import type { PriceField, ChartTradingService } from '../chart-trading-service';
 import { chips, seg } from '../../../foundation/ui/choices';
@@ -53,7 +53,7 @@ function renderPriceField(tradingService: ChartTradingService, field: PriceField
 }
 
 function renderAmountField(tradingService: ChartTradingService): Markup {
-  const { button, field } = getUnitLabels(tradingService.state.unit);
+  const { button, field } = getAmountUnitLabels(tradingService.state.unit);
   const isInvalid = Number.isNaN(tradingService.parseDraftField('qty'));
   const title = T('Количество, сумма в долларах (USDT) или доля депозита (%)');
   return html`<div class="in tw-amount ${isInvalid && 'bad'}">${renderInput('qty', field, '0')}<button type="button" data-twunit title="${title}">${button}</button></div>`;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChartLayout } from '../../../charts/model/types';
-import { findLeastCoveringTop } from './window-placement';
+import { findTopCoveringFewestCandles } from './window-placement';
 
 /** 100 candles, each four pixels wide, in a plot from 20 to 420 px. A price is also its height in pixels. */
 const layout = { padL: 0, padT: 20, plotW: 400, plotH: 400, slot: 4, X: (i: number) => 4 * i + 2, Y: (y: number) => y };
@@ -10,11 +10,16 @@ const candles = Array.from({ length: 100 }, (_, i) => (i < 50 ? from(30, 200) : 
 test.each([
   ['under the candles at the left', 0, [], [200, 320]],
   ['over those at the right, and under the tools of a drawing', 250, [], [70, 100]],
-  ['over them, and clear of a tag there', 250, [40], [54, 120]],
-  ['at the left no tag is in its way', 0, [300], [200, 320]],
-  ['between two tags, whatever it covers', 250, [40, 150, 390], [164, 276]],
+  ['over them, and clear of a label there', 250, [40], [54, 120]],
+  ['at the left no label is in its way', 0, [300], [200, 320]],
+  ['between two labels, whatever it covers', 250, [40, 150, 390], [164, 276]],
 ])('the trading window opens %s', (_, left, levels, [least, most]) => {
-  const top = findLeastCoveringTop({ layout: layout as ChartLayout, candles, levels }, left, 150, 100);
+  const top = findTopCoveringFewestCandles(
+    { layout: layout as ChartLayout, candles, labeledPrices: levels },
+    left,
+    150,
+    100,
+  );
   expect(top).toBeGreaterThanOrEqual(least ?? 0);
   expect(top).toBeLessThanOrEqual(most ?? 0);
 });

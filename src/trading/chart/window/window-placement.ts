@@ -13,7 +13,7 @@ function getFreeSpace(windowElement: HTMLElement): [w: number, h: number] {
   ];
 }
 
-export function moveWindow(windowElement: HTMLElement, x: number, y: number): void {
+export function moveTradeWindow(windowElement: HTMLElement, x: number, y: number): void {
   const [w, h] = getFreeSpace(windowElement);
   windowElement.style.left = `${Math.round(clamp(x, 0, w))}px`;
   windowElement.style.top = `${Math.round(clamp(y, 0, h))}px`;
@@ -23,20 +23,20 @@ export function moveWindow(windowElement: HTMLElement, x: number, y: number): vo
 export interface ChartContentToKeepVisible {
   layout: ChartLayout;
   candles: readonly Candle[];
-  levels: readonly number[];
+  labeledPrices: readonly number[];
 }
 
 const MARGIN = 8;
 /** The height of the toolbar of a selected drawing, which is below the chart's legend. */
 const DRAWING_TOOLBAR_HEIGHT = 50;
 /** Half the height of a price label. */
-const HALF_TAG_HEIGHT = 14;
+const HALF_LABEL_HEIGHT = 14;
 /** The labels are in the right part of the plot, from this fraction of its width. */
-const TAGS_START = 0.6;
+const LABELS_START = 0.6;
 
 /** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */
-export function findLeastCoveringTop(
-  { layout, candles, levels }: ChartContentToKeepVisible,
+export function findTopCoveringFewestCandles(
+  { layout, candles, labeledPrices: levels }: ChartContentToKeepVisible,
   left: number,
   windowWidth: number,
   windowHeight: number,
@@ -45,10 +45,12 @@ export function findLeastCoveringTop(
   const getCoveredHeight = (top: number, from: number, to: number): number =>
     Math.max(0, Math.min(top + windowHeight, to, padT + plotH) - Math.max(top, from));
   const candlesBehind = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + windowWidth);
-  const levelHeights = left + windowWidth > padL + plotW * TAGS_START ? levels.map(Y) : [];
+  const levelHeights = left + windowWidth > padL + plotW * LABELS_START ? levels.map(Y) : [];
   const getCost = (top: number): number =>
     sum(candlesBehind, (candle) => getCoveredHeight(top, Y(candle.h), Y(candle.l))) +
-    sum(levelHeights, (y) => (getCoveredHeight(top, y - HALF_TAG_HEIGHT, y + HALF_TAG_HEIGHT) > 0 ? plotW * plotH : 0));
+    sum(levelHeights, (y) =>
+      getCoveredHeight(top, y - HALF_LABEL_HEIGHT, y + HALF_LABEL_HEIGHT) > 0 ? plotW * plotH : 0,
+    );
   let best = { top: padT + DRAWING_TOOLBAR_HEIGHT + MARGIN, cost: Infinity };
   for (let top = best.top; top <= padT + plotH - windowHeight - MARGIN; top += MARGIN) {
     const cost = getCost(top);
@@ -61,7 +63,7 @@ export function findLeastCoveringTop(
  * Places the window where the user last moved it. By default it is to the right of the covered width, if there is
  * enough space, and where it covers the fewest candles.
  */
-export function placeWindow(
+export function placeTradeWindow(
   windowElement: HTMLElement,
   coveredWidth: number,
   content: ChartContentToKeepVisible | null,
@@ -70,13 +72,13 @@ export function placeWindow(
   const [w, h] = getFreeSpace(windowElement);
   const left = isFiniteAmount(x) ? x * w : coveredWidth > 0 && coveredWidth <= w ? coveredWidth : 14;
   const defaultTop = content
-    ? findLeastCoveringTop(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
+    ? findTopCoveringFewestCandles(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
     : clamp(h, 40, 90);
-  moveWindow(windowElement, left, isFiniteAmount(y) ? y * h : defaultTop);
+  moveTradeWindow(windowElement, left, isFiniteAmount(y) ? y * h : defaultTop);
 }
 
 /** Moves the window with the pointer until the button is released, and stores the new position. */
-export function dragWindow(windowElement: HTMLElement, head: HTMLElement, down: PointerEvent): void {
+export function dragTradeWindow(windowElement: HTMLElement, head: HTMLElement, down: PointerEvent): void {
   const [dx, dy] = [windowElement.offsetLeft - down.clientX, windowElement.offsetTop - down.clientY];
   const drag = new AbortController();
   const { signal } = drag;
@@ -90,7 +92,7 @@ export function dragWindow(windowElement: HTMLElement, head: HTMLElement, down: 
   windowElement.classList.add('moving');
   head.addEventListener(
     'pointermove',
-    ({ clientX, clientY }) => moveWindow(windowElement, clientX + dx, clientY + dy),
+    ({ clientX, clientY }) => moveTradeWindow(windowElement, clientX + dx, clientY + dy),
     {
       signal,
     },

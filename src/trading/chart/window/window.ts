@@ -8,11 +8,11 @@ import { convertQuantityToUnit, type AmountUnit, getDefaultAmount } from '../../
 import { isPositiveNumber } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePicker } from '../plot/price-picker';
-import type { ChartRectangle } from '../plot/tag-placement';
+import type { ChartRectangle } from '../plot/label-placement';
 import type { PriceField, ChartTradingService } from '../chart-trading-service';
 import { renderTradeWindow } from './markup';
 import { saveTradeWindowState, readTradeWindowState } from './window-state';
-import { dragWindow, moveWindow, placeWindow, type ChartContentToKeepVisible } from './window-placement';
+import { dragTradeWindow, moveTradeWindow, placeTradeWindow, type ChartContentToKeepVisible } from './window-placement';
 import './window.css';
 import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -72,7 +72,7 @@ export class TradeWindow {
     el.addEventListener('keydown', onKey);
     el.addEventListener('input', ({ target }) => this.onInput(target as HTMLInputElement));
     head.addEventListener('pointerdown', (event) => {
-      if (event.button === 0 && isOnHeader(event) && !el.classList.contains('pinned')) dragWindow(el, head, event);
+      if (event.button === 0 && isOnHeader(event) && !el.classList.contains('pinned')) dragTradeWindow(el, head, event);
     });
     head.addEventListener('dblclick', (event) => isOnHeader(event) && this.toggleMinimised());
     handleButtonClicks(el, this.abortController.signal, {
@@ -112,7 +112,7 @@ export class TradeWindow {
     const hasCandles = content !== null;
     // A placed window doesn't move when the candles change.
     if (chartKey !== this.placedForChart || hasCandles !== this.placedWithCandles)
-      placeWindow(this.element, coveredWidth, content);
+      placeTradeWindow(this.element, coveredWidth, content);
     [this.placedForChart, this.placedWithCandles] = [chartKey, hasCandles];
   }
 
@@ -125,7 +125,11 @@ export class TradeWindow {
     const { layout } = widget.chart;
     const levels = [price, account.position(key)?.avg, ...account.openOrders(key).map((order) => order.price)];
     return (
-      layout && { layout, candles: widget.chart.points(), levels: levels.filter((level) => isPositiveNumber(level)) }
+      layout && {
+        layout,
+        candles: widget.chart.points(),
+        labeledPrices: levels.filter((level) => isPositiveNumber(level)),
+      }
     );
   }
 
@@ -141,7 +145,7 @@ export class TradeWindow {
 
   private onResize(): void {
     this.size = { w: this.element.offsetWidth, h: this.element.offsetHeight };
-    moveWindow(this.element, this.element.offsetLeft, this.element.offsetTop);
+    moveTradeWindow(this.element, this.element.offsetLeft, this.element.offsetTop);
     this.tradingService.widget.chart.draw();
   }
 

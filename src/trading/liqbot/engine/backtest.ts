@@ -2,25 +2,25 @@
 import type { Candle } from '../../../market/types';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import { findEntries, getLiquidationPrice, createPriceArrays, type RoundTrip, simulateRoundTrips } from './round-trips';
-import type { LiquidationBotSettings, CandleLiquidations, TestFigures, TestResult, TestTrade } from './types';
+import type { LiquidationBotSettings, CandleLiquidations, BacktestStats, BacktestResult, BacktestTrade } from './types';
 
 /** In dollars. No more positions are opened when the balance falls to this amount. */
 const MIN_TRADING_BALANCE = 1;
 
 type OnTrade = (
   roundTrip: RoundTrip,
-  trade: Pick<TestTrade, 'exit' | 'why' | 'qty' | 'margin' | 'pnl' | 'fee'>,
+  trade: Pick<BacktestTrade, 'exit' | 'why' | 'qty' | 'margin' | 'pnl' | 'fee'>,
   equity: number,
 ) => void;
 
 /**
  * Computes the balance and the statistics of a series of trades. The drawdown counts only the balance after each trade.
  */
-export function calculateTestFigures(
+export function calculateBacktestStats(
   roundTrips: readonly RoundTrip[],
   terms: TradingTerms,
   onTrade?: OnTrade,
-): TestFigures {
+): BacktestStats {
   const { deposit, size, leverage, fee: rate } = terms;
   let equity = deposit;
   let peak = deposit;
@@ -72,17 +72,17 @@ export function backtest(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   settings: Partial<LiquidationBotSettings>,
-): TestResult {
+): BacktestResult {
   const terms = getTradingTerms(settings);
   const timeOf = (index: number): number => candles[index]?.t ?? 0;
-  const trades: TestTrade[] = [];
-  const equity: TestResult['equity'] = [[timeOf(0), terms.deposit]];
+  const trades: BacktestTrade[] = [];
+  const equity: BacktestResult['equity'] = [[timeOf(0), terms.deposit]];
   const roundTrips = simulateRoundTrips(
     createPriceArrays(candles),
     findEntries(candles.length, liquidations, settings),
     terms,
   );
-  const figures = calculateTestFigures(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {
+  const figures = calculateBacktestStats(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {
     trades.push({ side: d > 0 ? 'buy' : 'sell', i0, t0: timeOf(i0), entry, i1, t1: timeOf(i1), ...trade });
     equity.push([timeOf(i1), equityAfter]);
   });

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { pause } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
-import { backtest, calculateTestFigures } from './backtest';
+import { backtest, calculateBacktestStats } from './backtest';
 import { type FixedSettings, grid, RISK, parseRiskLevel } from './strategies';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import {
@@ -13,14 +13,14 @@ import {
   type RoundTrip,
   simulateRoundTrips,
 } from './round-trips';
-import type { CandleLiquidations, LiquidationStrategy, TestFigures, TestResult } from './types';
+import type { CandleLiquidations, LiquidationStrategy, BacktestStats, BacktestResult } from './types';
 
 const MAX_BLOCKING_MS = 30;
 
 export interface OptimizedStrategy {
   /** Null if no strategy made enough trades. */
   cfg: (FixedSettings & LiquidationStrategy) | null;
-  res: TestResult | null;
+  res: BacktestResult | null;
   tried: number;
   /** The number of strategies that stayed within the risk level's maximum drawdown. */
   fits: number;
@@ -28,7 +28,7 @@ export interface OptimizedStrategy {
 }
 
 type OnProgress = (done: number, total: number) => void;
-type TestedStrategy = TestFigures & { strategy: LiquidationStrategy };
+type TestedStrategy = BacktestStats & { strategy: LiquidationStrategy };
 
 interface StrategyGroup {
   /** A key of the settings that decide about entries. */
@@ -73,14 +73,14 @@ function* testStrategies(
   const strategies = grid(liquidations, risk, fixedSettings);
   const minTrades = clamp(Math.floor(candles.length / 400), 3, 10);
   const prices = createPriceArrays(candles);
-  const tested = new Map<LiquidationStrategy, TestFigures>();
+  const tested = new Map<LiquidationStrategy, BacktestStats>();
   let signals = { rule: '', entries: [] as SignalEntry[] };
   for (const { rule, members } of groupByTrades(strategies, fixedSettings)) {
     let trips: RoundTrip[] | null = null;
     for (const { strategy, terms } of members) {
       if (signals.rule !== rule) signals = { rule, entries: findEntries(candles.length, liquidations, strategy) };
       trips ??= simulateRoundTrips(prices, signals.entries, terms);
-      tested.set(strategy, calculateTestFigures(trips, terms));
+      tested.set(strategy, calculateBacktestStats(trips, terms));
       yield [tested.size, strategies.length];
     }
   }

@@ -54,7 +54,7 @@ export interface LiquidationBotHistory {
 
 export type ExitReason = 'tp' | 'sl' | 'liq' | 'time' | 'end';
 
-export interface TestTrade {
+export interface BacktestTrade {
   side: Side;
   i0: number;
   t0: number;
@@ -70,7 +70,7 @@ export interface TestTrade {
   fee: number;
 }
 
-export interface TestFigures {
+export interface BacktestStats {
   start: number;
   final: number;
   ret: number;
@@ -88,9 +88,9 @@ export interface TestFigures {
   liqs: number;
 }
 
-export interface TestResult {
-  trades: TestTrade[];
+export interface BacktestResult {
+  trades: BacktestTrade[];
   equity: [t: number, dollars: number][];
   /** `hold` is the return of buying at the first open and never selling. */
-  stats: TestFigures & { hold: number };
+  stats: BacktestStats & { hold: number };
 }

@@ -3,11 +3,11 @@ import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderColoredFigure } from '../../../views/markets/kit/page-markup';
+import { renderBoldNumberColoredBySign } from '../../../views/markets/kit/page-markup';
 import { bindClickHandlers } from '../../../views/markets/kit/page-session';
-import type { TestResult, TestTrade } from '../engine/types';
+import type { BacktestResult, BacktestTrade } from '../engine/types';
 import { formatDollars } from '../orders';
-import { formatTradeTime, EXIT_REASONS, getTradeDirection } from './results';
+import { formatTradeTime, EXIT_REASONS, getTradeDirection } from './backtest-result';
 import { seg } from '../../../foundation/ui/choices';
 import { setHtml } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -15,13 +15,13 @@ import { pct, fmtPrice } from '../../../foundation/text/numbers';
 
 const TRADES_PER_PAGE = 100;
 
-const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => boolean])[] = [
+const FILTERS: readonly (readonly [label: string, holds: (trade: BacktestTrade) => boolean])[] = [
   ['Все', () => true],
   ['Прибыльные', ({ pnl }) => pnl > 0],
   ['Убыточные', ({ pnl }) => pnl <= 0],
 ];
 
-function renderTrade(trade: TestTrade, number: number, balanceAfter: number | undefined): Markup {
+function renderTrade(trade: BacktestTrade, number: number, balanceAfter: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
     [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), fmtPrice(trade.entry)],
@@ -29,11 +29,13 @@ function renderTrade(trade: TestTrade, number: number, balanceAfter: number | un
     [T('Комиссия'), formatDollars(trade.fee)],
     [T('Депозит после'), formatDollars(balanceAfter ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
-  const result = renderColoredFigure(`${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
+  const result = renderBoldNumberColoredBySign(
+    `${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`,
+  );
   return html`<li><p><span class="num">#${number}</span><b>${getTradeDirection(trade)}</b><span>${T(EXIT_REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
 }
 
-export function openBotTradesSheet({ trades, equity }: TestResult): void {
+export function openBotTradesSheet({ trades, equity }: BacktestResult): void {
   let filter = 0;
   let newestFirst = true;
   let page = 0;

@@ -9,18 +9,18 @@ import { parseNum } from '../../../foundation/text/parse-number';
 import { renderMarketWarning } from '../../../views/markets/kit/page-markup';
 import {
   renderBusyLine,
-  renderChoice,
+  renderSegmentedChoice,
   renderDateInput,
   renderField,
-  renderNumberField,
-  formatForInput,
+  renderLabeledNumberInput,
+  formatBotSettingForInput,
 } from '../../bot-forms/fields';
 import { parseAmount } from '../../bot-forms/parse-settings';
 import type { LiquidationBot } from '../bot';
 import { RISK } from '../engine/strategies';
 import type { LiquidationBotSettings, LiquidationBotMode } from '../engine/types';
 import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../bot-settings';
-import { formatDrawdown, renderTestResult } from './results';
+import { formatDrawdown, renderBacktestResult } from './backtest-result';
 import { fmtTime } from '../../../foundation/time/clock';
 
 const SHOWN_LOG_ENTRIES = 8;
@@ -53,7 +53,7 @@ const HISTORY_CHOICES = [
 ] as const;
 
 /** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
-export function readBotField(
+export function updateLiquidationBotSetting(
   { name, value }: HTMLInputElement | HTMLSelectElement,
   settings: LiquidationBotSettings,
 ): boolean {
@@ -98,13 +98,13 @@ function renderOptimization(bot: LiquidationBot, { risk }: LiquidationBotSetting
   const start = renderActionButton('auto', T('Подобрать'), 'sm', bot.busy !== '');
   const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
   return renderField(T('Автоподбор стратегии'), [
-    renderChoice(levels, risk, 'lbrisk'),
+    renderSegmentedChoice(levels, risk, 'lbrisk'),
     row,
     html`<div>${renderOptimizationResult(bot)}</div>`,
   ]);
 }
 
-const formatOrEmpty = (value: number): string => (value ? formatForInput(value) : '');
+const formatOrEmpty = (value: number): string => (value ? formatBotSettingForInput(value) : '');
 
 function renderNumberFields(settings: LiquidationBotSettings): Markup {
   const options = [...new Set([...LEVS, settings.lev])].map(
@@ -112,14 +112,14 @@ function renderNumberFields(settings: LiquidationBotSettings): Markup {
   );
   const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
   const fields = [
-    renderNumberField('dep', T('Депозит'), formatForInput(settings.dep, 0), '$'),
+    renderLabeledNumberInput('dep', T('Депозит'), formatBotSettingForInput(settings.dep, 0), '$'),
     renderField(T('Плечо'), leverage),
-    renderNumberField('size', T('Позиция от депозита'), formatForInput(settings.size), '%'),
-    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), formatOrEmpty(Math.round(settings.thr)), '$'),
-    renderNumberField('sl', T('Стоп-лосс'), formatOrEmpty(settings.sl), '%', T('нет')),
-    renderNumberField('tp', T('Тейк-профит'), formatOrEmpty(settings.tp), '%', T('нет')),
-    renderNumberField('bars', T('Выход через, свечей'), formatForInput(settings.bars)),
-    renderNumberField('fee', T('Комиссия'), formatForInput(settings.fee), '%'),
+    renderLabeledNumberInput('size', T('Позиция от депозита'), formatBotSettingForInput(settings.size), '%'),
+    renderLabeledNumberInput('thr', T('Сигнал: ликвидаций в свече от'), formatOrEmpty(Math.round(settings.thr)), '$'),
+    renderLabeledNumberInput('sl', T('Стоп-лосс'), formatOrEmpty(settings.sl), '%', T('нет')),
+    renderLabeledNumberInput('tp', T('Тейк-профит'), formatOrEmpty(settings.tp), '%', T('нет')),
+    renderLabeledNumberInput('bars', T('Выход через, свечей'), formatBotSettingForInput(settings.bars)),
+    renderLabeledNumberInput('fee', T('Комиссия'), formatBotSettingForInput(settings.fee), '%'),
   ];
   return html`<div class="two">${fields}</div>`;
 }
@@ -130,7 +130,7 @@ function renderPeriod({ days, from, to }: LiquidationBotSettings): Markup {
     renderField(T('По'), renderDateInput('to', T('По'), to)),
   ];
   return renderField(T('История'), [
-    renderChoice(HISTORY_CHOICES, days, 'lbdays'),
+    renderSegmentedChoice(HISTORY_CHOICES, days, 'lbdays'),
     days === 0 && html`<div class="two">${dates}</div>`,
   ]);
 }
@@ -147,7 +147,7 @@ function renderActions({ sim, live, busy, res }: LiquidationBot, mode: Liquidati
   return html`<div class="bot-actions">${main[mode]}</div><div class="bot-actions lb-clear">${clear}</div>`;
 }
 
-export function renderRunningStatus(text: string, hasNoData = false): Markup {
+export function renderBotStatus(text: string, hasNoData = false): Markup {
   return html`<p class="lb-status" role="status"><i class="dot ${hasNoData ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
@@ -158,8 +158,8 @@ function renderStatus({ busy, err, live, sim, log }: LiquidationBot): Markup {
   const parts = [
     busy && renderBusyLine(busy),
     err && renderMarketWarning(err),
-    live && renderRunningStatus(live.statusText, live.hasNoData),
-    sim && renderRunningStatus(T('Бот торгует в симуляторе')),
+    live && renderBotStatus(live.statusText, live.hasNoData),
+    sim && renderBotStatus(T('Бот торгует в симуляторе')),
     lines.length > 0 && html`<ul class="lb-log">${lines}</ul>`,
   ];
   return html`<div class="lb-state">${parts}</div>`;
@@ -170,15 +170,18 @@ export function renderBotForm(bot: LiquidationBot): Markup {
   const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
   const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));
   const parts = [
-    html`<div class="field">${renderChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(MODE_DESCRIPTIONS[mode])}</p></div>`,
+    html`<div class="field">${renderSegmentedChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(MODE_DESCRIPTIONS[mode])}</p></div>`,
     renderOptimization(bot, cfg),
-    renderField(T('Сделка'), [renderChoice(DIRECTIONS, cfg.dir, 'lbdir'), renderChoice(LOGICS, cfg.logic, 'lblogic')]),
+    renderField(T('Сделка'), [
+      renderSegmentedChoice(DIRECTIONS, cfg.dir, 'lbdir'),
+      renderSegmentedChoice(LOGICS, cfg.logic, 'lblogic'),
+    ]),
     renderNumberFields(cfg),
-    renderField(T('Таймфрейм'), renderChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
+    renderField(T('Таймфрейм'), renderSegmentedChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
     html`<div>${mode !== 'demo' && renderPeriod(cfg)}</div>`,
     renderActions(bot, mode),
     renderStatus(bot),
-    bot.res && renderTestResult(bot.res),
+    bot.res && renderBacktestResult(bot.res),
   ];
   return html`<div class="bot-form">${parts}</div>`;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePanelPosition } from './panel-placement';
+import { chooseBotPanelPosition } from './panel-placement';
 
 const box = (left: number, top: number, width: number, height: number) => ({
   left,
@@ -16,6 +16,6 @@ test.each([
   ['nowhere is room', [405, 294], box(14, 90, 272, 72), [4, 44]],
   ['the chart is low', [672, 270], null, [4, 22]],
 ] as const)('the box finds its place where %s', (_, [w, h], trading, [x, y]) => {
-  const spot = choosePanelPosition(box(0, 0, w, h), trading, 372, 240);
+  const spot = chooseBotPanelPosition(box(0, 0, w, h), trading, 372, 240);
   expect(spot).toEqual({ x, y, h: h - 8 - y });
 });

@@ -1,7 +1,7 @@
 /** Positions the bot's panel over its chart, and again whenever the chart or the trading window changes its size. */
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
-import type { ChartRectangle } from '../../chart/plot/tag-placement';
+import type { ChartRectangle } from '../../chart/plot/label-placement';
 
 /** The minimum height. If the panel were lower, the log and the stop button wouldn't be visible. */
 const MIN_PANEL_HEIGHT = 240;
@@ -20,7 +20,7 @@ export interface PanelPosition {
  * Returns a position beside or below the trading window if the panel fits there, or else the default one, which may
  * cover the window.
  */
-export function choosePanelPosition(
+export function chooseBotPanelPosition(
   chart: ChartRectangle,
   tradingWindow: ChartRectangle | null,
   width: number,
@@ -49,7 +49,7 @@ export function choosePanelPosition(
   return freePosition ?? defaultPosition;
 }
 
-export class PanelPlacement {
+export class BotPanelPlacement {
   private readonly abortController = new AbortController();
   private readonly resizeObserver = new ResizeObserver(() => this.updatePosition());
   private readonly tradingWindowObserver = new MutationObserver(() => this.updatePosition());
@@ -111,7 +111,12 @@ export class PanelPlacement {
     const tradingWindow = widget.chart.el.querySelector('.tw');
     const position = userPosition
       ? { ...userPosition, y: clamp(userPosition.y, 0, Math.max(0, chart.bottom - GAP - minHeight)) }
-      : choosePanelPosition(chart, tradingWindow && this.getRectangleInHost(tradingWindow), box.offsetWidth, minHeight);
+      : chooseBotPanelPosition(
+          chart,
+          tradingWindow && this.getRectangleInHost(tradingWindow),
+          box.offsetWidth,
+          minHeight,
+        );
     box.style.setProperty('--x', `${position.x}px`);
     box.style.setProperty('--y', `${position.y}px`);
     box.style.setProperty('--h', `${chart.bottom - GAP - position.y}px`);

@@ -10,15 +10,15 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { bindClickHandlers } from '../../../views/markets/kit/page-session';
-import { updateForm } from '../../bot-forms/fields';
+import { updateFormKeepingEditedField } from '../../bot-forms/fields';
 import { LiquidationBot } from '../bot';
 import type { LiquidationBotSettings } from '../engine/types';
 import { coinOf } from '../bot-history';
 import { settings } from '../bot-settings';
 import { openBotTradesSheet } from './all-trades';
-import { renderBotForm, readBotField, renderRunningStatus } from './form';
-import { renderTestTrades } from './test-trades';
-import { PanelPlacement } from './panel-placement';
+import { renderBotForm, updateLiquidationBotSetting, renderBotStatus } from './form';
+import { renderBacktestTradesOnChart } from './backtest-trades';
+import { BotPanelPlacement } from './panel-placement';
 import './panel.css';
 import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -44,14 +44,14 @@ export class LiquidationBotPanel {
   readonly bot: LiquidationBot;
   private min = false;
   private sheet: Sheet | null = null;
-  private readonly placement: PanelPlacement | null = null;
+  private readonly placement: BotPanelPlacement | null = null;
   private readonly usesSheet: boolean;
   private readonly element: HTMLElement;
   private readonly tradeLayer = el(html`<div class="lb-marks"></div>`);
   /** A button on the chart that opens the sheet again after the user closed it. */
   private readonly reopenButton = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
-  private readonly drawTestTrades = (): void =>
-    void setHtml(this.tradeLayer, renderTestTrades(this.widget, this.bot.res));
+  private readonly drawBacktestTrades = (): void =>
+    void setHtml(this.tradeLayer, renderBacktestTradesOnChart(this.widget, this.bot.res));
 
   constructor(
     readonly widget: AssetChart,
@@ -62,7 +62,7 @@ export class LiquidationBotPanel {
     this.element = el(html`<div class="lb-panel ${!this.usesSheet && 'lb-box'}"></div>`);
     this.bot = new LiquidationBot(widget, () => this.draw());
     chart.el.append(this.tradeLayer);
-    (chart.frameHooks ??= []).push(this.drawTestTrades);
+    (chart.frameHooks ??= []).push(this.drawBacktestTrades);
     bindClickHandlers(this.element, this.createClickHandlers());
     this.element.addEventListener('change', ({ target }) => this.onChange(target));
     if (this.usesSheet) {
@@ -71,7 +71,7 @@ export class LiquidationBotPanel {
     } else {
       host.classList.add('lb-host');
       host.append(this.element);
-      this.placement = new PanelPlacement(this.element, widget, () => this.scrollToStatus());
+      this.placement = new BotPanelPlacement(this.element, widget, () => this.scrollToStatus());
     }
     this.show();
   }
@@ -104,9 +104,9 @@ export class LiquidationBotPanel {
 
   draw(committedField?: EventTarget): void {
     const body = this.min
-      ? this.bot.live && renderRunningStatus(T('Бот работает'), this.bot.live.hasNoData)
+      ? this.bot.live && renderBotStatus(T('Бот работает'), this.bot.live.hasNoData)
       : renderBotForm(this.bot);
-    updateForm(
+    updateFormKeepingEditedField(
       this.element,
       html`${!this.usesSheet && this.renderHeader()}<div class="lb-body">${body}</div>`,
       committedField,
@@ -117,7 +117,7 @@ export class LiquidationBotPanel {
 
   private onChange(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
-    if (readBotField(field, settings())) this.saveEditedSettings();
+    if (updateLiquidationBotSetting(field, settings())) this.saveEditedSettings();
     this.draw(field);
   }
 
@@ -217,7 +217,7 @@ export class LiquidationBotPanel {
     const { chart, host } = this.widget;
     this.bot.destroy();
     this.placement?.remove();
-    chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawTestTrades);
+    chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawBacktestTrades);
     for (const part of [this.tradeLayer, this.reopenButton, this.element]) part.remove();
     host.classList.remove('lb-host');
     this.sheet?.close();

@@ -12,18 +12,33 @@ import { type Color, sanitizeColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { keepLastPointPerBucket, type DayPoint, getChangeInPeriod } from '../figures/buckets';
 import {
-  listAssetLines,
-  listCategoryLines,
+  listAssetChartLines,
+  listCategoryChartLines,
   type AvailableLines,
-  selectVisibleLines,
-  getLineName,
+  selectVisibleChartLines,
+  getCategoryNameOrAssetId,
 } from '../figures/available-lines';
 import type { AnalyticsCard, AnalyticsData, CardContext } from '../parts/card';
 import { getCardTimeframe, saveAnalyticsSetting, getListSetting, getAnalyticsSetting } from '../parts/card-settings';
-import { bindSettingButtons, renderControls, renderPeriodDropdown, renderTimeframeButtons } from '../parts/controls';
+import {
+  bindSettingButtons,
+  renderCardControls,
+  renderPeriodDropdown,
+  renderTimeframeButtons,
+} from '../parts/controls';
 import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
-import { renderChangeRow, createAmountFormatter, renderScrollList, renderEmptyNote } from '../parts/figure-markup';
-import { createCardChart, PLOT_PLACEHOLDER, withTimeframe, getChartView } from '../parts/card-chart';
+import {
+  renderPeriodChangeRow,
+  createAmountFormatter,
+  renderScrollList,
+  renderEmptyNote,
+} from '../parts/figure-markup';
+import {
+  createCardChart,
+  PLOT_PLACEHOLDER,
+  addTimeframeToChartData,
+  createChartViewForPeriod,
+} from '../parts/card-chart';
 import { haptic, $ } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 import { dayStartMs } from '../../../foundation/time/days';
@@ -56,7 +71,7 @@ const CATEGORY_MODE: LineMode = {
     past: 'Прошлые категории',
     mark: 'прошлая',
   },
-  listLines: (dayViews, currentView) => listCategoryLines(dayViews, currentView?.cats),
+  listLines: (dayViews, currentView) => listCategoryChartLines(dayViews, currentView?.cats),
   getLineStyle: (name) => ({ name: T(name), label: T(name), color: sanitizeColor(engine.catColor(name)), width: 1.8 }),
   getValue: (view, name) => view.cats?.[name],
 };
@@ -73,7 +88,7 @@ const ASSET_MODE: LineMode = {
   },
   listLines(dayViews, currentView) {
     const ids = engine.get()?.assets.flatMap((asset) => (engine.isStable(asset) ? [] : asset.id));
-    return listAssetLines(dayViews, currentView?.a, ids ?? []);
+    return listAssetChartLines(dayViews, currentView?.a, ids ?? []);
   },
   getLineStyle(id) {
     const asset = engine.asset(id);
@@ -94,14 +109,14 @@ function getLineMode(): LineMode {
 function getLineChoice({ dayViews, live }: AnalyticsData): AvailableLines & { mode: LineMode; shown: string[] } {
   const mode = getLineMode();
   const availableLines = mode.listLines(dayViews, live ?? engine.lastClosed());
-  return { ...availableLines, mode, shown: selectVisibleLines(availableLines, getListSetting(mode.settingName)) };
+  return { ...availableLines, mode, shown: selectVisibleChartLines(availableLines, getListSetting(mode.settingName)) };
 }
 
 function openLineFilter(data: AnalyticsData, rebuild: () => void): void {
   const { mode, current, past, shown } = getLineChoice(data);
   const { phrases } = mode;
   const createOptions = (keys: readonly string[]) =>
-    keys.map((key) => ({ key, ...mode.getLineStyle(getLineName(key)) }));
+    keys.map((key) => ({ key, ...mode.getLineStyle(getCategoryNameOrAssetId(key)) }));
   openCardFilter({
     title: 'Что показать на графике',
     presets: [
@@ -140,7 +155,7 @@ function* prepareLines(data: AnalyticsData): Generator<unknown, PreparedLines> {
   const lines: Line[] = [];
   // The points are created line by line, so that the points of one line lie together in memory and are drawn much
   // faster.
-  for (const name of shown.map(getLineName)) {
+  for (const name of shown.map(getCategoryNameOrAssetId)) {
     yield;
     const points = days.map(({ view, t, rate }): DayPoint => {
       const dollars = mode.getValue(view, name);
@@ -154,7 +169,7 @@ function* prepareLines(data: AnalyticsData): Generator<unknown, PreparedLines> {
 function renderPeriodChanges(lines: readonly Line[], { period, currency }: CardContext): Markup | false {
   const rows = lines.flatMap((line) => {
     const change = getChangeInPeriod(line.points, period.from, period.to);
-    return change ? renderChangeRow(line, change, createAmountFormatter(currency)) : [];
+    return change ? renderPeriodChangeRow(line, change, createAmountFormatter(currency)) : [];
   });
   const openAttribute = getAnalyticsSetting('catsSumOpen') === true && html`open`;
   return (
@@ -199,7 +214,7 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
       : html`${PLOT_PLACEHOLDER}${renderPeriodChanges(lines, cardContext)}`;
     setInnerHtml(
       cardContext.body,
-      html`${renderControls(renderTimeframeButtons(timeframe), modeBar, renderPeriodDropdown(cardContext.period))}${content}`,
+      html`${renderCardControls(renderTimeframeButtons(timeframe), modeBar, renderPeriodDropdown(cardContext.period))}${content}`,
     );
     bindSettingButtons(cardContext, 'catsMode', haptic);
     saveFoldState(cardContext.body);
@@ -211,8 +226,8 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
       width,
       points: keepLastPointPerBucket(points, timeframe),
     }));
-    const data = withTimeframe(timeframe, { series, fmt: (value) => formatAmount(value) });
-    const view = getChartView(cardContext.period);
+    const data = addTimeframeToChartData(timeframe, { series, fmt: (value) => formatAmount(value) });
+    const view = createChartViewForPeriod(cardContext.period);
     const chart = isNothingSelected ? null : createCardChart(cardContext, data, view);
     return { redraw: () => chart?.draw(), fullscreen: () => openFullscreenChart(T(mode.phrases.title), data, view) };
   },

@@ -3,18 +3,28 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { keepLastPointPerBucket, createDayPoint, getChangeInPeriod } from '../figures/buckets';
-import { getBuyingRate, getSellingRate } from '../figures/rates';
+import { getBuyingExchangeRate, getSellingExchangeRate } from '../figures/rates';
 import type { AnalyticsCard } from '../parts/card';
 import { getCardTimeframe, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
-import { bindSettingButtons, renderControls, renderPeriodDropdown, renderTimeframeButtons } from '../parts/controls';
-import { renderChangeRow, createRateFormatter } from '../parts/figure-markup';
-import { createCardChart, SHORT_PLOT_PLACEHOLDER, withTimeframe, getChartView } from '../parts/card-chart';
+import {
+  bindSettingButtons,
+  renderCardControls,
+  renderPeriodDropdown,
+  renderTimeframeButtons,
+} from '../parts/controls';
+import { renderPeriodChangeRow, createExchangeRateFormatter } from '../parts/figure-markup';
+import {
+  createCardChart,
+  SHORT_PLOT_PLACEHOLDER,
+  addTimeframeToChartData,
+  createChartViewForPeriod,
+} from '../parts/card-chart';
 import { haptic } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 
 const RATE_SIDES = [
-  { phrase: 'Продажа', color: '#22C97A', rateOf: getSellingRate },
-  { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingRate },
+  { phrase: 'Продажа', color: '#22C97A', rateOf: getSellingExchangeRate },
+  { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingExchangeRate },
 ] as const;
 
 /**
@@ -34,7 +44,7 @@ export const exchangeRateCard: AnalyticsCard = {
     const offered = listSelectableCurrencies();
     const currency = findValidChoice(offered, getAnalyticsSetting('anFxCur')) ?? offered[0] ?? 'RUB';
     const timeframe = getCardTimeframe(cardContext.id);
-    const formatAmount = createRateFormatter(currency);
+    const formatAmount = createExchangeRateFormatter(currency);
     const lines = RATE_SIDES.map(({ phrase, color, rateOf }) => {
       const points = dayViews.map((view) => createDayPoint(view.d, rateOf(view, currency)));
       return { name: T(phrase), color, points, change: getChangeInPeriod(points, period.from, period.to) };
@@ -42,11 +52,11 @@ export const exchangeRateCard: AnalyticsCard = {
 
     const pairs = offered.map((code) => [code, `USD/${code}`] as const);
     const pair = pairs.length > 1 ? seg(pairs, currency, 'choice') : html`<span class="an-pair">USD/${currency}</span>`;
-    const rows = lines.map((line) => line.change && renderChangeRow(line, line.change, formatAmount));
+    const rows = lines.map((line) => line.change && renderPeriodChangeRow(line, line.change, formatAmount));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
     setInnerHtml(
       cardContext.body,
-      html`${renderControls(renderTimeframeButtons(timeframe), pair, renderPeriodDropdown(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
+      html`${renderCardControls(renderTimeframeButtons(timeframe), pair, renderPeriodDropdown(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
     );
     bindSettingButtons(cardContext, 'anFxCur', haptic);
 
@@ -57,8 +67,8 @@ export const exchangeRateCard: AnalyticsCard = {
     }));
     const chart = createCardChart(
       cardContext,
-      withTimeframe(timeframe, { series, fmt: (value) => formatAmount(value) }),
-      getChartView(period),
+      addTimeframeToChartData(timeframe, { series, fmt: (value) => formatAmount(value) }),
+      createChartViewForPeriod(period),
     );
     return { redraw: () => chart.draw() };
   },

@@ -2,20 +2,20 @@
 import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../../foundation/text/markup';
-import { calculateRevaluation } from '../figures/rates';
+import { calculateExchangeRateGains } from '../figures/rates';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
-import { bindSettingButtons, renderControls } from '../parts/controls';
+import { bindSettingButtons, renderCardControls } from '../parts/controls';
 import {
   renderFigureGrid,
-  createRateFormatter,
+  createExchangeRateFormatter,
   renderScrollList,
   renderEmptyNote,
-  renderRow,
-  getSignClass,
-  renderSignedFigure,
+  renderCardRow,
+  getSignColorClass,
+  renderNumberColoredBySign,
 } from '../parts/figure-markup';
-import { createCardChart, SHORT_PLOT_PLACEHOLDER, withTimeframe } from '../parts/card-chart';
+import { createCardChart, SHORT_PLOT_PLACEHOLDER, addTimeframeToChartData } from '../parts/card-chart';
 import { haptic } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 import { curSym, formatMoney } from '../../../foundation/text/money';
@@ -58,10 +58,10 @@ function renderTotals(deposits: FiatDeposits): Markup {
   return renderFigureGrid([
     [T('Внесено'), formatWholeAmount(deposits.rub, currency)],
     [T('Получено'), formatMoney(deposits.usd0, 'USD')],
-    [T('Средний курс покупки'), createRateFormatter(currency)(deposits.avgRate)],
-    [T('Курс сейчас'), createRateFormatter(currency)(fx || null)],
+    [T('Средний курс покупки'), createExchangeRateFormatter(currency)(deposits.avgRate)],
+    [T('Курс сейчас'), createExchangeRateFormatter(currency)(fx || null)],
     [T('Стоимость сейчас'), formatWholeAmount(fx > 0 ? deposits.rubNow : null, currency)],
-    [T('Переоценка'), html`<span class="${getSignClass(total)}">${total}${share}</span>`],
+    [T('Переоценка'), html`<span class="${getSignColorClass(total)}">${total}${share}</span>`],
   ]);
 }
 
@@ -70,8 +70,8 @@ function renderLine(phrase: string, amount: MarkupPart): Markup {
 }
 
 function renderGainParts(deposits: FiatDeposits): Markup {
-  return html`<dl class="an-lines">${renderLine('По курсу доллара', renderSignedFigure(formatGain(deposits.fxPart, deposits)))}
-    ${Math.abs(deposits.pricePart) >= 0.5 && renderLine('По цене монет', renderSignedFigure(formatGain(deposits.pricePart, deposits)))}
+  return html`<dl class="an-lines">${renderLine('По курсу доллара', renderNumberColoredBySign(formatGain(deposits.fxPart, deposits)))}
+    ${Math.abs(deposits.pricePart) >= 0.5 && renderLine('По цене монет', renderNumberColoredBySign(formatGain(deposits.pricePart, deposits)))}
     ${deposits.fee > 0 && renderLine('Комиссии (входят в сумму)', formatWholeAmount(deposits.fee, deposits.cur))}</dl>`;
 }
 
@@ -79,15 +79,15 @@ function renderDepositRow({ op, a, rub: paidAmount, fee, rate, total }: DepositR
   const { cur: currency } = deposits;
   const details = [
     fmtDate(op.d, 'short'),
-    T('курс {k}', { k: createRateFormatter(currency)(op.rubRate ?? 0) }),
+    T('курс {k}', { k: createExchangeRateFormatter(currency)(op.rubRate ?? 0) }),
     fee > 0 && T('комиссия {v}', { v: formatWholeAmount(fee, currency) }),
-    rate !== null && T('доллар по {k}', { k: createRateFormatter(currency)(rate) }),
+    rate !== null && T('доллар по {k}', { k: createExchangeRateFormatter(currency)(rate) }),
   ];
   const title = `${formatWholeAmount(paidAmount, currency)} → ${fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
-  return renderRow(
+  return renderCardRow(
     title,
     details.filter(Boolean).join(' · '),
-    html`<b>${renderSignedFigure(formatGain(total, deposits))}</b>`,
+    html`<b>${renderNumberColoredBySign(formatGain(total, deposits))}</b>`,
   );
 }
 
@@ -107,13 +107,13 @@ export const fiatDepositsCard: AnalyticsCard = {
       setInnerHtml(cardContext.body, renderEmptyNote('Пополнений в рублях пока нет.'));
       return {};
     }
-    const points = calculateRevaluation(cardContext.dayViews, deposits.rows, currency, deposits.fx);
+    const points = calculateExchangeRateGains(cardContext.dayViews, deposits.rows, currency, deposits.fx);
     const hasChart = points.length > 1;
     const currencyButtons = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
     const rows = deposits.rows.slice(0, MAX_LISTED_DEPOSITS).map((deposit) => renderDepositRow(deposit, deposits));
     setInnerHtml(
       cardContext.body,
-      html`${offered.length > 1 && renderControls(seg(currencyButtons, currency, 'choice'))}${renderTotals(deposits)}${renderGainParts(deposits)}
+      html`${offered.length > 1 && renderCardControls(seg(currencyButtons, currency, 'choice'))}${renderTotals(deposits)}${renderGainParts(deposits)}
         ${hasChart && SHORT_PLOT_PLACEHOLDER}${renderScrollList(rows)}`,
     );
     bindSettingButtons(cardContext, 'anDepCur', haptic);
@@ -122,7 +122,7 @@ export const fiatDepositsCard: AnalyticsCard = {
     const series = [{ name: T('Переоценка по курсу доллара'), color: '#F5C451', width: 1.8, points }];
     const chart = createCardChart(
       cardContext,
-      withTimeframe('D', { series, zero: true, fmt: (value) => formatWholeAmount(value, currency) }),
+      addTimeframeToChartData('D', { series, zero: true, fmt: (value) => formatWholeAmount(value, currency) }),
       {
         fitAll: true,
       },

@@ -3,12 +3,17 @@ import type { ChartLineSeries } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/theme-colours';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { createGrowthLine, calculateGrowth } from '../figures/growth';
+import { createGrowthChartLine, comparePortfolioWithBitcoin } from '../figures/growth';
 import { chooseDistinctColor } from '../figures/distinct-color';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
-import { renderControls, renderPeriodButtons } from '../parts/controls';
-import { createCardChart, PLOT_PLACEHOLDER, withTimeframe, getChartView } from '../parts/card-chart';
-import { getBitcoinCloses } from './bitcoin-closes';
+import { renderCardControls, renderPeriodButtons } from '../parts/controls';
+import {
+  createCardChart,
+  PLOT_PLACEHOLDER,
+  addTimeframeToChartData,
+  createChartViewForPeriod,
+} from '../parts/card-chart';
+import { getBitcoinClosingPrices } from './bitcoin-closing-prices';
 import { pct } from '../../../foundation/text/numbers';
 
 const HELP: HelpParagraphs = [
@@ -35,24 +40,28 @@ export const growthCard: AnalyticsCard = {
   help: HELP,
   build(cardContext) {
     const { dayViews, currency, period } = cardContext;
-    const rows = calculateGrowth(dayViews, currency, getBitcoinCloses(dayViews[0]?.d, cardContext.rebuild));
+    const rows = comparePortfolioWithBitcoin(
+      dayViews,
+      currency,
+      getBitcoinClosingPrices(dayViews[0]?.d, cardContext.rebuild),
+    );
     const portfolioLine = {
       name: T('Портфель'),
       color: getPortfolioColor(),
       area: true,
-      points: createGrowthLine(rows, 'index', period.from),
+      points: createGrowthChartLine(rows, 'index', period.from),
     };
     const bitcoinLine = {
       name: 'Bitcoin',
       color: BITCOIN_COLOR,
       width: 1.6,
-      points: createGrowthLine(rows, 'btc', period.from),
+      points: createGrowthChartLine(rows, 'btc', period.from),
     };
     const series: ChartLineSeries[] = currency === 'BTC' ? [portfolioLine] : [portfolioLine, bitcoinLine];
 
-    setInnerHtml(cardContext.body, html`${renderControls(renderPeriodButtons(period))}${PLOT_PLACEHOLDER}`);
-    const data = withTimeframe('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
-    const chart = createCardChart(cardContext, data, getChartView(period));
+    setInnerHtml(cardContext.body, html`${renderCardControls(renderPeriodButtons(period))}${PLOT_PLACEHOLDER}`);
+    const data = addTimeframeToChartData('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
+    const chart = createCardChart(cardContext, data, createChartViewForPeriod(period));
     return {
       redraw() {
         portfolioLine.color = getPortfolioColor();

@@ -6,20 +6,20 @@ import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { formatBucket, isDayInPeriod } from '../figures/buckets';
 import {
-  calculateChainedReturn,
+  calculateTimeWeightedReturn,
   getPartialBucketRange,
   type IncomeBucket,
   calculateIncomeByBucket,
 } from '../figures/income';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, findValidChoice, getAnalyticsSetting, ANALYTICS_TIMEFRAMES } from '../parts/card-settings';
-import { bindSettingButtons, renderControls, renderPeriodButtons, renderTimeframeButtons } from '../parts/controls';
+import { bindSettingButtons, renderCardControls, renderPeriodButtons, renderTimeframeButtons } from '../parts/controls';
 import {
   renderAmountAndReturn,
   createAmountFormatter,
   renderScrollList,
-  renderRow,
-  renderSignedFigure,
+  renderCardRow,
+  renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { createBucketChart, PLOT_PLACEHOLDER } from '../parts/card-chart';
 import { pct } from '../../../foundation/text/numbers';
@@ -60,18 +60,18 @@ export const incomeCard: AnalyticsCard = {
     const buckets = calculateIncomeByBucket(views, timeframe, currency);
     const periodStats = engine.stats(period.from, period.to, cardContext.live, currency);
     const getBucketReturn = (bucket: IncomeBucket): number =>
-      engine.mwr(bucket.views, currency).mwr ?? calculateChainedReturn(bucket, currency);
+      engine.mwr(bucket.views, currency).mwr ?? calculateTimeWeightedReturn(bucket, currency);
 
     const renderBucketRow = (bucket: IncomeBucket): Markup => {
       const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => fmtDate(day, 'num'));
       const title = html`<span>${formatBucket(bucket.b, timeframe)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
-      return renderRow(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));
+      return renderCardRow(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));
     };
     const hasList = timeframe !== 'D' && buckets.length > 0;
     const list = hasList && renderScrollList(buckets.toReversed().map(renderBucketRow));
     setInnerHtml(
       cardContext.body,
-      html`${renderControls(renderTimeframeButtons(timeframe, 'choice'), renderPeriodButtons(period))}${PLOT_PLACEHOLDER}${periodStats && renderDayCounts(periodStats)}${list}`,
+      html`${renderCardControls(renderTimeframeButtons(timeframe, 'choice'), renderPeriodButtons(period))}${PLOT_PLACEHOLDER}${periodStats && renderDayCounts(periodStats)}${list}`,
     );
     bindSettingButtons(cardContext, 'pnlTf');
 
@@ -81,11 +81,11 @@ export const incomeCard: AnalyticsCard = {
       formatAmount,
       label: T('Доход'),
       getAmount: (bucket) => bucket.pnl,
-      renderBeside: (bucket) => renderSignedFigure(pct(getBucketReturn(bucket))),
+      renderBeside: (bucket) => renderNumberColoredBySign(pct(getBucketReturn(bucket))),
       periodTotal: {
         caption: T('Доход за период'),
         sum: periodStats?.pnl ?? null,
-        beside: periodStats && renderSignedFigure(pct(retOf(periodStats))),
+        beside: periodStats && renderNumberColoredBySign(pct(retOf(periodStats))),
       },
     });
     return { redraw: () => chart.draw() };

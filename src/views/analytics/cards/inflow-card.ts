@@ -7,17 +7,22 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
 import { type InflowConversion, type InflowBucket, sumInflowByBucket } from '../figures/inflow';
-import { openInflowBreakdown, getListPage } from '../inflow/breakdown';
+import { openInflowBreakdown, paginate } from '../inflow/breakdown';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
-import { bindSettingButtons, renderControls, renderPeriodDropdown, renderTimeframeButtons } from '../parts/controls';
+import {
+  bindSettingButtons,
+  renderCardControls,
+  renderPeriodDropdown,
+  renderTimeframeButtons,
+} from '../parts/controls';
 import {
   renderFigureGrid,
   createAmountFormatter,
   type AmountFormatter,
   renderEmptyNote,
-  renderRowContent,
-  renderSignedFigure,
+  renderCardRowContent,
+  renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { createBucketChart, SHORT_PLOT_PLACEHOLDER } from '../parts/card-chart';
 import { sum } from '../../../foundation/lists';
@@ -44,9 +49,9 @@ function renderBucketRow(
   timeframe: AnalyticsTimeframe,
   formatAmount: AmountFormatter,
 ): Markup {
-  const parts = html`${inn > 0 && renderSignedFigure(formatAmount(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderSignedFigure(formatAmount(out))}`;
-  const net = html`<b>${renderSignedFigure(formatAmount(inn + out, true))}</b>`;
-  return html`<button type="button" class="row an-row" data-bucket="${b}">${renderRowContent(formatBucket(b, timeframe), parts, net)}</button>`;
+  const parts = html`${inn > 0 && renderNumberColoredBySign(formatAmount(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderNumberColoredBySign(formatAmount(out))}`;
+  const net = html`<b>${renderNumberColoredBySign(formatAmount(inn + out, true))}</b>`;
+  return html`<button type="button" class="row an-row" data-bucket="${b}">${renderCardRowContent(formatBucket(b, timeframe), parts, net)}</button>`;
 }
 
 function renderBucketList(
@@ -55,7 +60,7 @@ function renderBucketList(
   formatAmount: AmountFormatter,
 ): Markup {
   if (buckets.length === 0) return renderEmptyNote('За период денег извне не поступало.');
-  const { page, pages, shown: visibleBuckets } = getListPage(buckets.toReversed(), requestedPage, ROWS_PER_PAGE);
+  const { page, pages, shown: visibleBuckets } = paginate(buckets.toReversed(), requestedPage, ROWS_PER_PAGE);
   const rows = visibleBuckets.map((bucket) => renderBucketRow(bucket, timeframe, formatAmount));
   return html`<div class="rows an-list">${rows}</div>${pagerHtml(page, pages, buckets.length, ROWS_PER_PAGE)}`;
 }
@@ -76,9 +81,9 @@ export const inflowCard: AnalyticsCard = {
 
     const totals = renderFigureGrid([
       [T('Пришло'), html`<span class="pos">+${formatAmount(deposited)}</span>`],
-      [T('Выведено'), renderSignedFigure(formatAmount(withdrawn))],
+      [T('Выведено'), renderNumberColoredBySign(formatAmount(withdrawn))],
     ]);
-    const controls = renderControls(
+    const controls = renderCardControls(
       renderTimeframeButtons(timeframe, 'choice', INFLOW_TIMEFRAMES),
       renderPeriodDropdown(period),
     );

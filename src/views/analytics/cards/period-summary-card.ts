@@ -1,19 +1,19 @@
 /** A table of ten key figures of a period, such as its return and its largest drawdown. */
 import { retInfoBtn, retOf } from '../../../app/kit/period-return';
-import { describeValuationStart } from '../../../app/kit/valuation-start';
+import { explainOperationsBeforeValuation } from '../../../app/kit/valuation-start';
 import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, getCardPeriod } from '../parts/card-settings';
-import { renderAmountButton, renderControls, renderPeriodButtons } from '../parts/controls';
+import { renderCurrencySwitchButton, renderCardControls, renderPeriodButtons } from '../parts/controls';
 import {
   renderFigureGrid,
   createAmountFormatter,
   type AmountFormatter,
   renderEmptyNote,
-  renderSignedFigure,
+  renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct } from '../../../foundation/text/numbers';
@@ -36,18 +36,18 @@ const HELP: HelpParagraphs = [
 ];
 
 function renderDayResult({ d, ret }: DayResult): Markup {
-  return html`${renderSignedFigure(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
+  return html`${renderNumberColoredBySign(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
 }
 
 function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): Markup {
   const averageCapital = formatAmount(periodStats.base);
   return renderFigureGrid([
-    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderSignedFigure(pct(retOf(periodStats)))],
-    [T('Доходность (TWR)'), renderSignedFigure(pct(periodStats.twr))],
-    [T('Доход за период'), renderSignedFigure(formatAmount(periodStats.pnl, true))],
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderNumberColoredBySign(pct(retOf(periodStats)))],
+    [T('Доходность (TWR)'), renderNumberColoredBySign(pct(periodStats.twr))],
+    [T('Доход за период'), renderNumberColoredBySign(formatAmount(periodStats.pnl, true))],
     [T('Пополнения − выводы'), formatAmount(periodStats.flows, true)],
-    [T('Средний капитал'), engine.curList().length > 1 ? renderAmountButton(averageCapital) : averageCapital],
-    [T('Макс. просадка'), renderSignedFigure(pct(periodStats.maxDd))],
+    [T('Средний капитал'), engine.curList().length > 1 ? renderCurrencySwitchButton(averageCapital) : averageCapital],
+    [T('Макс. просадка'), renderNumberColoredBySign(pct(periodStats.maxDd))],
     [T('Лучший день'), renderDayResult(periodStats.best)],
     [T('Худший день'), renderDayResult(periodStats.worst)],
     [T('Дней роста / падения'), `${periodStats.pos} / ${periodStats.neg}`],
@@ -60,7 +60,7 @@ function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): M
  * couldn't leave this currency otherwise.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
-  return html`${renderEmptyNote('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderAmountButton(currency)}</p>`}`;
+  return html`${renderEmptyNote('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderCurrencySwitchButton(currency)}</p>`}`;
 }
 
 export const periodSummaryCard: AnalyticsCard = {
@@ -76,10 +76,10 @@ export const periodSummaryCard: AnalyticsCard = {
       const content = periodStats
         ? renderStats(periodStats, createAmountFormatter(currency))
         : renderNoData(currency, getStatsIn('USD'));
-      const startNote = describeValuationStart(period.from);
+      const startNote = explainOperationsBeforeValuation(period.from);
       renew(
         cardContext.body,
-        html`${renderControls(renderPeriodButtons(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,
+        html`${renderCardControls(renderPeriodButtons(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,
       );
     };
     refresh(cardContext);

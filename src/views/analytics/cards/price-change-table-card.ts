@@ -1,6 +1,6 @@
 /** A table of each asset's price changes over spans from one minute to four years. */
 import { app } from '../../../app/app';
-import { isDisplayCurrency } from '../../../app/kit/format-money';
+import { isAssetDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
 import { requireElement } from '../../../charts/widgets/chart-controls';
@@ -19,7 +19,7 @@ import type { Instrument } from '../../../market/types';
 import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
 import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { openCardFilter } from '../parts/filter-sheet';
-import { getSignClass } from '../parts/figure-markup';
+import { getSignColorClass } from '../parts/figure-markup';
 import './price-change-table-card.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { setText } from '../../../foundation/ui/elements';
@@ -85,7 +85,7 @@ function getInstrumentName({ assetId, name, sym }: Instrument): string {
 function renderChangeCell(change: number | null | undefined, span: PriceChangePeriod): Markup {
   if (change == null) return html`<td class="flat">—</td>`;
   const text = num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
-  return html`<td class="${getSignClass(text)} ${Math.abs(change) >= STRONG_CHANGE[span] && 'strong'}">${text}</td>`;
+  return html`<td class="${getSignColorClass(text)} ${Math.abs(change) >= STRONG_CHANGE[span] && 'strong'}">${text}</td>`;
 }
 
 function renderInstrumentRow(instrument: Instrument, spans: readonly PriceChangePeriod[]): Markup {
@@ -96,7 +96,7 @@ function renderInstrumentRow(instrument: Instrument, spans: readonly PriceChange
 }
 
 function listSelectableInstruments(): Instrument[] {
-  return candles.instruments().filter(({ assetId = '' }) => !isDisplayCurrency(engine.asset(assetId)));
+  return candles.instruments().filter(({ assetId = '' }) => !isAssetDisplayCurrency(engine.asset(assetId)));
 }
 
 function getHeldValue({ assetId = '' }: Instrument): number {

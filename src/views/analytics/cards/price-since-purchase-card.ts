@@ -1,5 +1,5 @@
 /** How far the price of an asset has moved from its average purchase price. */
-import { isDisplayCurrency } from '../../../app/kit/format-money';
+import { isAssetDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
@@ -9,7 +9,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import type { AnalyticsCard, AnalyticsData } from '../parts/card';
 import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
-import { renderEmptyNote, renderSignedFigure } from '../parts/figure-markup';
+import { renderEmptyNote, renderNumberColoredBySign } from '../parts/figure-markup';
 import './price-since-purchase-card.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct, priceDec } from '../../../foundation/text/numbers';
@@ -26,7 +26,7 @@ interface PriceChange {
 }
 
 function isMarketAsset(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset) && !isDisplayCurrency(asset);
+  return asset.kind === 'market' && !engine.isStable(asset) && !isAssetDisplayCurrency(asset);
 }
 
 function listPriceChanges({ live }: AnalyticsData): PriceChange[] {
@@ -53,7 +53,7 @@ function renderPriceChangeRow(
   const width = ((Math.abs(change) / maxChange) * 50).toFixed(2);
   return html`<div class="an-move" title="${T('Средняя цена покупки {a} · сейчас {p}', prices)}">
     <span><b class="ell">${asset.ticker}</b><small class="ell">${prices.a} → ${prices.p}</small></span>
-    <span class="an-track"><i class="${change < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderSignedFigure(pct(change))}</div>`;
+    <span class="an-track"><i class="${change < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderNumberColoredBySign(pct(change))}</div>`;
 }
 
 function renderPriceChanges(data: AnalyticsData): Markup {

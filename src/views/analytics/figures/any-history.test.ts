@@ -7,11 +7,11 @@ import { stats } from '../../../diary/figures/returns';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
 import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
-import { convertAtViewRate } from '../../../diary/rates/day-in-currency';
+import { convertAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { DayView, OperationType } from '../../../diary/types';
 import type { AnalyticsTimeframe } from './buckets';
-import { calculateChainedReturn, calculateIncomeByBucket } from './income';
-import { getCountedDayRange, sumInflowByBucket, listInflows } from './inflow';
+import { calculateTimeWeightedReturn, calculateIncomeByBucket } from './income';
+import { getInflowDayRange, sumInflowByBucket, listInflows } from './inflow';
 import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
@@ -66,7 +66,7 @@ describe('in any history', () => {
       property(situation, ({ book, live, period: { from, to }, tf: timeframe, cur: currency }) => {
         const buckets = calculateIncomeByBucket(rangeViews(book, from, to, live), timeframe, currency);
         const summary = stats(book, from, to, live, currency);
-        const grown = buckets.reduce((all, bucket) => all * (1 + calculateChainedReturn(bucket, currency)), 1);
+        const grown = buckets.reduce((all, bucket) => all * (1 + calculateTimeWeightedReturn(bucket, currency)), 1);
         expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
         expect(grown - 1).toEqual(near(summary?.twr ?? 0));
       }),
@@ -83,7 +83,7 @@ describe('in any history', () => {
         const counting = {
           all,
           cur: currency,
-          convert: (usd: number, view?: DayView) => (view ? convertAtViewRate(view, usd, currency) : null),
+          convert: (usd: number, view?: DayView) => (view ? convertAtDayRate(view, usd, currency) : null),
         };
         const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, timeframe);
         expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, currency)?.flows ?? 0));
@@ -101,7 +101,7 @@ describe('in any history', () => {
           sum(flowItems(book, from, to), ({ flow }) => flow);
         expect(sum(listInflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
         for (const bucket of sumInflowByBucket({ all, cur: 'USD', convert: (usd) => usd }, items, period, timeframe)) {
-          const { from, to } = getCountedDayRange(all, bucket.b, timeframe, period);
+          const { from, to } = getInflowDayRange(all, bucket.b, timeframe, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }
       }),

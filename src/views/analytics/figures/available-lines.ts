@@ -13,7 +13,7 @@ export interface AvailableLines {
 }
 
 /** A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
-export function getLineName(lineKey: string): string {
+export function getCategoryNameOrAssetId(lineKey: string): string {
   return lineKey.slice(2);
 }
 
@@ -30,7 +30,7 @@ function splitByHolding(
 }
 
 /** Lists the categories that ever had a value. Past categories are sorted by how long they were held. */
-export function listCategoryLines(
+export function listCategoryChartLines(
   dayViews: readonly DayView[],
   currentValues: Amounts | null | undefined,
 ): AvailableLines {
@@ -43,7 +43,7 @@ export function listCategoryLines(
 }
 
 /** Lists those of the given assets that were ever held. */
-export function listAssetLines(
+export function listAssetChartLines(
   dayViews: readonly DayView[],
   currentAssets: DayView['a'],
   ids: readonly string[],
@@ -56,7 +56,7 @@ export function listAssetLines(
  * Returns the keys of the visible lines: none if the user has deselected all of them, and all current lines if the user
  * has selected nothing yet or the selected lines no longer exist.
  */
-export function selectVisibleLines(
+export function selectVisibleChartLines(
   { current, past }: AvailableLines,
   selectedKeys: readonly string[] | null,
 ): string[] {

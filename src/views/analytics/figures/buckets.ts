@@ -45,7 +45,7 @@ export function formatBucket(bucketStart: Day, timeframe: AnalyticsTimeframe): s
 }
 
 /** Groups items, which must be sorted by day, into buckets. */
-export function groupByBucket<Item extends { d: Day }>(
+export function groupByTimeframe<Item extends { d: Day }>(
   items: readonly Item[],
   timeframe: AnalyticsTimeframe,
 ): { b: Day; items: Item[] }[] {
@@ -74,7 +74,7 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 /** Reduces a line to one point for each bucket, with the last known value in it. */
 export function keepLastPointPerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
-  return groupByBucket(points, timeframe).map(({ b, items }) =>
+  return groupByTimeframe(points, timeframe).map(({ b, items }) =>
     createDayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null),
   );
 }

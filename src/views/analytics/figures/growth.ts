@@ -1,6 +1,6 @@
 /** Compares the growth of the portfolio with that of bitcoin, day by day. */
 import { isFiat } from '../../../diary/document/currencies';
-import { retIn, getRateFromView } from '../../../diary/rates/day-in-currency';
+import { retIn, getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 import { addDays } from '../../../foundation/time/days';
@@ -16,7 +16,7 @@ export interface GrowthRow {
   btc: number | null;
 }
 
-export function calculateGrowth(
+export function comparePortfolioWithBitcoin(
   dayViews: readonly DayView[],
   currency: string,
   bitcoinClosingPrices: ReadonlyMap<Day, number>,
@@ -36,7 +36,7 @@ export function calculateGrowth(
       }
     }
     index *= 1 + (retIn(view, currency) ?? 0);
-    rate = getRateFromView(view, currency, true) || rate;
+    rate = getDayExchangeRate(view, currency, true) || rate;
     // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
     // closed day would first have to compute them, which is slow.
     const assetPrice = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
@@ -49,7 +49,7 @@ export function calculateGrowth(
  * Returns one column as a line of fractions that is 0 at the end of the day before `from`, so that the first day's own
  * return is included. If bitcoin has no price on that day, its line starts from its first known price.
  */
-export function createGrowthLine(
+export function createGrowthChartLine(
   rows: readonly GrowthRow[],
   column: 'index' | 'btc',
   firstDay: Day | null,

@@ -2,7 +2,7 @@
 import type { DatePeriod } from '../../../app/kit/periods';
 import { getIncomeInCurrency, retIn } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
-import { getBucketEnd, groupByBucket, type AnalyticsTimeframe } from './buckets';
+import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
 
 export interface IncomeBucket {
@@ -18,7 +18,7 @@ export function calculateIncomeByBucket(
   timeframe: AnalyticsTimeframe,
   currency: string,
 ): IncomeBucket[] {
-  return groupByBucket(views, timeframe).map(({ b, items }) => ({
+  return groupByTimeframe(views, timeframe).map(({ b, items }) => ({
     b,
     pnl: sum(items, (view) => getIncomeInCurrency(view, currency)),
     views: items,
@@ -29,7 +29,7 @@ export function calculateIncomeByBucket(
  * The return of a bucket as the product of its daily returns. Used where the return on invested capital can't be
  * computed, because no capital was invested.
  */
-export function calculateChainedReturn({ views }: IncomeBucket, currency: string): number {
+export function calculateTimeWeightedReturn({ views }: IncomeBucket, currency: string): number {
   return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
 }
 

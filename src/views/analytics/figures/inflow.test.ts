@@ -4,8 +4,8 @@ import { createLiveView } from '../../../diary/days/live-view';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
 import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
-import { getRatesOnDay } from '../../../diary/rates/rates-on-day';
-import { convertAtViewRate } from '../../../diary/rates/day-in-currency';
+import { getExchangeRatesOnDay } from '../../../diary/rates/rates-on-day';
+import { convertAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { OperationType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
 import { type InflowConversion, sumInflowByBucket } from './inflow';
@@ -16,7 +16,7 @@ const EVER = { from: null, to: null };
 const countingOf = (book: ComputedDiary, currency: string): InflowConversion => ({
   all: [...book.views, createLiveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
   cur: currency,
-  convert: (usd, view, code) => (view ? convertAtViewRate(view, usd, code) : null),
+  convert: (usd, view, code) => (view ? convertAtDayRate(view, usd, code) : null),
 });
 
 it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also those from before %j', (days) => {
@@ -38,7 +38,10 @@ it('what came before the first closed day counts at what a dollar cost then', ()
   const doc = createDiary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
   Object.assign(doc.settings, { curList: ['KZT'], ratesBefore: { '2024-01-02': { KZT: { rate: 440 } } } });
   const book = computeDiaryOn(doc, TODAY);
-  const counting: InflowConversion = { ...countingOf(book, 'KZT'), ratesThen: (day) => getRatesOnDay(book, day) };
+  const counting: InflowConversion = {
+    ...countingOf(book, 'KZT'),
+    ratesThen: (day) => getExchangeRatesOnDay(book, day),
+  };
   const months = sumInflowByBucket(counting, flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
 });

@@ -9,7 +9,7 @@ import type { DayRates } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { countEntriesBefore } from '../../../diary/document/search-by-day';
-import { getBucketEnd, groupByBucket, type AnalyticsTimeframe, isDayInPeriod } from './buckets';
+import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe, isDayInPeriod } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
@@ -71,7 +71,7 @@ export interface InflowConversion {
  * Converts a dollar amount with the operation's own exchange rate, or with the rate of the day on which the inflow is
  * counted.
  */
-export function convertInflow(
+export function convertInflowFromDollars(
   { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
   dollars: number,
@@ -91,9 +91,9 @@ export function sumInflowByBucket(
 ): InflowBucket[] {
   const inflows = listInflows(conversion.all, items)
     .filter(({ d }) => isDayInPeriod(period, d))
-    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflow(conversion, item, dollars) ?? 0 }))
+    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflowFromDollars(conversion, item, dollars) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
-  return groupByBucket(inflows, timeframe).map(({ b, items: amounts }) => ({
+  return groupByTimeframe(inflows, timeframe).map(({ b, items: amounts }) => ({
     b,
     inn: sum(amounts, ({ amount }) => Math.max(0, amount)),
     out: sum(amounts, ({ amount }) => Math.min(0, amount)),
@@ -104,7 +104,7 @@ export function sumInflowByBucket(
  * The days whose inflow is counted in a bucket. Inflow on a day without figures counts on the next day that has
  * figures, so such days are included before the bucket and left out at its end.
  */
-export function getCountedDayRange(
+export function getInflowDayRange(
   dayViews: readonly DayView[],
   bucketStart: Day,
   timeframe: AnalyticsTimeframe,

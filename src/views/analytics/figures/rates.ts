@@ -1,15 +1,15 @@
 /** The daily exchange rates of a national currency, and how they changed the value of deposits. */
-import { getRateFromView } from '../../../diary/rates/day-in-currency';
+import { getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
 /** Returns null if the rate was copied from a later day. */
-export function getSellingRate(view: DayView, currency: string): number | null {
+export function getSellingExchangeRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;
 }
 
-export function getBuyingRate(view: DayView, currency: string): number | null {
+export function getBuyingExchangeRate(view: DayView, currency: string): number | null {
   return (currency === 'RUB' ? view.fxBuy : view.fxb?.[currency]) || null;
 }
 
@@ -25,7 +25,7 @@ interface Deposit {
  * Returns, for each day since the first deposit, the gain or loss that the exchange rate has caused. The deposits must
  * be sorted from newest to oldest.
  */
-export function calculateRevaluation(
+export function calculateExchangeRateGains(
   dayViews: readonly DayView[],
   deposits: readonly Deposit[],
   currency: string,
@@ -41,7 +41,7 @@ export function calculateRevaluation(
       dollars += deposit.usd0;
       remaining.pop();
     }
-    const rate = (currency === 'RUB' ? view.fx : getRateFromView(view, currency)) || currentRate;
+    const rate = (currency === 'RUB' ? view.fx : getDayExchangeRate(view, currency)) || currentRate;
     if (remaining.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;

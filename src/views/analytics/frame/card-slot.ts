@@ -52,7 +52,7 @@ function renderCardSlot({ id, title, isWide, help, openFilter, fullscreen }: Ana
 export class CardSlot {
   readonly el: HTMLElement;
   controller: CardController = {};
-  isFillRequested = false;
+  hasBuildStarted = false;
   private abortController = new AbortController();
   private stepTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -76,7 +76,7 @@ export class CardSlot {
    * the content.
    */
   build(data: AnalyticsData): void {
-    this.isFillRequested = true;
+    this.hasBuildStarted = true;
     clearTimeout(this.stepTimer);
     const steps = this.card.prepare?.(data) ?? [].values();
     const runSteps = (): void => {

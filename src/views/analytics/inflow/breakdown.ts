@@ -13,9 +13,9 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
-import { getCountedDayRange, type InflowConversion, convertInflow } from '../figures/inflow';
-import { renderEmptyNote, renderSignedFigure } from '../parts/figure-markup';
-import { openInflowEditor, getFlowTitle } from './correction';
+import { getInflowDayRange, type InflowConversion, convertInflowFromDollars } from '../figures/inflow';
+import { renderEmptyNote, renderNumberColoredBySign } from '../parts/figure-markup';
+import { openInflowEditor, getInflowTitle } from './correction';
 import './breakdown.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -34,7 +34,7 @@ interface BreakdownOptions extends InflowConversion {
 }
 
 /** Returns the requested page of a list, or the nearest page that exists. */
-export function getListPage<Item>(items: readonly Item[], requestedPage: number, pageSize: number) {
+export function paginate<Item>(items: readonly Item[], requestedPage: number, pageSize: number) {
   const pages = Math.ceil(items.length / pageSize);
   const page = clamp(requestedPage, 0, Math.max(0, pages - 1));
   return { page, pages, shown: items.slice(page * pageSize, (page + 1) * pageSize) };
@@ -51,15 +51,15 @@ function describeItem({ op, kind, note }: FlowItem): string {
 function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
-    formatMoneyInCurrency(conversion.cur, convertInflow(conversion, item, dollars), { sign: true });
+    formatMoneyInCurrency(conversion.cur, convertInflowFromDollars(conversion, item, dollars), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
     .filter(Boolean)
     .join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
   const content = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
-    <span><span class="row-t"><span>${getFlowTitle(item)}</span>${badge}</span><span class="row-s">${details}</span></span>
-    <span class="row-r"><b>${renderSignedFigure(amount(item.flow))}</b></span>`;
+    <span><span class="row-t"><span>${getInflowTitle(item)}</span>${badge}</span><span class="row-s">${details}</span></span>
+    <span class="row-r"><b>${renderNumberColoredBySign(amount(item.flow))}</b></span>`;
   const row = op
     ? html`<button type="button" class="row op" data-op="${op.id}">${content}</button>`
     : html`<div class="row op">${content}</div>`;
@@ -68,18 +68,18 @@ function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
 
 function renderBreakdown(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
   const { cur: currency } = conversion;
-  const total = sum(items, (item) => convertInflow(conversion, item, item.flow));
-  const { page, pages, shown: visibleItems } = getListPage(items, requestedPage, ITEMS_PER_PAGE);
+  const total = sum(items, (item) => convertInflowFromDollars(conversion, item, item.flow));
+  const { page, pages, shown: visibleItems } = paginate(items, requestedPage, ITEMS_PER_PAGE);
   const rows = visibleItems.map((item) => renderItemRow(item, conversion));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
-      <b class="fig">${renderSignedFigure(formatMoneyInCurrency(currency, total, { sign: true }))}</b></p>
+      <b class="fig">${renderNumberColoredBySign(formatMoneyInCurrency(currency, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
     ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderEmptyNote('За период денег извне не поступало.')}
     ${pagerHtml(page, pages, items.length, ITEMS_PER_PAGE)}`;
 }
 
 export function openInflowBreakdown(bucketStart: Day, options: BreakdownOptions): void {
-  const { from, to } = getCountedDayRange(options.all, bucketStart, options.timeframe, options.period);
+  const { from, to } = getInflowDayRange(options.all, bucketStart, options.timeframe, options.period);
   const abortController = new AbortController();
   const sheet = openSheet({
     title: formatBucket(bucketStart, options.timeframe),

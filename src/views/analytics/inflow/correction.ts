@@ -3,12 +3,12 @@
  * changes no other figure of the diary.
  */
 import { opTitle } from '../../../app/kit/operations/texts';
-import { saveImmediately } from '../../../app/save';
+import { saveDiaryNow } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
-import { refuseManualEntry } from '../../../forms/manual-entry';
+import { refuseManualEntryIfLocked } from '../../../forms/manual-entry';
 import { isValidDay } from '../../../forms/draft/operation-time';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
 import { createNumberFormatter } from '../../../forms/fields/number-format';
@@ -29,7 +29,7 @@ const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поп�
 
 type ApplyEdit = (edits: InflowEdits) => void;
 
-export function getFlowTitle({ op, kind }: FlowItem): string {
+export function getInflowTitle({ op, kind }: FlowItem): string {
   return op ? opTitle(op) : T(TITLES[kind]);
 }
 
@@ -55,7 +55,7 @@ function renderAmountField(amount: NumberField): Markup {
 
 function renderItemFields(item: FlowItem, amount: NumberField): Markup {
   const originalText = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
-  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${renderAmountField(amount)}`;
+  return html`<p class="sub">${getInflowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${renderAmountField(amount)}`;
 }
 
 function renderManualFields(day: Day, note: string, amount: NumberField): Markup {
@@ -70,7 +70,7 @@ function renderManualFields(day: Day, note: string, amount: NumberField): Markup
 export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.
-  if (sumpf.isSum() && refuseManualEntry()) return;
+  if (sumpf.isSum() && refuseManualEntryIfLocked()) return;
   const computedItem = item?.kind === 'manual' ? undefined : item;
   const form = el(html`<div class="form"></div>`);
   const numberFields = new NumberFields(form, draw);
@@ -90,7 +90,7 @@ export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: 
   function commit(edit: ApplyEdit): void {
     edit(engine.inflowEdits());
     sheet.close();
-    void saveImmediately(T('Приток исправлен'));
+    void saveDiaryNow(T('Приток исправлен'));
     onSaved();
   }
 

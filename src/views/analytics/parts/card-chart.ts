@@ -11,19 +11,22 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { DAY } from '../../../foundation/time/durations';
 import { formatBucket, createDayPoint, type AnalyticsTimeframe, DAYS_PER_TIMEFRAME } from '../figures/buckets';
 import type { CardContext } from './card';
-import { renderAmountButton } from './controls';
-import { type AmountFormatter, getSignClass } from './figure-markup';
+import { renderCurrencySwitchButton } from './controls';
+import { type AmountFormatter, getSignColorClass } from './figure-markup';
 import { dayEndMs, dayStartMs } from '../../../foundation/time/days';
 
 export const PLOT_PLACEHOLDER = html`<div class="an-plot"></div>`;
 export const SHORT_PLOT_PLACEHOLDER = html`<div class="an-plot short"></div>`;
 
-export function getChartView({ from, to }: DatePeriod): ViewOptions {
+export function createChartViewForPeriod({ from, to }: DatePeriod): ViewOptions {
   if (!from && !to) return { fitAll: true };
   return { range: { from: from ? dayStartMs(from) : 0, to: to ? dayEndMs(to) - 1 : null } };
 }
 
-export function withTimeframe(timeframe: AnalyticsTimeframe, data: ChartData<ValuePoint>): ChartData<ValuePoint> {
+export function addTimeframeToChartData(
+  timeframe: AnalyticsTimeframe,
+  data: ChartData<ValuePoint>,
+): ChartData<ValuePoint> {
   return { lastBadge: false, tfMs: DAYS_PER_TIMEFRAME[timeframe] * DAY, ...data };
 }
 
@@ -66,10 +69,10 @@ export function createBucketChart<Bucket extends { b: Day }>(
   const { buckets, timeframe, formatAmount, label, periodTotal } = options;
   const renderHeadline = (caption: string, amount: number | null, beside: MarkupPart): Markup => {
     const text = formatAmount(amount, true);
-    return html`<span class="an-caption">${caption}</span><span class="an-headline">${renderAmountButton(text, `fig ${getSignClass(text)}`)}${beside}</span>`;
+    return html`<span class="an-caption">${caption}</span><span class="an-headline">${renderCurrencySwitchButton(text, `fig ${getSignColorClass(text)}`)}${beside}</span>`;
   };
   const points = buckets.map((bucket) => createDayPoint(bucket.b, options.getAmount(bucket)));
-  const data = withTimeframe(timeframe, { points, fmt: (value) => formatAmount(value), label, signed: true });
+  const data = addTimeframeToChartData(timeframe, { points, fmt: (value) => formatAmount(value), label, signed: true });
   return createCardChart(cardContext, data, { fitAll: true }, (index, _point, _data, chart) => {
     const touchedBucket = chart.cross && buckets[index];
     if (touchedBucket)

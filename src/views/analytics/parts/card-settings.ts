@@ -46,7 +46,7 @@ export function getListSetting(key: keyof Settings): string[] | null {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
 }
 
-export function getCustomRange(cardId: string): { from: Day | null; to: Day | null } {
+export function getCustomCardPeriod(cardId: string): { from: Day | null; to: Day | null } {
   const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
 }
@@ -54,14 +54,14 @@ export function getCustomRange(cardId: string): { from: Day | null; to: Day | nu
 export function getCardPeriod(cardId: string): CardPeriod {
   const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
   const code = ownCode ?? findValidChoice(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, getCustomRange(cardId)) };
+  return { code, ...periodRange(code, getCustomCardPeriod(cardId)) };
 }
 
 export function getCardCurrency(cardId: string): string {
   return findValidChoice(engine.curList(), readSettingsRecord('anCardCur')[cardId]) ?? displayCur();
 }
 
-export function getNextCurrency(cardId: string): string {
+export function getNextCardCurrency(cardId: string): string {
   const currencies = engine.curList();
   return currencies[(currencies.indexOf(getCardCurrency(cardId)) + 1) % currencies.length] ?? 'USD';
 }

@@ -10,10 +10,10 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import type { AnalyticsTimeframe } from '../figures/buckets';
 import type { CardPeriod, CardContext } from './card';
 import {
-  getCustomRange,
+  getCustomCardPeriod,
   saveAnalyticsSetting,
   saveCardSetting,
-  getNextCurrency,
+  getNextCardCurrency,
   findValidChoice,
   PERIOD_CODES,
   ANALYTICS_TIMEFRAMES,
@@ -39,7 +39,7 @@ const PERIOD_PHRASES = [
   ['CUSTOM', 'Свой период'],
 ] as const;
 
-export function renderControls(...parts: readonly MarkupPart[]): Markup {
+export function renderCardControls(...parts: readonly MarkupPart[]): Markup {
   return html`<div class="an-controls">${parts}</div>`;
 }
 
@@ -70,7 +70,7 @@ export function renderPeriodDropdown(period: CardPeriod): Markup {
 }
 
 /** Renders an amount as a button that switches to the next currency. */
-export function renderAmountButton(amountText: string, className = ''): Markup {
+export function renderCurrencySwitchButton(amountText: string, className = ''): Markup {
   return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${amountText}</button>`;
 }
 
@@ -80,7 +80,7 @@ function selectPeriod(cardContext: CardContext, code: string): void {
 }
 
 function openCustomPeriod(cardContext: CardContext): void {
-  const { from, to } = getCustomRange(cardContext.id);
+  const { from, to } = getCustomCardPeriod(cardContext.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
     saveCardSetting(cardContext.id, 'cardRange', { from: first, to: last });
     selectPeriod(cardContext, 'CUSTOM');
@@ -103,7 +103,7 @@ export function bindCardControls(cardContext: CardContext): void {
       cardContext.rebuild();
     },
     nextcur() {
-      saveCardSetting(cardContext.id, 'anCardCur', getNextCurrency(cardContext.id));
+      saveCardSetting(cardContext.id, 'anCardCur', getNextCardCurrency(cardContext.id));
       haptic();
       cardContext.rebuild();
     },

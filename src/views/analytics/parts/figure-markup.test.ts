@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { createDiary } from '../../../diary/fixture';
-import { createRateFormatter } from './figure-markup';
+import { createExchangeRateFormatter } from './figure-markup';
 
 /** Formats the values as exchange rates and removes the currency's sign. */
 const shown = (code: string, ...values: number[]) =>
-  values.map((value) => createRateFormatter(code)(value, true).slice(0, -2));
+  values.map((value) => createExchangeRateFormatter(code)(value, true).slice(0, -2));
 
 it('a rate has as many decimals as it moves by, and so has its change', () => {
   engine.set(createDiary());

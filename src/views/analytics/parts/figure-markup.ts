@@ -22,18 +22,18 @@ export function createAmountFormatter(currency: string): AmountFormatter {
  * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
  * because the pound may move by less than 0.01 in months.
  */
-export function createRateFormatter(currency: string): AmountFormatter {
+export function createExchangeRateFormatter(currency: string): AmountFormatter {
   const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
   return (value, sign = false) => (value == null ? '—' : `${num(value, decimals, { sign })}\u00a0${curSym(currency)}`);
 }
 
 /** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
-export function getSignClass(formattedNumber: string): string {
+export function getSignColorClass(formattedNumber: string): string {
   return signClass(getFormattedNumberSign(formattedNumber));
 }
 
-export function renderSignedFigure(formattedNumber: string): Markup {
-  return html`<span class="num ${getSignClass(formattedNumber)}">${formattedNumber}</span>`;
+export function renderNumberColoredBySign(formattedNumber: string): Markup {
+  return html`<span class="num ${getSignColorClass(formattedNumber)}">${formattedNumber}</span>`;
 }
 
 /** Renders captions with figures in two columns. The captions must already be translated. */
@@ -49,12 +49,12 @@ export function renderEmptyNote(phrase: string): Markup {
 }
 
 /** Renders the inside of a row: a title with a subtitle under it, and figures on the right. */
-export function renderRowContent(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+export function renderCardRowContent(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
   return html`<span><span class="row-t">${title}</span>${subtitle && html`<span class="row-s">${subtitle}</span>`}</span><span class="row-r">${right}</span>`;
 }
 
-export function renderRow(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
-  return html`<div class="row an-row">${renderRowContent(title, subtitle, right)}</div>`;
+export function renderCardRow(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+  return html`<div class="row an-row">${renderCardRowContent(title, subtitle, right)}</div>`;
 }
 
 const ROWS_PER_BATCH = 24;
@@ -72,17 +72,17 @@ export function renderScrollList(rows: readonly Markup[]): Markup {
 }
 
 export function renderAmountAndReturn(amount: string, returnFraction: number | null): Markup {
-  return html`<b>${renderSignedFigure(amount)}</b>${pctPill(returnFraction)}`;
+  return html`<b>${renderNumberColoredBySign(amount)}</b>${pctPill(returnFraction)}`;
 }
 
 /** Renders a row that says how a line of the chart has changed over the period. */
-export function renderChangeRow(
+export function renderPeriodChangeRow(
   { name, color }: { name: string; color: Color },
   change: ValueChange,
   formatAmount: AmountFormatter,
 ): Markup {
   const title = html`${renderColorSwatch(color)}<span class="ell">${name}</span>`;
-  return renderRow(
+  return renderCardRow(
     title,
     `${formatAmount(change.a)} → ${formatAmount(change.b)}`,
     renderAmountAndReturn(formatAmount(change.d, true), change.pct),

@@ -16,13 +16,13 @@ export const HISTORY_RANGES = [
  * Returns a moment that the chart labels with the given UTC day, whichever time zone it shows. It is noon of that day
  * in the chart's time zone.
  */
-export function getNoonInChartZone(utcMidnight: number): number {
+export function getNoonInChartTimeZone(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
   return noon - tzOffset(noon) * MINUTE;
 }
 
-export function toChartPoints(rows: readonly DayValue[], divisor = 1): ValuePoint[] {
-  return rows.map(([day, value]) => ({ t: getNoonInChartZone(Date.parse(day)), v: value / divisor }));
+export function createDailyChartPoints(rows: readonly DayValue[], divisor = 1): ValuePoint[] {
+  return rows.map(([day, value]) => ({ t: getNoonInChartTimeZone(Date.parse(day)), v: value / divisor }));
 }
 
 /** Creates a chart that shows its whole range. Unless `data` says otherwise, the scale has the format of the values. */

@@ -19,13 +19,13 @@ export function openFormSheet(
 }
 
 /** Renders the options of a select field. The names must already be translated. */
-export function renderOptionPairs(options: readonly (readonly [value: string, name: string])[]): Markup {
+export function renderSelectOptions(options: readonly (readonly [value: string, name: string])[]): Markup {
   return html`${options.map(([value, name]) => html`<option value="${value}">${name}</option>`)}`;
 }
 
 /** Renders the options for long and short positions. `valueForBoth` is the value of the option that includes both. */
-export function renderSideOptions(valueForBoth: string): Markup {
-  return renderOptionPairs([
+export function renderPositionSideOptions(valueForBoth: string): Markup {
+  return renderSelectOptions([
     [valueForBoth, T('Лонги и шорты')],
     ['long', T('Лонги')],
     ['short', T('Шорты')],

@@ -8,12 +8,12 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import { isServerEnabled } from '../../../market/requests/app-server';
-import { fetchOne, kept } from '../../../market/documents/document-cache';
-import type { StoredMarketDocument, MarketDocumentId, MarketDocuments } from '../../../market/documents/types';
+import { fetchOne, kept } from '../../../market/documents/dataset-cache';
+import type { StoredMarketDataset, MarketDatasetId, MarketDatasets } from '../../../market/documents/types';
 import { renderMissingData, renderSingleCard, renderOfflineNotice } from './page-markup';
-import { renderSourceFooter } from './source-footer';
+import { renderDataSourceFooter } from './source-footer';
 import { updateScrollShadows, bindTableEvents } from './table';
-import { bindClickHandlers, type PlotOptions, getTimingOverride, type PageSession } from './page-session';
+import { bindClickHandlers, type PlotOptions, getOverridableDurationMs, type MarketPageSession } from './page-session';
 import { $ } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { renew } from '../../../foundation/ui/reconcile-html';
@@ -31,7 +31,7 @@ const RETRY_DELAY = 8 * SECOND;
  */
 export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
 
-function renderNoData(record: StoredMarketDocument | null, isOffline: boolean): Markup {
+function renderNoData(record: StoredMarketDataset | null, isOffline: boolean): Markup {
   if (!isServerEnabled())
     return renderMissingData(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
   if (isOffline) return renderOfflineNotice();
@@ -42,27 +42,27 @@ function renderNoData(record: StoredMarketDocument | null, isOffline: boolean): 
   );
 }
 
-export class MarketPage<Id extends MarketDocumentId> {
+export class MarketPage<Id extends MarketDatasetId> {
   private failureCount = 0;
   private collectingRetries = 0;
   private readonly drawnPlots = new WeakMap<HTMLElement, { version: string; content: string }>();
 
   constructor(
-    private readonly session: PageSession,
+    private readonly session: MarketPageSession,
     private readonly id: Id,
-    private readonly renderContent: (data: MarketDocuments[Id], chart: ChartRenderer) => Markup,
+    private readonly renderContent: (data: MarketDatasets[Id], chart: ChartRenderer) => Markup,
   ) {
     bindTableEvents(session.host);
     this.render();
     void this.fetchDocument();
-    session.runEvery(getTimingOverride('QZ_MK_POLL_MS', MINUTE), () => this.fetchDocument());
+    session.runEvery(getOverridableDurationMs('QZ_MK_POLL_MS', MINUTE), () => this.fetchDocument());
   }
 
-  private get record(): StoredMarketDocument<MarketDocuments[Id]> | null {
-    return kept(this.id) as StoredMarketDocument<MarketDocuments[Id]> | null;
+  private get record(): StoredMarketDataset<MarketDatasets[Id]> | null {
+    return kept(this.id) as StoredMarketDataset<MarketDatasets[Id]> | null;
   }
 
-  get data(): MarketDocuments[Id] | undefined {
+  get data(): MarketDatasets[Id] | undefined {
     return this.record?.data;
   }
 
@@ -90,7 +90,7 @@ export class MarketPage<Id extends MarketDocumentId> {
       return html`<div class="short" data-plot="${chart[0]}"></div>`;
     };
     const content = record?.data
-      ? [this.renderContent(record.data, renderPlaceholder), renderSourceFooter(record, this.id, isOffline)]
+      ? [this.renderContent(record.data, renderPlaceholder), renderDataSourceFooter(record, this.id, isOffline)]
       : renderSingleCard(renderNoData(record, isOffline));
     renew(session.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.drawPlot(...chart);

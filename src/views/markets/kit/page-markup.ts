@@ -34,7 +34,7 @@ export function renderMarketFigures(figures: readonly LabelledFigure[]): Markup 
   return items.length > 0 && html`<dl class="mk-cells">${items}</dl>`;
 }
 
-export function renderColoredFigure(formattedNumber: string): Markup {
+export function renderBoldNumberColoredBySign(formattedNumber: string): Markup {
   return html`<b class="num ${signClass(getFormattedNumberSign(formattedNumber))}">${formattedNumber}</b>`;
 }
 

@@ -23,7 +23,7 @@ export function bindClickHandlers(root: HTMLElement, handlers: ClickHandlers): v
   });
 }
 
-export class PageSession {
+export class MarketPageSession {
   isClosed = false;
   private readonly closeHandlers: (() => void)[] = [];
   private readonly charts = new Set<Chart<ValuePoint>>();
@@ -70,10 +70,10 @@ export class PageSession {
 }
 
 /** Registers a market page. Such a page has its own data and isn't updated with the portfolio's live prices. */
-export function registerMarketPage(id: PageId, open: (session: PageSession) => void): void {
-  let session: PageSession | null = null;
+export function registerMarketPage(id: PageId, open: (session: MarketPageSession) => void): void {
+  let session: MarketPageSession | null = null;
   views[id] = {
-    render: (host) => open((session = new PageSession(host))),
+    render: (host) => open((session = new MarketPageSession(host))),
     update() {},
     findsLogos: true,
     redraw: () => session?.redraw(),
@@ -104,6 +104,6 @@ export function savePageSetting<Key extends keyof Settings>(key: Key, value: Set
 }
 
 /** Returns a time in milliseconds, which a test build can override with a global variable. */
-export function getTimingOverride(overrideName: `QZ_${string}_MS`, defaultMs: number): number {
+export function getOverridableDurationMs(overrideName: `QZ_${string}_MS`, defaultMs: number): number {
   return Number(Reflect.get(globalThis, overrideName)) || defaultMs;
 }

@@ -3,8 +3,8 @@ import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
 import { HOUR } from '../../../foundation/time/durations';
-import { formatDayAndTime, explainSourceError } from '../../../market/documents/texts';
-import type { SourceLink, StoredMarketDocument, MarketDocumentId } from '../../../market/documents/types';
+import { formatDayAndTime, explainDataSourceError } from '../../../market/documents/texts';
+import type { SourceLink, StoredMarketDataset, MarketDatasetId } from '../../../market/documents/types';
 import { renderMarketWarning } from './page-markup';
 import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
 import { relTime } from '../../../foundation/time/date-text';
@@ -14,7 +14,7 @@ function renderSourceLink({ name, url }: SourceLink): MarkupPart {
   return /^https?:\/\//i.test(url) ? html`<a href="${url}" data-source="${url}">${name}</a>` : name;
 }
 
-function renderSources({ data, okAt }: StoredMarketDocument): Markup {
+function renderSources({ data, okAt }: StoredMarketDataset): Markup {
   const { source, histSource } = data ?? {};
   const history = source && histSource && histSource.name !== source.name && histSource;
   const sourceTexts = renderDotSeparatedList([
@@ -29,12 +29,12 @@ function renderSources({ data, okAt }: StoredMarketDocument): Markup {
  * Describes why the data is old. With `isTolerant`, nothing is shown in the first hour, because the server tries again
  * within minutes.
  */
-function describeSourceFailure({ okAt, failAt, error }: StoredMarketDocument, isTolerant: boolean): string | null {
+function describeSourceFailure({ okAt, failAt, error }: StoredMarketDataset, isTolerant: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;
   if (!isTolerant)
     return T('Источник не отвечает с {t}: {e}. Показаны последние данные.', {
       t: formatDayAndTime(failAt),
-      e: explainSourceError(error),
+      e: explainDataSourceError(error),
     });
   if (!isOlderThan(okAt, HOUR)) return null;
   return T('Данные не обновлялись с {t} — источник не отвечает, сервер повторяет попытку.', {
@@ -42,9 +42,9 @@ function describeSourceFailure({ okAt, failAt, error }: StoredMarketDocument, is
   });
 }
 
-export function renderSourceFooter(
-  record: StoredMarketDocument,
-  id: MarketDocumentId,
+export function renderDataSourceFooter(
+  record: StoredMarketDataset,
+  id: MarketDatasetId,
   isOffline: boolean,
 ): Markup | false {
   const isTolerant = id !== 'mcap';

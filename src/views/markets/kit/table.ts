@@ -16,19 +16,19 @@ export interface TableSort {
   dir: 1 | -1;
 }
 
-export function getInitialSort<Row>(columns: readonly TableColumn<Row>[], columnKey: string): TableSort {
+export function getInitialTableSort<Row>(columns: readonly TableColumn<Row>[], columnKey: string): TableSort {
   return { k: columnKey, dir: columns.find(({ key }) => key === columnKey)?.isAscendingFirst ? 1 : -1 };
 }
 
 /** Returns the sort order after a click on a header. A click on the sorted column reverses its order. */
-export function toggleSort<Row>(
+export function toggleTableSort<Row>(
   columns: readonly TableColumn<Row>[],
   currentSort: TableSort | null,
   columnKey: string,
 ): TableSort {
   return currentSort?.k === columnKey
     ? { k: columnKey, dir: currentSort.dir === 1 ? -1 : 1 }
-    : getInitialSort(columns, columnKey);
+    : getInitialTableSort(columns, columnKey);
 }
 
 /** Sorts the rows. Rows without a value always come last, and rows with equal values keep their order. */

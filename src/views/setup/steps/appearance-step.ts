@@ -1,14 +1,14 @@
 /** The step in which the user chooses a theme, a language and a currency. */
 import { app } from '../../../app/app';
-import { settingRow } from '../../../app/kit/setting-rows';
+import { renderSettingRow } from '../../../app/kit/setting-rows';
 import type { Skin } from '../../../app/look/skins';
 import { engine } from '../../../diary/engine';
 import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { chooseLanguage, getLocalCurrency } from '../local-currency';
-import { renderStepButton, renderHeading } from '../step-markup';
+import { changeLanguageAndCurrencies, getLocalCurrency } from '../local-currency';
+import { renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
 import { langMenu } from '../../../foundation/ui/menus/language-menu';
 import { langPick, seg } from '../../../foundation/ui/choices';
@@ -27,15 +27,15 @@ function renderCurrencyButtons(): Markup {
 
 export const appearanceStep: SetupStep = {
   renderBody:
-    () => html`${renderHeading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(renderThemeButton)}</div>
-    <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, renderCurrencyButtons())}</div>`,
+    () => html`${renderSetupStepHeading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(renderThemeButton)}</div>
+    <div>${renderSettingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${renderSettingRow({ title: T('Валюта') }, renderCurrencyButtons())}</div>`,
   renderFooter: () =>
-    html`${renderStepButton('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${renderStepButton('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
+    html`${renderSetupStepButton('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${renderSetupStepButton('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
   handlers: {
     skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
     language({ frame }, _, anchor) {
       langMenu(anchor, i18n.lang, (code) => {
-        chooseLanguage(code);
+        changeLanguageAndCurrencies(code);
         frame.draw();
       });
     },

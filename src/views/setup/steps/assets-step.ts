@@ -10,7 +10,7 @@ import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { STARTING_CASH_ASSET } from '../starting-deposit';
-import { renderBackAndNext, renderStepButton, renderHeading } from '../step-markup';
+import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
 import { num } from '../../../foundation/text/numbers';
 
@@ -45,12 +45,12 @@ function renderConvertedAmount(dollars: number | null): MarkupPart {
 export const assets: SetupStep = {
   renderBody({ cashField: cash, deposit }) {
     const label = T('Деньги для покупок в «{c}»', { c: T(engine.fundName()) });
-    return html`${renderHeading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
-      ${renderHeldAssets(deposit)}${renderStepButton('add', html`${icon('plus')}${T('Добавить актив')}`)}
+    return html`${renderSetupStepHeading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
+      ${renderHeldAssets(deposit)}${renderSetupStepButton('add', html`${icon('plus')}${T('Добавить актив')}`)}
       <div class="field setup-cash"><label class="field-l" for="${cash.id}">${label}</label>${cash.renderInput({ label, unit: STARTING_CASH_ASSET })}${renderConvertedAmount(cash.value)}
       <p class="hint">${T('Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.')}</p></div>`;
   },
-  renderFooter: () => renderBackAndNext(T('Готово')),
+  renderFooter: () => renderBackAndNextButtons(T('Готово')),
   handlers: {
     asset: (_, id) => forms.assetDetail(id),
     add: ({ frame }) => forms.assetForm(null, frame.draw, { heldBefore: true }),

@@ -6,8 +6,13 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sanitizeColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { renderBackAndNext, renderStepButton, renderHeading } from '../step-markup';
-import { createEmptyRow, getNextColor, type SetupCategoryRow, createRowsFromTemplate } from '../category-rows';
+import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
+import {
+  createEmptyCategoryRow,
+  getNextCategoryColor,
+  type SetupCategoryRow,
+  createCategoryRowsFromTemplate,
+} from '../category-rows';
 import { type PortfolioTemplate, TEMPLATES } from '../portfolio-templates';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { $ } from '../../../foundation/ui/elements';
@@ -26,7 +31,7 @@ function renderOption(
 
 /** Renders the template's shares as one bar. */
 function renderTemplateShares(template: PortfolioTemplate): Markup {
-  const parts = createRowsFromTemplate(requireOpenDiary(), template).map(
+  const parts = createCategoryRowsFromTemplate(requireOpenDiary(), template).map(
     ({ plan, color }) => html`<i style="flex:${plan || 1};background:${sanitizeColor(color)}"></i>`,
   );
   return html`<span class="setup-mix">${parts}</span>`;
@@ -44,7 +49,7 @@ function renderCategories({ rows, template }: SetupWizard): Markup {
   );
   return html`<p class="setup-text">${T('Разделите портфель на части — так проще держать план. Начните с шаблона или создайте свои. Валютный фонд — деньги для покупок, он есть всегда.')}</p>
     <div class="setup-options">${templates}</div><div class="setup-cats">${rows.map(renderCategoryRow)}</div>
-    ${renderStepButton('add', html`${icon('plus')}${T('Добавить категорию')}`, 'sm')}`;
+    ${renderSetupStepButton('add', html`${icon('plus')}${T('Добавить категорию')}`, 'sm')}`;
 }
 
 export const categoriesStep: SetupStep = {
@@ -53,12 +58,12 @@ export const categoriesStep: SetupStep = {
     const listOnlyText = T(
       'Все активы — одним списком, без плана распределения. Включить категории можно в любой момент: «Настройки» → «Портфель».',
     );
-    return html`${renderHeading(T('Категории портфеля'))}<div class="setup-options">
+    return html`${renderSetupStepHeading(T('Категории портфеля'))}<div class="setup-options">
       ${renderOption('use', 'on', isSelected, T('С категориями и планом'), T('Части портфеля, доли по плану, вкладка «Портфель»'))}
       ${renderOption('use', 'off', !isSelected, T('Просто список активов'), T('Без категорий: вкладка «Портфель» будет скрыта'))}</div>
       ${isSelected ? renderCategories(wizard) : html`<p class="setup-text">${listOnlyText}</p>`}`;
   },
-  renderFooter: () => renderBackAndNext(T('Далее')),
+  renderFooter: () => renderBackAndNextButtons(T('Далее')),
   handlers: {
     use: (_, choice) => app.setCategories(choice === 'on', true),
     template(wizard, id) {
@@ -66,11 +71,11 @@ export const categoriesStep: SetupStep = {
       if ([...wizard.usedCategories].some((name) => name !== engine.fundName()))
         toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
       else if (template)
-        Object.assign(wizard, { template: id, rows: createRowsFromTemplate(requireOpenDiary(), template) });
+        Object.assign(wizard, { template: id, rows: createCategoryRowsFromTemplate(requireOpenDiary(), template) });
     },
     color({ rows }, index) {
       const row = rows[Number(index)];
-      if (row) row.color = getNextColor(row.color);
+      if (row) row.color = getNextCategoryColor(row.color);
     },
     remove(wizard, index) {
       const storedName = wizard.rows[Number(index)]?.storedName;
@@ -79,7 +84,7 @@ export const categoriesStep: SetupStep = {
     },
     add(wizard) {
       const index = Math.max(0, wizard.rows.length - 1);
-      wizard.rows.splice(index, 0, createEmptyRow(wizard.rows));
+      wizard.rows.splice(index, 0, createEmptyCategoryRow(wizard.rows));
       wizard.template = null;
       wizard.frame.draw();
       $(`.setup [data-row="${index}"]`)?.focus();

@@ -1,12 +1,12 @@
 /** The last step, which sums up the setup and gives tips on using the app. */
 import { app } from '../../../app/app';
-import { settingRow, settingIcon } from '../../../app/kit/setting-rows';
+import { renderSettingRow, renderSettingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
 import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderStepButton } from '../step-markup';
+import { renderSetupStepButton } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
 
 function describeSetup(): string {
@@ -21,7 +21,7 @@ function describeSetup(): string {
 }
 
 function renderTip(iconName: string, text: string): Markup {
-  return settingRow({ lead: settingIcon(iconName, true), title: text });
+  return renderSettingRow({ lead: renderSettingIcon(iconName, true), title: text });
 }
 
 export const done: SetupStep = {
@@ -43,6 +43,6 @@ export const done: SetupStep = {
         ),
       ),
     ]}</div>`,
-  renderFooter: () => renderStepButton('finish', html`${icon('check')}${T('Открыть портфель')}`, 'primary'),
+  renderFooter: () => renderSetupStepButton('finish', html`${icon('check')}${T('Открыть портфель')}`, 'primary'),
   handlers: { finish: ({ frame }) => frame.close() },
 };

@@ -3,16 +3,22 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderBackAndNext, renderStepButton, renderHeading } from '../step-markup';
-import { getRowLabel, type SetupCategoryRow } from '../category-rows';
-import { isValidPlanTotal, getEvenShare, formatPlanShare, getRemainingShare, stepPlanShare } from '../plan-shares';
+import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
+import { getCategoryRowName, type SetupCategoryRow } from '../category-rows';
+import {
+  isValidPlannedTotal,
+  getEvenWeight,
+  formatPlannedWeight,
+  getRemainingWeight,
+  changeWeightBySteps,
+} from '../planned-weights';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { toast } from '../../../foundation/ui/toasts';
 import { sum } from '../../../foundation/lists';
 
 function renderShareRow(wizard: SetupWizard, row: SetupCategoryRow, index: number): Markup {
   const color = sanitizeColor(row.color);
-  const name = getRowLabel(row);
+  const name = getCategoryRowName(row);
   const renderStepperButton = (action: string, iconName: string, label: string): Markup =>
     html`<button type="button" class="icon-btn" data-do="${action}" data-of="${index}" aria-label="${label}">${icon(iconName)}</button>`;
   return html`<div class="setup-share">${renderColorSwatch(color)}<b class="ell">${name}</b>
@@ -27,23 +33,25 @@ function setPlanShares(wizard: SetupWizard, getShare: (row: SetupCategoryRow, in
 
 function createShareStepper(steps: number): (wizard: SetupWizard, categoryIndex: string) => void {
   return (wizard, categoryIndex) =>
-    setPlanShares(wizard, ({ plan }, index) => (index === Number(categoryIndex) ? stepPlanShare(plan, steps) : plan));
+    setPlanShares(wizard, ({ plan }, index) =>
+      index === Number(categoryIndex) ? changeWeightBySteps(plan, steps) : plan,
+    );
 }
 
 export const plan: SetupStep = {
   renderBody: (
     wizard,
-  ) => html`${renderHeading(T('План распределения'), T('Какую долю портфеля держать в каждой категории. Приложение покажет отклонение и подскажет, что докупить. План можно оставить пустым и задать позже.'))}
+  ) => html`${renderSetupStepHeading(T('План распределения'), T('Какую долю портфеля держать в каждой категории. Приложение покажет отклонение и подскажет, что докупить. План можно оставить пустым и задать позже.'))}
     <div>${wizard.rows.map((row, index) => renderShareRow(wizard, row, index))}</div>
-    <p class="setup-sum ${isValidPlanTotal(wizard.plannedTotal) ? 'good' : 'off'}"><b>${T('Итого')}</b><span class="fig">${formatPlanShare(wizard.plannedTotal)}%</span></p>
-    <div class="setup-tools">${renderStepButton('even', T('Поровну'), 'sm')}${renderStepButton('rest', T('Остаток — в фонд'), 'sm')}${renderStepButton('none', T('Без плана'), 'plain sm')}</div>`,
-  renderFooter: () => renderBackAndNext(T('Далее')),
+    <p class="setup-sum ${isValidPlannedTotal(wizard.plannedTotal) ? 'good' : 'off'}"><b>${T('Итого')}</b><span class="fig">${formatPlannedWeight(wizard.plannedTotal)}%</span></p>
+    <div class="setup-tools">${renderSetupStepButton('even', T('Поровну'), 'sm')}${renderSetupStepButton('rest', T('Остаток — в фонд'), 'sm')}${renderSetupStepButton('none', T('Без плана'), 'plain sm')}</div>`,
+  renderFooter: () => renderBackAndNextButtons(T('Далее')),
   handlers: {
     less: createShareStepper(-1),
     more: createShareStepper(1),
-    even: (wizard) => setPlanShares(wizard, (_, index) => getEvenShare(index, wizard.rows.length)),
+    even: (wizard) => setPlanShares(wizard, (_, index) => getEvenWeight(index, wizard.rows.length)),
     rest(wizard) {
-      const remainingShare = getRemainingShare(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
+      const remainingShare = getRemainingWeight(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
       setPlanShares(wizard, (row) => (row.fund ? Math.max(0, remainingShare) : row.plan));
       if (remainingShare < 0) toast(T('Доли без фонда уже больше 100%'), 'err');
     },

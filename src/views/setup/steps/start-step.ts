@@ -1,12 +1,12 @@
 /** The first step, in which the user signs in or imports a backup. */
-import { settingIcon } from '../../../app/kit/setting-rows';
+import { renderSettingIcon } from '../../../app/kit/setting-rows';
 import { engine } from '../../../diary/engine';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { chooseLanguage } from '../local-currency';
-import { renderStepButton, renderHeading, renderBackButton } from '../step-markup';
+import { changeLanguageAndCurrencies } from '../local-currency';
+import { renderSetupStepButton, renderSetupStepHeading, renderBackButton } from '../step-markup';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { langGrid } from '../../../foundation/ui/choices';
 
@@ -41,7 +41,7 @@ function continueAfterSignIn(wizard: SetupWizard): void {
 }
 
 function renderOption(action: string, iconName: string, title: string, text: string): Markup {
-  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingIcon(iconName, true)}
+  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${renderSettingIcon(iconName, true)}
     <span class="stretch"><b>${title}</b><small>${text}</small></span>${icon('chevR')}</button>`;
 }
 
@@ -54,12 +54,12 @@ function describeAccount(): string {
 
 function renderOfflineNote(): Markup {
   return html`<div class="warnbox">${icon('info')}<div><p>${T('Сервер Jovimar сейчас не отвечает — войти или создать аккаунт не получится. Дневник работает и без него.')}</p>
-    ${renderStepButton('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
+    ${renderSetupStepButton('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
 }
 
 export const start: SetupStep = {
   renderBody: ({ isServerUnreachable: offline }) => [
-    renderHeading(T('С чего начнём')),
+    renderSetupStepHeading(T('С чего начнём')),
     renderOption('account', 'user', T('Войти или создать аккаунт'), describeAccount()),
     renderOption(
       'import',
@@ -76,13 +76,13 @@ export const start: SetupStep = {
       checkServer(wizard);
     },
     import: (wizard) => wizard.goTo('import'),
-    language: (_, code) => chooseLanguage(code),
+    language: (_, code) => changeLanguageAndCurrencies(code),
   },
 };
 
 export const importStep: SetupStep = {
   renderBody: () => [
-    renderHeading(
+    renderSetupStepHeading(
       T('Импорт данных'),
       T('Выберите, откуда взять данные. После импорта дневник откроется сразу — с портфелем, операциями и историей.'),
     ),

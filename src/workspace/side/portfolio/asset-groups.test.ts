@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { groupAssetRows } from './asset-groups';
-import { dropCentsOfLargeSums } from './markup';
+import { removeCentsFromLargeAmount } from './markup';
 
 const row = (id: string, cat: string, v: number, dayAbs: number | null, gain: number | null, kind = 'market') =>
   ({ id, asset: { cat, kind }, v, before: v - (dayAbs ?? 0), dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
@@ -65,5 +65,5 @@ test.each([
   [25_000, '2,000,000 ₽', '2,000,000 ₽'],
   [25_000, '0,250000 ₿', '0,250000 ₿'],
 ])('%d dollars, written %s, are %s in a column', (usd, text, short) =>
-  expect(dropCentsOfLargeSums(usd, text)).toBe(short),
+  expect(removeCentsFromLargeAmount(usd, text)).toBe(short),
 );

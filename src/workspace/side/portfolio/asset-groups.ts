@@ -39,7 +39,7 @@ function getMarketGain({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
 }
 
-export function getGainSincePurchase(rows: readonly AssetRow[]): GainResult {
+export function sumGainsSincePurchase(rows: readonly AssetRow[]): GainResult {
   return sumGains(rows.map(getMarketGain), () => sum(rows, (row) => (getMarketGain(row) === null ? 0 : row.cost)));
 }
 
@@ -62,7 +62,7 @@ export function groupAssetRows(all: readonly AssetRow[], grouping: string): Asse
       name,
       rows,
       value,
-      ...(grouping === 'gain' ? getGainSincePurchase(rows) : getDayGain(rows, value)),
+      ...(grouping === 'gain' ? sumGainsSincePurchase(rows) : getDayGain(rows, value)),
     };
   });
   const getSortValue = ({ name, value }: AssetRowGroup): number =>

@@ -1,19 +1,19 @@
 /** The markup of the portfolio table in the side panel: its summary, columns and rows. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
-import { getTodayTotals } from '../../../app/kit/assets/table';
+import { getTodayChangeOfAllAssets } from '../../../app/kit/assets/table';
 import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { translateAmbiguousWord, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import type { SortOrder } from '../../columns/column-set';
+import type { SortOrder } from '../../columns/list-columns';
 import type { ColumnDefinition } from '../../columns/column-widths';
-import { getNumberCellClass, getChangeClass } from '../../kit/price-change';
+import { getNumberCellCssClass, getChangeCssClass } from '../../kit/price-change';
 import { getCellKey } from '../../tabs/tab-layouts';
 import { chartable } from '../../tabs/instrument-info';
 import { PORTFOLIO_GROUPINGS, PORTFOLIO_SORTINGS } from '../../tabs/types';
-import { type AssetRowGroup, type GainResult, getGainSincePurchase } from './asset-groups';
+import { type AssetRowGroup, type GainResult, sumGainsSincePurchase } from './asset-groups';
 import { pick } from '../../../foundation/ui/choices';
 import { formatUsd } from '../../../foundation/text/money';
 import { fmtPrice, fmtQty, pct } from '../../../foundation/text/numbers';
@@ -58,7 +58,7 @@ const formatAmount = (dollars: Amount, sign = false): string => money(dollars, s
 const getAmountClass = (dollars: Amount): string => signClass(toWholeCents(dollars));
 
 /** Removes the cents of large amounts, because the columns are narrow. */
-export function dropCentsOfLargeSums(dollars: Amount, formattedAmount: string): string {
+export function removeCentsFromLargeAmount(dollars: Amount, formattedAmount: string): string {
   return Math.abs(dollars ?? 0) >= 10_000 ? formattedAmount.replace(/[.,]\d\d(?=\D*$)/, '') : formattedAmount;
 }
 
@@ -66,16 +66,16 @@ type TableCell = [text: string, tone?: string];
 
 const getAveragePurchasePrice = ({ asset, avg }: AssetRow): number | null => (asset.kind === 'market' && avg) || null;
 const createAmountCell = (dollars: Amount): TableCell => [
-  dropCentsOfLargeSums(dollars, formatAmount(dollars, true)),
+  removeCentsFromLargeAmount(dollars, formatAmount(dollars, true)),
   getAmountClass(dollars),
 ];
-const createPercentCell = (fraction: Amount): TableCell => [pct(fraction), getChangeClass(pct(fraction))];
+const createPercentCell = (fraction: Amount): TableCell => [pct(fraction), getChangeCssClass(pct(fraction))];
 const createPriceCell = (price: Amount): TableCell => [price == null ? '—' : fmtPrice(price)];
 
 const DAY_COLUMNS = ['dayPct', 'dayAbs'];
 
 const CELLS_BY_COLUMN: Readonly<Record<string, (row: AssetRow) => TableCell>> = {
-  value: ({ v }) => [dropCentsOfLargeSums(v, formatAmount(v))],
+  value: ({ v }) => [removeCentsFromLargeAmount(v, formatAmount(v))],
   dayPct: ({ dayPct }) => createPercentCell(dayPct),
   dayAbs: ({ dayAbs }) => createAmountCell(dayAbs),
   gain: ({ gain }) => createAmountCell(gain),
@@ -92,8 +92,8 @@ function renderGain(label: string, { amount, fraction }: GainResult): Markup {
 
 export function renderPortfolioSummary(rows: readonly AssetRow[]): Markup {
   const { live } = state;
-  const gain = getGainSincePurchase(rows);
-  const { dayAbs: amount = null, dayPct: fraction = null } = live ? getTodayTotals(live) : {};
+  const gain = sumGainsSincePurchase(rows);
+  const { dayAbs: amount = null, dayPct: fraction = null } = live ? getTodayChangeOfAllAssets(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${formatAmount(live?.usd)}</b></p>
     ${renderGain(T(translateAmbiguousWord('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && renderGain(T('С покупки'), gain)}`;
 }
@@ -126,7 +126,7 @@ export function renderAssetRow(
   const figures = columns.slice(1).map((column) => {
     const isEmpty = isSold && !DAY_COLUMNS.includes(column.id);
     const [text = '', tone] = (!isEmpty && CELLS_BY_COLUMN[column.id]?.(row)) || [];
-    return html`<span class="${getNumberCellClass(text, tone)}">${text}</span>`;
+    return html`<span class="${getNumberCellCssClass(text, tone)}">${text}</span>`;
   });
   const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${isSold ? T('Позиция закрыта') : details}</small></span></span>${figures}`;
   const key = getCellKey({ a: id });

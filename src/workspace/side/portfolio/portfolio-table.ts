@@ -1,17 +1,17 @@
 /** The open portfolio's assets in the side panel, grouped and sorted as the user chose. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
-import { getAssetRowsWithSold } from '../../../app/kit/assets/sort';
+import { getAssetRowsIncludingSold } from '../../../app/kit/assets/sort';
 import { state } from '../../../app/state';
 import { handleButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
-import { ColumnSet, type SortOrder } from '../../columns/column-set';
+import { ListColumns, type SortOrder } from '../../columns/list-columns';
 import { throttleUpdates } from '../../kit/events';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 import { PriceFlashes } from '../../kit/price-flashes';
-import { KeyedRows } from '../../kit/keyed-rows';
+import { KeyedListRenderer } from '../../kit/keyed-list-renderer';
 import type { DisposableStore } from '../../kit/disposable-store';
 import { saveWorkspace, getWorkspaceState } from '../../tabs/workspace-state';
 import { PORTFOLIO_GROUPINGS, PORTFOLIO_SORTINGS, type WorkspaceState } from '../../tabs/types';
@@ -46,9 +46,9 @@ function renderFootnote(): Markup {
 
 class PortfolioTable implements SidePanelContent {
   readonly updatePrices: () => void;
-  private readonly rows: KeyedRows;
+  private readonly rows: KeyedListRenderer;
   private readonly flashes: PriceFlashes;
-  private activeColumns: { list: string; set: ColumnSet; life: DisposableStore } | null = null;
+  private activeColumns: { list: string; set: ListColumns; life: DisposableStore } | null = null;
 
   constructor(
     private readonly host: HTMLElement,
@@ -60,7 +60,7 @@ class PortfolioTable implements SidePanelContent {
       html`<div class="tp-sum"></div><div class="tp-controls"></div>
         <div class="kc-list"><div class="kc-head"></div><div class="tp-rows"></div></div><div class="tp-foot"></div>`,
     );
-    this.rows = new KeyedRows(requireElement(host, '.tp-rows'));
+    this.rows = new KeyedListRenderer(requireElement(host, '.tp-rows'));
     this.flashes = new PriceFlashes(disposables);
     // The rows aren't sorted again while the mouse button is pressed. Otherwise the click could open another
     // instrument.
@@ -81,7 +81,7 @@ class PortfolioTable implements SidePanelContent {
 
   onActiveChartChange(): void {
     const findPart = (name: string): HTMLElement => requireElement(this.host, name);
-    const all = state.live ? getAssetRowsWithSold(state.live) : [];
+    const all = state.live ? getAssetRowsIncludingSold(state.live) : [];
     const { key, dir } = getSortOrder();
     // A sold asset counts for the day's change, but it has no open gain.
     const listedRows = getGrouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
@@ -93,7 +93,7 @@ class PortfolioTable implements SidePanelContent {
     this.drawRows(engine.sortRows(listedRows, key, dir), columns);
   }
 
-  private drawRows(sorted: readonly AssetRow[], columns: ColumnSet): void {
+  private drawRows(sorted: readonly AssetRow[], columns: ListColumns): void {
     const shown = columns.shown();
     const groupedBy = getGrouping();
     const active = this.charts.getActiveCell().meta.key;
@@ -115,12 +115,12 @@ class PortfolioTable implements SidePanelContent {
   }
 
   /** The user chooses the columns separately for the table that is grouped by gain. */
-  private columns(): ColumnSet {
+  private columns(): ListColumns {
     const gain = getGrouping() === 'gain';
     const list = gain ? 'portGain' : 'port';
     if (this.activeColumns?.list !== list) {
       this.activeColumns?.life.dispose();
-      const set = new ColumnSet(list, getPortfolioColumns(gain), { onChange: () => this.onActiveChartChange() });
+      const set = new ListColumns(list, getPortfolioColumns(gain), { onChange: () => this.onActiveChartChange() });
       this.activeColumns = { list, set, life: this.disposables.createChild() };
       this.activeColumns.life.add(set.bind(this.host));
     }

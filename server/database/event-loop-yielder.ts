@@ -1,0 +1,67 @@
+import { getConnectionCount } from '../requests/waiting/request-queue';
+import { FairQueue } from '../requests/waiting/fair-queue';
+import { ClientsDisconnectedError, getCurrentTask } from '../requests/waiting/server-task';
+
+const MAX_STEP_MS = 3;
+/** The longest pause between two steps of long work, if other requests need that much time. */
+const MAX_PAUSE_MS = 15;
+/** A turn of the event loop that is shorter than this served no request, unless it accepted a new connection. */
+const IDLE_TURN_MS = 0.1;
+/** How many steps of long work one client may have waiting. */
+const MAX_WAITING_PER_CLIENT = 40;
+
+/**
+ * Awaited between the steps of long work, so that other requests are served in between. The server has only one thread.
+ */
+export type EventLoopYielder = () => Promise<void>;
+
+/** When long work began in this turn of the event loop; undefined if there has been none. */
+let workStartedAt: number | undefined;
+let isPausing = false;
+const queue = new FairQueue(MAX_WAITING_PER_CLIENT);
+
+function measureWorkedMs(): number {
+  if (workStartedAt === undefined) {
+    workStartedAt = performance.now();
+    setImmediate(endTurn);
+  }
+  return performance.now() - workStartedAt;
+}
+
+function endTurn(): void {
+  workStartedAt = undefined;
+  if (isPausing || queue.isEmpty) return;
+  isPausing = true;
+  pauseForOthers(performance.now());
+}
+
+/**
+ * Waits until other requests were served, then lets one long job continue. So a hundred long jobs delay a short request
+ * no more than one does.
+ * The pause lasts until a turn of the event loop had nothing to do, because Node accepts only one new connection per
+ * turn and many may be waiting.
+ */
+function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
+  const connectionCount = getConnectionCount();
+  setImmediate(() => {
+    const now = performance.now();
+    const wasIdle = now - lastTurnAt <= IDLE_TURN_MS && getConnectionCount() === connectionCount;
+    if (now - pausedAt < MAX_PAUSE_MS && !wasIdle) return pauseForOthers(pausedAt, now);
+    isPausing = false;
+    measureWorkedMs();
+    queue.startNext();
+  });
+}
+
+/**
+ * Creates the function that long work awaits between its steps. Call this when the work begins. Only one job per client
+ * runs at a time, and a job whose clients have all disconnected fails with a `ClientsDisconnectedError`.
+ */
+export function createEventLoopYielder(): EventLoopYielder {
+  measureWorkedMs();
+  const task = getCurrentTask();
+  return async () => {
+    if (measureWorkedMs() >= MAX_STEP_MS || queue.countOlderThan(task) > 0) await queue.enqueue(task);
+    else if (!task.hasWaiters) throw new ClientsDisconnectedError();
+  };
+}

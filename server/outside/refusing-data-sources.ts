@@ -1,0 +1,58 @@
+import { BackoffTracker } from './backoff-tracker';
+import { UnreachableDataSources } from './unreachable-data-sources';
+import type { DataSourceResponse } from './source';
+
+interface RefusalOptions {
+  /** Undefined when the server has sent the request for itself. */
+  client: string | undefined;
+  /** How long to wait, if known. Otherwise the time begins with `firstMs` and doubles with each refusal. */
+  forMs?: number | undefined;
+  firstMs?: number;
+  /** Whether the refusal applies to all clients at once. */
+  isForAll?: boolean | undefined;
+}
+
+/**
+ * Remembers which data sources have refused a request, and their responses. A refusal may be caused by an unusual
+ * request, so at first it only applies to the client that sent it. It applies to all clients once several were refused,
+ * or the server itself.
+ */
+export class RefusingDataSources {
+  private readonly backoffs = new BackoffTracker();
+  private readonly reports = new UnreachableDataSources();
+  private readonly responses = new Map<string, DataSourceResponse>();
+
+  /** Returns the data source's refusal if it still applies to this client, with the time that is left. */
+  find(source: string, client: string | undefined): DataSourceResponse | undefined {
+    for (const key of listKeys(source, client)) {
+      const response = this.backoffs.isActive(key) && this.responses.get(key);
+      if (response) return { ...response, retryAfterMs: this.backoffs.getRemainingMs(key) };
+    }
+    return undefined;
+  }
+
+  add(source: string, response: DataSourceResponse, { client, forMs, firstMs, isForAll }: RefusalOptions): void {
+    this.reports.add(source, client);
+    const key = isForAll || this.reports.has(source) ? source : getClientKey(source, client);
+    this.backoffs.start(key, forMs, firstMs);
+    for (const other of this.responses.keys()) if (!this.backoffs.isActive(other)) this.responses.delete(other);
+    this.responses.set(key, response);
+  }
+
+  /**
+   * Ends the refusal after a successful response. A response to a request that was sent before the refusal changes
+   * nothing.
+   */
+  clear(source: string, client: string | undefined): void {
+    this.reports.clear(source);
+    for (const key of listKeys(source, client)) if (!this.backoffs.isActive(key)) this.backoffs.clear(key);
+  }
+}
+
+function getClientKey(source: string, client: string | undefined): string {
+  return `${source} ${client}`;
+}
+
+function listKeys(source: string, client: string | undefined): string[] {
+  return [source, getClientKey(source, client)];
+}

@@ -1,0 +1,42 @@
+/**
+ * Remembers which data sources didn't respond. An unusual request may be the cause, so at first this only applies to
+ * the client that sent it, and to all clients once several had no response.
+ */
+import { isOlderThan } from '../../src/foundation/time/age';
+import { UNREACHABLE_PAUSE_MS } from './backoff-tracker';
+
+const CLIENTS_FOR_ALL = 3;
+
+/** The client that sent the request. Undefined for the server itself, whose requests are never unusual. */
+type Client = string | undefined;
+
+export class UnreachableDataSources {
+  /** For each data source, when each client last had no response. The most recent source is last. */
+  private readonly failuresBySource = new Map<string, Map<Client, number>>();
+
+  has(source: string, client?: Client): boolean {
+    const clients = this.listRecentClients(source);
+    return clients.length >= CLIENTS_FOR_ALL || clients.includes(client) || clients.includes(undefined);
+  }
+
+  add(source: string, client?: Client): void {
+    const clients = this.failuresBySource.get(source) ?? new Map<Client, number>();
+    this.failuresBySource.delete(source);
+    this.failuresBySource.set(source, clients.set(client, Date.now()));
+    // Old entries are deleted, because clients can make up any number of paths.
+    for (const oldest of this.failuresBySource.keys()) {
+      if (this.listRecentClients(oldest).length > 0) return;
+      this.failuresBySource.delete(oldest);
+    }
+  }
+
+  clear(source: string): void {
+    this.failuresBySource.delete(source);
+  }
+
+  private listRecentClients(source: string): Client[] {
+    return [...(this.failuresBySource.get(source) ?? [])].flatMap(([client, since]) =>
+      isOlderThan(since, UNREACHABLE_PAUSE_MS) ? [] : [client],
+    );
+  }
+}

@@ -1,0 +1,172 @@
+import { once } from 'node:events';
+import { Agent, type IncomingMessage, request } from 'node:http';
+import { connect } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import Fastify from 'fastify';
+import { expect, onTestFinished, test } from 'vitest';
+import { createEventLoopYielder } from '../../database/event-loop-yielder';
+import { AsyncCache } from '../../async-cache';
+import { queueRequestsFairly } from './request-queue';
+import { runDetachedFromClient, runRequestsAsTasks } from './server-task';
+
+const STEPS = 40;
+/** A short polling interval, so that little more is done before the test notices a change. */
+const SOON = { interval: 5 };
+
+/** A server whose paths do long work. `steps` contains how many steps of each request are done. */
+async function busyServer() {
+  const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  const read = new Map<string, WeakRef<IncomingMessage>>();
+  server.addHook('onRequest', async ({ raw }) => void read.set(raw.url?.split('/').at(-1) ?? '', new WeakRef(raw)));
+  queueRequestsFairly(server);
+  runRequestsAsTasks(server);
+  const steps = new Map<string, number>();
+  const work = async (name: string) => {
+    const pause = createEventLoopYielder();
+    for (let step = 1; step <= STEPS; step++) {
+      await pause();
+      steps.set(name, step);
+      for (const began = performance.now(); performance.now() - began < 4;);
+    }
+    return name;
+  };
+  const recent = new AsyncCache<string>(1000, 10);
+  server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
+  server.get<{ Params: { name: string } }>('/short/:name', async ({ params: { name } }) => steps.set(name, 1) && name);
+  server.get<{ Params: { name: string } }>('/busy/:name', async ({ params: { name } }) => {
+    steps.set(name, 1);
+    for (const began = performance.now(); performance.now() - began < 10;);
+    return name;
+  });
+  server.post('/written', () => work('written'));
+  server.get('/gathered', () => runDetachedFromClient(() => work('gathered')));
+  server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
+    recent.get(name, () => work(name)),
+  );
+  const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));
+  const agent = new Agent({ keepAlive: true });
+  onTestFinished(() => agent.destroy());
+  return {
+    port: Number(port),
+    steps,
+    read,
+    ask(path: string, method = 'GET', from = '10.0.0.1') {
+      const headers = { 'x-forwarded-for': from };
+      const asking = request({ port, path, method, agent, headers, host: '127.0.0.1' });
+      const answer = new Promise<string>((done) => {
+        asking.on('response', (came) => void came.setEncoding('utf8').once('data', done));
+        asking.on('error', () => done('hung up'));
+      });
+      asking.end();
+      const begun = () => expect.poll(() => steps.get(path.split('/').at(-1) ?? ''), SOON).toBeGreaterThan(0);
+      return { answer, begun, hangUp: () => void asking.destroy() };
+    },
+  };
+}
+
+test('long work ends when its asker hangs up; what is written or gathered for all comes to its end', async () => {
+  const { ask, steps } = await busyServer();
+  for (const [path, method] of [['/alone/one'], ['/written', 'POST'], ['/gathered']] as const) {
+    const { begun, hangUp } = ask(path, method);
+    await begun();
+    hangUp();
+  }
+  await expect.poll(() => [steps.get('written'), steps.get('gathered')]).toEqual([STEPS, STEPS]);
+  expect(steps.get('one')).toBeLessThan(STEPS / 2);
+});
+
+test('a shared answer goes on when the first who asked hangs up, and ends with the last', async () => {
+  const { ask, steps } = await busyServer();
+  const [first, second] = [ask('/shared/sum'), ask('/shared/sum', 'GET', '10.0.0.2')];
+  await first.begun();
+  first.hangUp();
+  expect(await second.answer).toBe('sum');
+  const both = [ask('/shared/other'), ask('/shared/other', 'GET', '10.0.0.2')];
+  await both[0]?.begun();
+  for (const { hangUp } of both) hangUp();
+  expect(await ask('/alone/later').answer).toBe('later');
+  expect(steps.get('other')).toBeLessThan(STEPS / 2);
+});
+
+test('of one address a single job goes on at a time, while another guest has his turns', async () => {
+  const { ask, steps } = await busyServer();
+  const greedy = Array.from({ length: 20 }, (_, place) => ask(`/alone/${place}`));
+  await sleep(20);
+  expect(await ask('/alone/guest', 'GET', '10.0.0.2').answer).toBe('guest');
+  const begun = Array.from({ length: 20 }, (_, place) => steps.get(`${place}`) ?? 0).filter((count) => count > 0);
+  expect(begun.length).toBeLessThan(5);
+  for (const { hangUp } of greedy) hangUp();
+});
+
+test('of several requests on one line none goes on once it is closed', async () => {
+  const { port, steps } = await busyServer();
+  const line = connect(port, '127.0.0.1');
+  line.write(['a', 'b', 'c'].map((name) => `GET /alone/${name} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
+  await expect.poll(() => steps.size, SOON).toBeGreaterThan(0);
+  line.destroy();
+  await sleep(300);
+  expect(Math.max(...steps.values())).toBeLessThan(STEPS / 2);
+});
+
+test('whoever has hung up by the time that his question is read isn’t served', async () => {
+  const { ask, port, steps } = await busyServer();
+  connect(port, '127.0.0.1').end('GET /alone/gone HTTP/1.1\r\nHost: x\r\n\r\n');
+  expect(await ask('/alone/guest').answer).toBe('guest');
+  expect(steps.has('gone')).toBe(false);
+});
+
+test('a guest’s first question is answered before a stranger’s hundredth, though all come in one moment', async () => {
+  const { port, steps } = await busyServer();
+  const lines = Array.from({ length: 100 }, () => connect(port, '127.0.0.1'));
+  onTestFinished(() => lines.forEach((line) => void line.destroy()));
+  for (const state of ['new', 'open']) {
+    steps.clear();
+    await Promise.all(
+      lines.map((line, place) => {
+        const from = place === 99 ? '10.0.0.2' : '10.0.0.1';
+        line.write(`GET /short/${place} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: ${from}\r\n\r\n`);
+        return once(line, 'data');
+      }),
+    );
+    expect([...steps.keys()].indexOf('99'), `on lines that are ${state}`).toBeLessThan(50);
+  }
+});
+
+function question(path: string, from: string): string {
+  return `GET /${path} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.${from}\r\n\r\n`;
+}
+
+test('whoever hangs up while his question waits leaves nothing behind, and the others are begun in the order that they had', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc') as () => void;
+  const { port, steps, read } = await busyServer();
+  // The requests of three clients, each on a connection of its own.
+  const names = Array.from({ length: 40 }, (_, place) => ['1', '2', '3'].map((from) => ({ from, place }))).flat();
+  const lines = await Promise.all(
+    names.map(async ({ from, place }) => {
+      const line = connect(port, '127.0.0.1');
+      onTestFinished(() => void line.destroy());
+      line.write(question(`short/known-${from}-${place}`, from));
+      await once(line, 'data');
+      return { line, from, place, name: `${from}-${place}` };
+    }),
+  );
+  steps.clear();
+  for (const { line, from, name } of lines) line.write(question(`busy/${name}`, from));
+  await expect.poll(() => steps.size, SOON).toBeGreaterThan(0);
+
+  const gone = lines.filter(({ from, place }) => from === '2' && place >= 10 && place % 10 > 0);
+  for (const { line } of gone) line.destroy();
+  const held = () => {
+    collect();
+    return gone.filter(({ name }) => read.get(name)?.deref()).length;
+  };
+  await expect.poll(held, SOON).toBe(0);
+  expect(steps.size).toBeLessThan(lines.length / 2);
+
+  const others = lines.filter((one) => !gone.includes(one)).map(({ name }) => name);
+  await expect.poll(() => [...steps.keys()]).toEqual(others);
+});

@@ -1,0 +1,148 @@
+/**
+ * Tracks for which client the server is currently working. The information is stored in the asynchronous context
+ * (`AsyncLocalStorage`), so it needn't be passed through every function.
+ * Long work (`database/event-loop-yielder.ts`) uses it to take turns by client, and stops when all its clients have
+ * disconnected.
+ */
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { ServerResponse } from 'node:http';
+import type { FastifyInstance } from 'fastify';
+import { getClientNetwork } from '../kit/client-info';
+
+/** The network of a client that waits for a task, or the task itself when no client has caused it. */
+export type Waiter = string | ServerTask;
+
+/** Something that the server is doing, with the clients that wait for it. */
+export abstract class ServerTask {
+  private static taskCount = 0;
+  /** Older tasks have lower numbers. */
+  readonly number = ServerTask.taskCount++;
+
+  /**
+   * The network of the client that caused the task, even if that client has disconnected. Undefined for the server's
+   * own tasks.
+   */
+  readonly clientNetwork: string | undefined = undefined;
+
+  abstract getWaiters(): readonly Waiter[];
+
+  /** Whether the task has already had effects, so that it can no longer be refused. */
+  get isBegun(): boolean {
+    return false;
+  }
+
+  get hasWaiters(): boolean {
+    return this.getWaiters().length > 0;
+  }
+}
+
+/** A task that no client has caused, such as a periodic job. */
+class BackgroundTask extends ServerTask {
+  getWaiters(): Waiter[] {
+    return [this];
+  }
+}
+
+/** The task of a request that writes something. It is always finished, even if the client disconnects. */
+export class WriteRequestTask extends ServerTask {
+  constructor(override readonly clientNetwork: string) {
+    super();
+  }
+
+  getWaiters(): string[] {
+    return [this.clientNetwork];
+  }
+
+  /** Always true, because some of the data may already be written. */
+  override get isBegun(): boolean {
+    return true;
+  }
+}
+
+/** The task of a request that only reads data. It can stop when its client disconnects. */
+export class ReadRequestTask extends ServerTask {
+  constructor(
+    override readonly clientNetwork: string,
+    private readonly response: ServerResponse,
+  ) {
+    super();
+  }
+
+  getWaiters(): string[] {
+    return hasClientDisconnected(this.response) ? [] : [this.clientNetwork];
+  }
+
+  override get isBegun(): boolean {
+    return this.response.headersSent;
+  }
+}
+
+/** A task whose result several requests wait for. It continues until the last of their clients has disconnected. */
+export class SharedTask extends ServerTask {
+  /** Called for each further request that waits for the result, because the task may then get an earlier turn. */
+  onJoin?: () => void;
+  override readonly clientNetwork = getCurrentClientNetwork();
+  private readonly joinedTasks = [getCurrentTask()];
+
+  getWaiters(): Waiter[] {
+    return [...new Set(this.joinedTasks.flatMap((part) => part.getWaiters()))];
+  }
+
+  join(): void {
+    this.joinedTasks.push(getCurrentTask());
+    this.onJoin?.();
+  }
+}
+
+/** Thrown in a task whose clients have all disconnected. */
+export class ClientsDisconnectedError extends Error {
+  override readonly name = 'AbortError';
+  override readonly message = 'Nobody waits for it any more';
+}
+
+const taskContext = new AsyncLocalStorage<ServerTask | undefined>();
+
+/** Returns the task to which the running code belongs. */
+export function getCurrentTask(): ServerTask {
+  return taskContext.getStore() ?? new BackgroundTask();
+}
+
+/** Returns the network of the client for which the server is currently working; undefined for the server's own work. */
+export function getCurrentClientNetwork(): string | undefined {
+  return taskContext.getStore()?.clientNetwork;
+}
+
+export function runInTaskContext<Result>(task: ServerTask, job: () => Result): Result {
+  return taskContext.run(task, job);
+}
+
+/** Runs a job that continues after its client has disconnected, because other clients will need the result, too. */
+export function runDetachedFromClient<Result>(job: () => Result): Result {
+  return taskContext.run(undefined, job);
+}
+
+/** Whether the client has disconnected. The socket can be closed before its response reports it. */
+export function hasClientDisconnected(response: ServerResponse): boolean {
+  return response.destroyed || response.req.socket.destroyed;
+}
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Whether the route only reads data, even though its method may be POST. */
+    onlyAsks?: true;
+  }
+}
+
+/**
+ * Runs the handler of each request as a task of its client, which stops when the client disconnects unless the request
+ * writes something.
+ */
+export function runRequestsAsTasks(server: FastifyInstance): void {
+  server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
+    const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
+    runInTaskContext(
+      onlyAsks ? new ReadRequestTask(getClientNetwork(ip), raw) : new WriteRequestTask(getClientNetwork(ip)),
+      done,
+    );
+  });
+}

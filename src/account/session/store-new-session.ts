@@ -1,0 +1,83 @@
+/** Completes a sign-in of any kind by storing its session and data key on this device. */
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import type { BackupMeta } from '../client/backup-requests';
+import { account, type AccountRecord, replaceStoredAccount, type User } from '../client/account-record';
+import { request } from '../client/requests';
+import { createInvalidResponseError } from '../server-error';
+
+const RECORD_NAME = 'qz-device';
+
+/** The server needs more time to derive keys and send emails. */
+export const SLOW_REQUEST = { timeout: 30_000 };
+
+export interface AccountSession {
+  token: string;
+  user: User;
+  deviceKey?: string;
+  /** The data key, encrypted with a key derived from the password. */
+  keyPw?: string;
+  dataKey?: string;
+  e2e?: boolean;
+  backup?: BackupMeta | null;
+  /** Whether this sign-in has cancelled the account's deletion. */
+  restored?: boolean;
+}
+
+/** Device keys that couldn't be stored. They are used until the app is closed. */
+const unsavedDeviceKeys = new Map<string, string>();
+
+function readDeviceKeys(): Map<string, unknown> {
+  const stored = store.loadAux(RECORD_NAME);
+  return new Map([...Object.entries(recordOrEmpty(stored)), ...unsavedDeviceKeys]);
+}
+
+/**
+ * Returns the key that proves to the server that this device was confirmed by an email code before. It stays after a
+ * sign-out.
+ */
+export function getTrustedDeviceKey(email = ''): string | undefined {
+  const key = readDeviceKeys().get(email.trim().toLowerCase());
+  return typeof key === 'string' ? key : undefined;
+}
+
+export function saveTrustedDeviceKey(accountEmail = '', key?: string): void {
+  const email = accountEmail.trim().toLowerCase();
+  if (!email || !key) return;
+  unsavedDeviceKeys.set(email, key);
+  if (store.saveAux(RECORD_NAME, Object.fromEntries(readDeviceKeys()))) unsavedDeviceKeys.clear();
+}
+
+/** Ends a session that this device doesn't store. If the server can't be reached, the session expires later. */
+export async function revokeSession(token: string): Promise<void> {
+  await request('POST', '/auth/signout', {}, { token }).catch(() => null);
+}
+
+export function parseSession(response: unknown): AccountSession {
+  if (isRecord(response) && response['token'] && typeof response['token'] === 'string' && isRecord(response['user']))
+    return response as unknown as AccountSession;
+  throw createInvalidResponseError();
+}
+
+/**
+ * Returns the sync state if this diary was synchronised with the same account before. After a sign-out the data key
+ * isn't known any more; whether it is still the same shows when the last common copy is decrypted.
+ */
+function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
+  const { user, key, sync, former } = account();
+  if (user) return user.id === id && key === dataKey ? sync : {};
+  return former?.user === id ? former.sync : {};
+}
+
+/** Stores a new session on this device and ends the previous one. */
+export function storeNewSession(response: unknown, dataKey: string, typedEmail?: string): AccountSession {
+  const session = parseSession(response);
+  const { token, user } = session;
+  const before = account();
+  saveTrustedDeviceKey(user.mail || typedEmail, session.deviceKey);
+  if (before.former?.left && before.former.user !== user.id) QZ.cloud?.dropLeftBehind(before.former.left);
+  replaceStoredAccount({ token, user, key: dataKey, sync: getFormerSyncState(user.id, dataKey) });
+  if (before.token && before.token !== token) void revokeSession(before.token);
+  return session;
+}

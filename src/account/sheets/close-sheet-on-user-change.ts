@@ -1,0 +1,16 @@
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { user } from '../client/account-record';
+
+/**
+ * Closes a sheet when another user signs in, so that they can't read or send the unfinished text. Its draft stays
+ * stored for the author.
+ */
+export function closeSheetOnUserChange(sheet: Sheet): void {
+  const writer = user()?.id;
+  const unlisten = QZ.on('server:account', () => {
+    const now = user()?.id;
+    if (writer && now && now !== writer) sheet.close();
+    if (sheet.closed) unlisten();
+  });
+}

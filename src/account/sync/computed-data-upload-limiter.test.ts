@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Diary } from '../../diary/types';
+import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
+import { createLinkedDiary } from '../../linked/fixture';
+import { doc, op } from '../merge/fixture';
+import { type TestAccount, type TestDevice, waitUntilFinished, createSyncedDevices, advanceTestTime } from './fixture';
+import { ComputedDataUploadLimiter } from './computed-data-upload-limiter';
+
+let account: TestAccount;
+let here: TestDevice;
+let there: TestDevice;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T12:00') });
+  [account, here, there] = await createSyncedDevices();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** How many of the uploads that are tried every two seconds go up within an hour. */
+function sentInAnHour(begin: number, own: ComputedDataUploadLimiter): number {
+  let sent = 0;
+  for (let now = begin; now < begin + HOUR; now += 2 * SECOND) if (own.countOrDelay(now) === 0) sent++;
+  return sent;
+}
+
+test('where another version takes back what the app writes, an hour has sixty uploads, not eighteen hundred', () => {
+  const own = new ComputedDataUploadLimiter();
+  expect(sentInAnHour(5 * HOUR, own)).toBe(60);
+  // A clock that was put back holds up nothing, and neither does what comes every minute.
+  expect(own.countOrDelay(HOUR)).toBe(0);
+  const calm = new ComputedDataUploadLimiter();
+  for (let now = 0; now < HOUR; now += MINUTE) expect(calm.countOrDelay(now)).toBe(0);
+});
+
+const openOf = ({ docs }: TestDevice): Diary => docs[0] as Diary;
+const walletOf = ({ docs }: TestDevice): Diary | undefined => docs.find(({ pfId }) => pfId === 'wallet');
+
+/** Done once more each time, and how a device tells how often it was done. */
+const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, times: (device: TestDevice) => unknown]> =
+  {
+    'sets alerts': [
+      (device, n) => openOf(device).alerts.push({ id: `rule${n}` }),
+      (device) => openOf(device).alerts.length,
+    ],
+    'draws on charts': [
+      (device, n) => (openOf(device).settings.chartDraw = { BTC: Array.from({ length: n }, (_, id) => ({ id })) }),
+      (device) => (openOf(device).settings.chartDraw as Record<string, object[]>)['BTC']?.length,
+    ],
+    'trades in the demo account': [
+      (device, n) => (openOf(device).settings.paper = { byHand: n }),
+      (device) => (openOf(device).settings.paper as { byHand?: number } | null)?.byHand,
+    ],
+    'changes a setting': [
+      (device, n) => (openOf(device).settings.quotes = [{ n }]),
+      (device) => (openOf(device).settings.quotes as { n: number }[] | null)?.[0]?.n,
+    ],
+    'edits a linked portfolio': [
+      (device, n) => walletOf(device)?.ops.push(op(`note${n}`, { type: 'note' })),
+      (device) => walletOf(device)?.ops.length,
+    ],
+  };
+
+test.each(Object.entries(DEEDS))(
+  'whoever %s for some minutes has it soon on the other device, and the last of it when they sign out at once',
+  async (_, [act, times]) => {
+    here.edit(() => here.docs.push({ ...doc('wallet'), api: createLinkedDiary('okx').api }));
+    await advanceTestTime(MINUTE);
+    for (let n = 1; n <= 14; n++) {
+      here.edit(() => act(here, n));
+      if (n < 14) await advanceTestTime(15 * SECOND);
+      else await waitUntilFinished(here.sync.flush());
+      await there.check();
+      expect(times(there)).toBe(n);
+    }
+  },
+);
+
+/** Each closes a day by a rule of its own, and the earlier version sends that whenever it was taken back. */
+function correctEachOther(): void {
+  there.sync.session.uploadLimit.countOrDelay = () => 0;
+  setInterval(() => {
+    for (const [usd, device] of [here, there].entries()) {
+      if (openOf(device).days[0]?.usd !== usd)
+        device.edit(({ days }) => (days[0] = { d: '2026-03-04', src: 'auto', usd }));
+      device.sync.handleAnnouncedRevision(account.latest?.rev ?? 0);
+    }
+  }, SECOND);
+}
+
+test('two versions that correct each other’s closed days do so a hundred times an hour, and hold up nothing that a person does', async () => {
+  correctEachOther();
+  await advanceTestTime(20 * MINUTE);
+  const before = account.uploads;
+  await advanceTestTime(HOUR);
+  expect(account.uploads - before).toBeLessThanOrEqual(120);
+  for (let n = 1; n <= 14; n++) {
+    here.edit(({ alerts }) => alerts.push({ id: `rule${n}` }));
+    await advanceTestTime(10 * SECOND);
+    expect(openOf(there).alerts).toHaveLength(n);
+  }
+});
+
+test('a closed day that waits goes up when the app is left', async () => {
+  while (here.sync.session.uploadLimit.countOrDelay(Date.now()) === 0);
+  here.edit(({ days }) => days.push({ d: '2026-03-04', src: 'auto' }));
+  await advanceTestTime(MINUTE);
+  expect([account.copy.db.days.length, here.sync.getStatus().dirty]).toEqual([0, true]);
+  await waitUntilFinished(here.sync.flush());
+  expect([account.copy.db.days.length, here.sync.getStatus().dirty]).toEqual([1, false]);
+});

@@ -1,0 +1,28 @@
+import { T } from '../../foundation/i18n';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import type { ServerError } from '../server-error';
+
+const MESSAGES = {
+  conflict: () => T('Копия в аккаунте изменилась на другом устройстве'),
+  cancelled: () => T('Сессия завершена — войдите снова'),
+  decrypt: () => T('Неверный формат резервной копии'),
+  local_changed: () => T('Данные на устройстве изменились во время загрузки. Повторите выбор.'),
+  recovery_failed: () => T('Не удалось сохранить копии перед заменой. Освободите место на устройстве.'),
+  not_found: () => T('Запись удалена или скрыта'),
+  not_written: () => T('Не удалось сохранить портфель'),
+};
+
+/** An error found by this device. `body` contains the account's revision, as in the server's errors. */
+export class SyncError extends Error {
+  constructor(
+    readonly code: keyof typeof MESSAGES,
+    readonly body?: unknown,
+  ) {
+    super(MESSAGES[code]());
+  }
+}
+
+/** Returns the code, the status and the other fields of an error, whatever its type is. */
+export function getErrorDetails(error: unknown): Partial<ServerError> {
+  return recordOrEmpty(error);
+}

@@ -1,0 +1,26 @@
+/**
+ * Lists the closing prices that the last closed day lacks. The list is needed after every entry, so only this day is
+ * checked: a search of all days would take longer than the entry itself.
+ */
+import { getOrCompute } from '../../diary/document/get-or-compute';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
+import type { DayRecord } from '../../diary/types';
+
+export interface MissingClosingPrice {
+  id: string;
+  /** Whether the day has a live price, which the market's close should replace. */
+  hasLivePrice: boolean;
+}
+
+function listMissingPrices({ d, awaits = [] }: DayRecord): MissingClosingPrice[] {
+  const unpriced = requireComputedDiary().unpricedHoldings.filter((one) => one.d === d);
+  return [
+    ...unpriced.map(({ id }) => ({ id, hasLivePrice: false })),
+    ...awaits.map((id) => ({ id, hasLivePrice: true })),
+  ];
+}
+
+export function listMissingPricesOfLastClosedDay(): readonly MissingClosingPrice[] {
+  const day = requireComputedDiary().doc.days.at(-1);
+  return day ? getOrCompute(requireComputedDiary(), 'missing at last', () => listMissingPrices(day)) : [];
+}

@@ -1,0 +1,265 @@
+/**
+ * Closing prices of stocks in dollars. They are in the units in which the diary counted on that day, which may be those
+ * from before a split.
+ */
+import type { MissingDayPrice } from '../../diary/days/close-day';
+import {
+  type KnownPrice,
+  type KnownClosingPrice,
+  getKnownPrice,
+  getKnownExchangeRate,
+} from '../../diary/days/merge-day-records';
+import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { findLastIndexUpTo } from '../../diary/document/search-by-day';
+import { getExchangeRate, type DayExchangeRates } from '../../diary/document/asset-currency';
+import { engine } from '../../diary/engine';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
+import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { isOlderThan } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { MINUTE } from '../../foundation/time/durations';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { isSplitSizedJump } from '../../market/archive/splits';
+import { candles } from '../../market/candles';
+import { tv } from '../../market/shares/tv';
+import type { Instrument } from '../../market/types';
+import { fetchHistoricalStockClose } from './historical-stock-close';
+import { getStockPriceAtDayEnd } from './midnight-prices';
+import { getStockInstrumentKey, fetchMidnightPrices } from './fetch-midnight-prices';
+import { fetchPastExchangeRates } from '../rates/past-rates';
+import {
+  isUnadjustedForSplit,
+  findPriceForSplitCheck,
+  getSplitFactorSinceDay,
+  type SplitAdjustment,
+  getSplitAdjustment,
+} from './split-adjustment';
+
+const RETRY_INTERVAL = 10 * MINUTE;
+
+const ratesFailedAt = new Map<string, EpochMilliseconds>();
+QZ.on('net:online', () => ratesFailedAt.clear());
+
+/**
+ * Whether a past price may be in other units than the diary's: the stock's splits haven't been fetched yet, and the
+ * price is far from what the diary knows.
+ */
+function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
+  if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(dayNow(), -1)) return false;
+  const known = engine.worthOn(stock.id, day);
+  return known > 0 && isSplitSizedJump(p, known);
+}
+
+/**
+ * Converts a close in dollars from today's units to those in which the diary counted on its day. Null while the units
+ * are uncertain.
+ */
+function convertToDiaryUnits(
+  stock: Asset,
+  day: Day,
+  { p, ...close }: KnownPrice,
+  { enteredFactor, hasAllEnteredSplits }: SplitAdjustment,
+): KnownPrice | null {
+  // A quote may not take the split into account yet.
+  const priceInDiaryUnits =
+    close.final && hasAllEnteredSplits
+      ? p * enteredFactor
+      : adjustPriceForSplits(requireComputedDiary(), stock.id, p * enteredFactor, day);
+  return mayHaveOtherUnits(stock, day, priceInDiaryUnits) ? null : { ...close, p: priceInDiaryUnits };
+}
+
+/** The stock's price at the end of a day in dollars, at the exchange rates of that day; null when it is unknown. */
+export function getStockCloseInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
+  const units = getStockSplitAdjustment(stock.id, day);
+  // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
+  const known = units.missingFactor === 1 ? getStockPriceAtDayEnd(stock, day) : null;
+  if (!known) return null;
+  const { p, cur } = tv.inWhole(known.p, stock.cur);
+  const rate = cur === 'USD' ? 1 : getExchangeRate(rates, cur);
+  return rate ? convertToDiaryUnits(stock, day, { ...known, p: p / rate }, units) : null;
+}
+
+function isNewStock({ src, key, assetId }: Instrument): boolean {
+  return src === TRADINGVIEW && Boolean(assetId) && candles.settledTo(key, '1D') === 0;
+}
+
+/** Fetches the candles of a stock that has none yet, without waiting for the next regular update. */
+export function fetchCandlesOfNewStock(): void {
+  const stock = candles.instruments().find(isNewStock);
+  if (!stock) return;
+  // An update that has already started doesn't include the new stock.
+  const currentRun = candles.syncing() ? candles.sync() : Promise.resolve();
+  ignoreFailure(currentRun.then(() => candles.sync({ only: stock.key })));
+}
+
+/**
+ * Finds past exchange rates of the dollar: a day's stored rate, else one from a data source. For closed days in a
+ * currency that the diary uses nothing is fetched here, because `fx-history.ts` fills in their missing rates.
+ */
+async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
+  const doc = engine.get();
+  // The record is looked up each time, because a day whose rate has changed is a new record.
+  const recordOf = (day: Day): DayRecord | null => {
+    const last = doc?.days[findLastIndexUpTo(doc.days, day)];
+    return last?.d === day ? last : null;
+  };
+  const ownRate = (day: Day): number | null => {
+    const record = recordOf(day);
+    return code === 'USD' ? 1 : ((record && getKnownExchangeRate(record, code)?.rate) ?? null);
+  };
+  const isOpen = (day: Day): boolean => recordOf(day) !== null && engine.fiatCodes().includes(code);
+  const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
+  const canRequest = unknown.length > 0 && isOlderThan(ratesFailedAt.get(code), RETRY_INTERVAL);
+  const past = canRequest ? await fetchPastExchangeRates(code, unknown) : null;
+  if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
+  return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
+}
+
+/** `p` is in the stock's own currency and today's units. */
+interface StockClose extends KnownClosingPrice {
+  cur: string;
+}
+
+function findStockClose(id: string, d: Day): StockClose[] {
+  const stock = engine.asset(id);
+  const known = stock && getStockPriceAtDayEnd(stock, d);
+  return known ? [{ ...known, d, id, ...tv.inWhole(known.p, stock.cur) }] : [];
+}
+
+function getStockSplitAdjustment(id: string, day: Day): SplitAdjustment {
+  const stock = engine.asset(id);
+  return getSplitAdjustment(id, stock ? candles.splits(getStockInstrumentKey(stock)) : [], day);
+}
+
+/**
+ * A close from before a split, with the last purchase up to that day. The purchase price shows in which units the diary
+ * counts.
+ */
+interface SplitCheck {
+  purchasePrice: number;
+  closeOnPurchaseDay: StockClose;
+  adjustment: SplitAdjustment;
+}
+
+/**
+ * Returns null when there is nothing to check, and undefined while the stock's market price on the day of purchase
+ * isn't known.
+ */
+async function getSplitCheck({ id, d }: StockClose): Promise<SplitCheck | null | undefined> {
+  const stock = engine.asset(id);
+  const op = getStockSplitAdjustment(id, d).missingFactor === 1 ? null : findPriceForSplitCheck(id, d);
+  if (!stock || !op) return null;
+  const [thatDay] = findStockClose(id, op.d);
+  if (thatDay)
+    return { purchasePrice: op.price, closeOnPurchaseDay: thatDay, adjustment: getStockSplitAdjustment(id, op.d) };
+  const older = await fetchHistoricalStockClose(stock, op.d);
+  if (!older) return older;
+  const close: StockClose = { d: op.d, id, final: true, ...tv.inWhole(older.p, stock.cur) };
+  return { purchasePrice: op.price, closeOnPurchaseDay: close, adjustment: getSplitAdjustment(id, older.splits, op.d) };
+}
+
+/**
+ * Prepares closes in dollars. The returned function converts them when it is called, because a day's exchange rate may
+ * change in the meantime.
+ */
+async function prepareDollarCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
+  const found = missing.flatMap(({ d, id, seen }) =>
+    findStockClose(id, d).filter(({ final, at }) => final || at || !seen),
+  );
+  const checked = await Promise.all(found.map(async (close) => ({ close, doubt: await getSplitCheck(close) })));
+  const closes = checked.filter(({ doubt: splitCheck }) => splitCheck !== undefined);
+  const codes = [...new Set(closes.map(({ close }) => close.cur))];
+  const daysIn = (code: string): Day[] =>
+    closes.flatMap(({ close, doubt: splitCheck }) =>
+      close.cur === code ? [close.d, ...(splitCheck ? [splitCheck.closeOnPurchaseDay.d] : [])] : [],
+    );
+  const rates = new Map(
+    await Promise.all(codes.map(async (code) => [code, await fetchRatesOnDays(code, daysIn(code))] as const)),
+  );
+  const toDollars = ({ cur, d, p }: StockClose): number => p / (rates.get(cur)?.(d) ?? 0);
+  return () =>
+    closes.flatMap(({ close, doubt: splitCheck }) => {
+      const { d, id, final, at } = close;
+      const stock = engine.asset(id);
+      if (!stock || !rates.get(close.cur)?.(d)) return [];
+      const units = getStockSplitAdjustment(id, d);
+      const isUnadjusted = (): boolean =>
+        splitCheck
+          ? isUnadjustedForSplit(
+              splitCheck.purchasePrice,
+              toDollars(splitCheck.closeOnPurchaseDay) * splitCheck.adjustment.enteredFactor,
+              splitCheck.adjustment.missingFactor,
+            )
+          : units.enteredFactor !== 1;
+      const p = toDollars(close) * (units.missingFactor !== 1 && isUnadjusted() ? units.missingFactor : 1);
+      const known = convertToDiaryUnits(stock, d, { p, final, at }, units);
+      return known ? [{ d, id, ...known }] : [];
+    });
+}
+
+/** Fetches missing closes. The returned function gives those that were found. */
+export async function fetchMissingStockCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
+  await fetchMidnightPrices(
+    missing.flatMap(({ d, id }) => {
+      const stock = engine.asset(id);
+      return stock ? [{ stock, day: d }] : [];
+    }),
+  );
+  return prepareDollarCloses(missing);
+}
+
+/** What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied. */
+export async function fetchUnadjustedClose(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
+  await fetchMidnightPrices([{ stock, day }]);
+  const stored = getStockPriceAtDayEnd(stock, day);
+  const close = stored
+    ? { p: stored.p, splits: candles.splits(getStockInstrumentKey(stock)) }
+    : await fetchHistoricalStockClose(stock, day);
+  return close ? tv.inWhole(close.p * getSplitFactorSinceDay(close.splits, day), stock.cur) : null;
+}
+
+/** The state of the diary and its splits at the last check, and when an exchange rate was missing. */
+let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
+
+/**
+ * Stored closes from before a split, or from before the user entered it. They may be in other units than the purchases,
+ * if the split became known after they were stored or the purchase was entered again since.
+ */
+function listClosesBeforeSplits(): KnownClosingPrice[] {
+  const doc = engine.get();
+  const split = (doc?.assets ?? []).flatMap((asset) => {
+    const last = engine.isTv(asset) ? candles.splits(getStockInstrumentKey(asset)).at(-1) : null;
+    if (!last) return [];
+    const enteredSplits = requireComputedDiary().index.splits.getSplits(asset.id);
+    const days = [new Date(last[0]).toISOString().slice(0, 10), ...enteredSplits.map(({ d }) => d)];
+    return [{ id: asset.id, until: days.toSorted().at(-1) ?? '' }];
+  });
+  const now = `${engine.rev()} ${JSON.stringify(split)}`;
+  const again = now !== lastCheck.at || (lastCheck.missedAt && isOlderThan(lastCheck.missedAt, RETRY_INTERVAL));
+  if (!doc || split.length === 0 || !again) return [];
+  lastCheck = { at: now };
+  return split.flatMap(({ id, until }) =>
+    doc.days.flatMap((day) => {
+      const known = day.src === 'auto' && day.d < until ? getKnownPrice(day, id) : null;
+      return known ? [{ d: day.d, id, ...known }] : [];
+    }),
+  );
+}
+
+const getCloseKey = ({ d, id }: MissingDayPrice): string => `${d} ${id}`;
+
+/**
+ * Finds stored closes that are in the wrong units because of a split. The returned function gives the corrected ones.
+ */
+export async function fetchClosesCorrectedForSplits(): Promise<() => KnownClosingPrice[]> {
+  const stored = listClosesBeforeSplits();
+  const closes = await prepareDollarCloses(stored);
+  return () => {
+    const right = new Map(closes().map((close) => [getCloseKey(close), close]));
+    if (stored.some((close) => !right.has(getCloseKey(close)))) lastCheck.missedAt = Date.now();
+    const wrong = stored.filter((close) => isSplitSizedJump(close.p, (right.get(getCloseKey(close)) ?? close).p));
+    return wrong.flatMap((close) => right.get(getCloseKey(close)) ?? []);
+  };
+}

@@ -1,0 +1,34 @@
+/** A special build can include a user's history. In this one the file is empty. */
+import type { ImportResult } from '../../diary/opening/import';
+import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
+import { native } from '../../foundation/native';
+
+const FLAG = 'preload.flag';
+const FLAG_KEY = 'qz-preload';
+
+/** Null when the build includes no history. Throws when the file couldn't be read. */
+export async function readBundledPortfolioHistory(): Promise<ImportResult | null> {
+  const answer = await fetch('data/preload.json', { cache: 'no-store', signal: AbortSignal.timeout(8000) });
+  if (answer.status === 404) return null;
+  if (!answer.ok) throw new Error(`shipped history: HTTP ${answer.status}`);
+  const result = JSON.parse(await answer.text()) as Partial<ImportResult> | null;
+  return Array.isArray(result?.days) && result.days.length > 0 ? { assets: [], ...result, days: result.days } : null;
+}
+
+/** The included history; null when there is none or it couldn't be read. */
+export async function checkPreload(): Promise<ImportResult | null> {
+  try {
+    return await readBundledPortfolioHistory();
+  } catch {
+    return null;
+  }
+}
+
+export function isBundledHistoryImported(): boolean {
+  return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
+}
+
+export function markBundledHistoryImported(): void {
+  if (native.available) native.sync('writeFile', FLAG, '1');
+  else setLocalItem(FLAG_KEY, '1');
+}

@@ -1,0 +1,94 @@
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { refitAllText } from '../../foundation/ui/fit-text';
+import { redrawApp } from '../frame/redraw';
+import { refreshLive } from '../live/refresh-live';
+import { applySettings } from '../look/settings';
+import { followDeviceColorScheme } from '../look/theme';
+import { onBack } from '../frame/back';
+import { addBrowserBackHandler } from '../frame/browser-back';
+import { warnBeforeLosingInput } from '../frame/unsaved-input-warning';
+import { applyFeatureAccess } from '../live/apply-feature-access';
+import { fitHeader, updatePageAfterResize, go, rerender } from '../pages/navigation';
+import { onPause, onResume } from '../live/pause';
+import { state } from '../state';
+import { views } from '../views';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
+
+/** Debounces a function: several calls in a short time run it once, after the last. */
+function debounce(ms: number, run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return () => {
+    clearTimeout(timer);
+    timer = setTimeout(run, ms);
+  };
+}
+
+/** Whether a field on the page has the focus. Redrawing the page would interrupt the typing. */
+function isTyping(): boolean {
+  return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
+}
+
+/** Another browser tab has changed the diary. Its settings are applied here too, without saving. */
+function applyOtherTabsChange(): void {
+  if (state.view === null) return;
+  applySettings();
+  refreshLive({ noView: true });
+  redrawApp();
+}
+
+function showPageOfAddress(): void {
+  const id = location.hash.slice(1);
+  if (!id || id === state.view || !views[id]) return;
+  QZ.term?.home();
+  go(id, { noHash: true });
+}
+
+/** The interface is drawn in English first, and again when the translations have been loaded. */
+function redrawInLanguage(code: string): void {
+  if (!engine.get()) return;
+  redrawApp();
+  if (QZ.setup?.isOpen()) QZ.setup.redraw();
+  QZ.alerts?.sync();
+  QZ.emit('lang', code);
+}
+
+export function addGlobalEventListeners(): void {
+  document.addEventListener('visibilitychange', () => (document.hidden ? onPause() : onResume()));
+  if (native.desktop) {
+    document.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      onBack();
+    });
+  }
+  if (!native.available) {
+    addBrowserBackHandler();
+    warnBeforeLosingInput();
+  }
+  addEventListener('hashchange', showPageOfAddress);
+  // Redrawing the page would close a full-screen video when the phone is turned.
+  const fit = debounce(120, () => document.fullscreenElement || updatePageAfterResize());
+  addEventListener('resize', fit);
+  document.addEventListener('fullscreenchange', fit);
+  document.fonts?.addEventListener('loadingdone', () => {
+    refitAllText();
+    fitHeader();
+  });
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDeviceColorScheme);
+  i18n.onLoad = redrawInLanguage;
+
+  QZ.on('cond', applyFeatureAccess);
+  QZ.on('notice', () => {
+    if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
+  });
+  const showLogos = debounce(400, () => {
+    if (isTyping()) showLogos();
+    else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
+  });
+  QZ.on('logos', showLogos);
+  QZ.on('diary:followed', applyOtherTabsChange);
+}

@@ -1,0 +1,207 @@
+/**
+ * The state of editing the drawings on one chart, which isn't stored: the active tool, the selected drawing, and a
+ * drawing or drag in progress.
+ */
+import { flag } from '../../model/chart-settings';
+import type { Chart, Point } from '../../model/types';
+import { getChartFont, fontPx } from '../../paint/chart-font';
+import { type TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
+import { DrawingUndoHistory } from '../store/undo-history';
+import { drawings, findDrawing, isDrawingShownOnTimeframe } from '../store/drawing-store';
+import { type Drawing, getLastPointTime, type DrawingPoints, type DrawingSketch, type ToolId } from '../tools/drawing';
+import type { DrawingHandle, TextMeasurer } from '../tools/tool';
+import { isToolId } from '../tools/drawing-tools';
+
+/** What the drawings need from the chart kit that contains them. */
+export interface DrawingEditorHost {
+  /** The key of the instrument whose drawings are shown. */
+  key: string;
+  /** The instrument's name in alerts. */
+  title: string;
+  /** Makes this chart the one that receives keyboard shortcuts, after a press on it or on its toolbar. */
+  activate(): void;
+  /** Called when another tool is selected. */
+  onTool?(tool: string | null): void;
+  /** Called when the instrument's drawings have changed, on this chart or on another. */
+  onChange?(): void;
+  /** Returns the number of enabled indicators. */
+  studyCount(): number;
+  /** Opens the catalogue of indicators. */
+  openStudies(): void;
+  /** Called when the drawings or indicators are hidden or shown, so that every chart of the page repaints. */
+  refreshStudies(): void;
+}
+
+export type ActiveTool = ToolId | 'erase';
+
+/** A drawing that the user has begun and not finished. */
+export interface DrawingDraft extends DrawingSketch {
+  /** Where the first press was; for a brush, the position of its last point. */
+  from: Point;
+  /** The stage is 2 while the user sets the width of a channel, after its first line. */
+  stage: 1 | 2;
+  /** Whether the pointer has moved away from the first press. */
+  moved: boolean;
+  /** Whether the first point is set and the next press sets the second one. */
+  armed: boolean;
+}
+
+/** A selected drawing, or one of its handles, that is being dragged. */
+export interface DrawingDrag {
+  /** "none" is a locked drawing: it doesn't move, and the chart doesn't pan. */
+  kind: 'handle' | 'move' | 'none';
+  id: string;
+  handle?: DrawingHandle;
+  from: Point;
+  /**
+   * The time and price under the pointer when the drag began. A time stays right when older candles load meanwhile; an
+   * index wouldn't.
+   */
+  grabbedPoint: TimePricePoint;
+  /**
+   * The drawing's points during the drag. They are stored only at its end, so that alerts and the stored diary never
+   * see a half-moved drawing.
+   */
+  movedPoints: DrawingPoints | null;
+}
+
+/** The menus in the toolbar of the selected drawing. */
+export type StyleMenu = 'color' | 'width' | 'dash';
+
+export class DrawingEditor {
+  tool: ActiveTool | null = null;
+  draft: DrawingDraft | null = null;
+  /**
+   * The position of a touch with a tool that needs only one press. The tool is used when the finger lifts, since a
+   * second finger may turn the touch into a pinch.
+   */
+  pendingTap: Point | null = null;
+  drag: DrawingDrag | null = null;
+  /** The ids of the selected drawing and of the one under the mouse. */
+  sel: string | null = null;
+  hover: string | null = null;
+  /** The open menu of the selected drawing's toolbar. */
+  pop: StyleMenu | null = null;
+  lastTap: { id: string; at: number } | null = null;
+  /**
+   * Opens the order menu for a selected horizontal line, at a position on the page. Demo trading sets this hook while
+   * it is active.
+   */
+  onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
+  readonly key: string;
+  readonly history: DrawingUndoHistory;
+  /**
+   * During a replay: drawings that are hidden because they reach later than its start, by id, each with the time at
+   * which it appears.
+   */
+  private hiddenUntil: ReadonlyMap<string, number> = new Map();
+  private getReplayTime = (): number => Infinity;
+
+  constructor(
+    readonly chart: Chart,
+    readonly host: DrawingEditorHost,
+  ) {
+    this.key = host.key;
+    this.history = new DrawingUndoHistory(host.key);
+  }
+
+  /** Returns the coordinates of the chart's last frame, or null while the chart has no candles. */
+  view(): DrawingCoordinates | null {
+    return this.chart.layout && new DrawingCoordinates(this.chart, this.chart.layout);
+  }
+
+  getTextMeasurer(): TextMeasurer {
+    const measureWidth = (text: string, size: number): number => {
+      const ctx = this.chart.canvas.getContext('2d');
+      if (!ctx) return 0;
+      ctx.save();
+      ctx.font = getChartFont(600, size);
+      const { width } = ctx.measureText(text);
+      ctx.restore();
+      return width;
+    };
+    return { size: fontPx(), measureWidth };
+  }
+
+  /**
+   * Hides drawings during a replay until its candles have reached them, because they would show where the price is
+   * going. Drawings made during the replay stay visible. Without an argument the replay is over and all drawings are
+   * visible.
+   */
+  replay(getReplayTime = (): number => Infinity): void {
+    this.getReplayTime = getReplayTime;
+    const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLastPointTime(drawing)] as const);
+    this.hiddenUntil = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
+    if (this.sel && this.hiddenUntil.has(this.sel)) this.select(null);
+  }
+
+  /**
+   * Returns the drawings that are visible on this timeframe. A drawing that is being dragged has its current points.
+   */
+  visible(): Drawing[] {
+    const { drag } = this;
+    const replayTime = this.getReplayTime();
+    return drawings(this.key)
+      .filter(({ id }) => (this.hiddenUntil.get(id) ?? -Infinity) < replayTime)
+      .filter((drawing) => isDrawingShownOnTimeframe(drawing, this.chart.data?.tfMs))
+      .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.movedPoints } : drawing));
+  }
+
+  find(id: string | null): Drawing | null {
+    return findDrawing(this.key, id);
+  }
+
+  selected(): Drawing | null {
+    return this.find(this.sel);
+  }
+
+  locked(drawing: Drawing): boolean {
+    return Boolean(drawing.lock) || flag('lock');
+  }
+
+  /** Updates the controls and repaints the chart. */
+  show(): void {
+    this.chart.draw();
+  }
+
+  protected notifyToolChange(): void {
+    this.host.onTool?.(this.tool);
+  }
+
+  select(id: string | null): void {
+    if (id === this.sel) return;
+    this.sel = id;
+    this.pop = null;
+    this.show();
+  }
+
+  /** Selects a tool. Selecting the active tool again deselects it. */
+  setTool(id: string | null): void {
+    this.tool = id !== this.tool && (id === 'erase' || isToolId(id)) ? id : null;
+    this.cancelGesture();
+    if (this.tool) this.select(null);
+    this.notifyToolChange();
+    this.show();
+  }
+
+  /** Cancels the drawing or drag in progress. A dragged drawing goes back to where it was. */
+  cancelGesture(): void {
+    this.draft = null;
+    this.pendingTap = null;
+    this.drag = null;
+  }
+
+  /**
+   * Cancels the drawing or drag in progress, or else deselects the tool, or else the drawing. Returns false if there
+   * was nothing to cancel.
+   */
+  cancel(): boolean {
+    if (this.draft ?? this.drag) {
+      this.cancelGesture();
+      this.show();
+    } else if (this.tool) this.setTool(null);
+    else if (this.sel) this.select(null);
+    else return false;
+    return true;
+  }
+}

@@ -1,0 +1,84 @@
+/** Coloured labels on the price scale: for the points of the selected drawing and for horizontal levels. */
+import { getContrastTextColor } from '../../../foundation/pictures/colors';
+import { flag } from '../../model/chart-settings';
+import type { ValueFormatter, ChartLayout } from '../../model/types';
+import { traceRoundRect, paintText } from '../../paint/canvas-shapes';
+import { getChartFont } from '../../paint/chart-font';
+import type { DrawingEditor } from '../edits/drawing-editor';
+import { DrawingCoordinates } from '../geometry/coordinates';
+import type { Drawing } from '../tools/drawing';
+import { getDrawingStyle } from '../tools/drawing-style';
+import { DEF } from '../tools/drawing-tools';
+import { createPriceLabelAvoider } from '../../model/price-label';
+
+/** A coloured label with a price on the price scale. */
+export interface ScaleLabel {
+  v: number;
+  color: string;
+  /** The vertical position, if it differs from that of the price. */
+  y?: number;
+}
+
+/** The smallest distance in pixels between two labels. */
+const MIN_LABEL_DISTANCE = 15;
+
+/** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */
+export function getDrawingScaleLabels(editor: DrawingEditor, layout: ChartLayout): ScaleLabel[] {
+  if (flag('hide')) return [];
+  const coordinates = new DrawingCoordinates(editor.chart, layout);
+  const avoidPriceLabel = createPriceLabelAvoider(editor.chart.points(), layout);
+  const createLabels = (drawing: Drawing): ScaleLabel[] =>
+    DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
+      v: point.v,
+      color: getDrawingStyle(drawing).color,
+      y: avoidPriceLabel(layout.Y(point.v)),
+    }));
+  const shown = editor.visible();
+  return [
+    ...shown.filter(({ id, type }) => id === editor.sel && DEF[type].ignoredCoordinate !== 'v'),
+    ...shown.filter(({ id, type }) => id !== editor.sel && DEF[type].level),
+  ].flatMap(createLabels);
+}
+
+/** Returns the labels that are in view. Of two that would overlap, only the earlier one is returned. */
+export function selectFittingScaleLabels(labels: readonly ScaleLabel[], { Y, padT, plotH }: ChartLayout): ScaleLabel[] {
+  const visibleLabels: ScaleLabel[] = [];
+  const yOf = ({ v, y }: ScaleLabel): number => y ?? Y(v);
+  for (const label of labels) {
+    const y = yOf(label);
+    if (
+      y >= padT + 2 &&
+      y <= padT + plotH - 2 &&
+      visibleLabels.every((other) => Math.abs(yOf(other) - y) >= MIN_LABEL_DISTANCE)
+    )
+      visibleLabels.push(label);
+  }
+  return visibleLabels;
+}
+
+/** Paints the labels and returns their vertical centres. */
+export function paintScaleLabels(
+  ctx: CanvasRenderingContext2D,
+  layout: ChartLayout,
+  formatValue: ValueFormatter,
+  labels: readonly ScaleLabel[],
+): number[] {
+  const visibleLabels = selectFittingScaleLabels(labels, layout).map(({ v, color, y = layout.Y(v) }) => ({
+    v,
+    color,
+    y,
+  }));
+  const left = layout.padL + layout.plotW + 2;
+  const maxTextWidth = layout.padR - 12;
+  ctx.save();
+  ctx.font = getChartFont(600);
+  for (const { v, color, y } of visibleLabels) {
+    const text = formatValue(v);
+    traceRoundRect(ctx, left, y - 9, Math.min(maxTextWidth, ctx.measureText(text).width) + 10, 18, 4);
+    ctx.fillStyle = color;
+    ctx.fill();
+    paintText(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), maxTextWidth);
+  }
+  ctx.restore();
+  return visibleLabels.map(({ y }) => y);
+}

@@ -1,0 +1,110 @@
+/** Loads large trades and liquidations for a chart and assigns them to its candles. */
+import { T } from '../../foundation/i18n';
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
+import { bubbles, dots } from '../../market/events/events-by-candle';
+import { type EventSeries, createEmptySeries } from '../../market/events/events';
+import { countPointsBefore } from '../model/points';
+import type { Candle } from '../model/types';
+import { studyParams } from './study-params';
+import type { EventStudyId, StudyEventRequest, StudyHost, UpdatableStudyValues, StudyValuesOf } from './types';
+
+const TRADES_REFRESH_INTERVAL = 12 * SECOND;
+const LIQUIDATIONS_REFRESH_INTERVAL = 30 * SECOND;
+
+function getCandleLength({ chart }: StudyHost): number {
+  return chart.data?.tfMs || DAY;
+}
+
+function getEventOptions(host: StudyHost, visibleStudies: readonly string[]): EventOptions {
+  const options: EventOptions = {};
+  if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
+  if (visibleStudies.includes('liqmap')) {
+    const { min, scope } = studyParams('liqmap');
+    options.liquidations = { min, tf: Math.min(getCandleLength(host), DAY), scope: scope === 'venue' ? scope : 'all' };
+  }
+  return options;
+}
+
+function createUnavailableEvents(options: EventOptions): LoadedEvents {
+  const unavailable = { ...createEmptySeries('unavailable'), message: T('Источник данных недоступен') };
+  return Object.fromEntries(Object.keys(options).map((name) => [name, unavailable]));
+}
+
+function setTradesAndLiquidations(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void {
+  host.eventData = { ...(bigtrades && { bigtrades }), ...(liquidations && { liqmap: liquidations }) };
+  host.eventVersion += 1;
+}
+
+/**
+ * Loads the events that the visible indicators need. This runs with every paint, so only charts on the screen load
+ * events. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the options
+ * change, the old events are removed.
+ */
+export function loadTradesAndLiquidations(
+  host: StudyHost,
+  points: readonly Candle[],
+  visibleStudies: readonly string[],
+): void {
+  const [first, last] = [points[0], points.at(-1)];
+  const options = getEventOptions(host, visibleStudies);
+  if (!first || !last || !(options.bigtrades || options.liquidations)) return;
+
+  const sig = `${host.key}:${JSON.stringify(options)}`;
+  const current = host.eventRequest;
+  if (current?.sig === sig) {
+    const isRecent = !isOlderThan(
+      current.at,
+      options.bigtrades ? TRADES_REFRESH_INTERVAL : LIQUIDATIONS_REFRESH_INTERVAL,
+    );
+    if (first.t >= current.from && (current.pending || isRecent)) return;
+  } else if (current) setTradesAndLiquidations(host, {});
+
+  const request: StudyEventRequest = { sig, from: first.t, at: Date.now(), pending: true };
+  host.eventRequest = request;
+  const showEvents = (events: LoadedEvents): void => {
+    if (host.eventRequest !== request || host.chart.dead) return;
+    request.pending = false;
+    setTradesAndLiquidations(host, events);
+    host.chart.render();
+  };
+  void chartEvents
+    .load(host.key, first.t, host.chart.data?.playback?.until ?? last.t + getCandleLength(host), options)
+    .then(showEvents, () => showEvents(createUnavailableEvents(options)));
+}
+
+/**
+ * Creates the values of the indicator for large trades or of the one for liquidations. An update recomputes only the
+ * last candle and new ones.
+ */
+export function createTradeOrLiquidationValues(
+  host: StudyHost,
+  id: EventStudyId,
+  points: readonly Candle[],
+): UpdatableStudyValues {
+  const { min } = studyParams(id);
+  const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
+  const length = getCandleLength(host);
+
+  const createUpdate =
+    <Cell>(at: Cell[], bucket: (series: EventSeries, candles: Candle[]) => Cell[]) =>
+    (): void => {
+      const from = Math.max(0, at.length - 1);
+      const candles = points.slice(from);
+      const since = candles[0]?.t ?? Infinity;
+      const knownCount = countPointsBefore(events, host.chart.data?.playback?.forming ?? Infinity);
+      const series = {
+        ...createEmptySeries('unavailable'),
+        events: events.slice(countPointsBefore(events, since), knownCount),
+      };
+      bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));
+    };
+
+  if (id === 'liqmap') {
+    const value: StudyValuesOf<'dots'> = { form: 'dots', at: [] };
+    return { value, update: createUpdate(value.at, (series, candles) => dots(series, candles, length)) };
+  }
+  const value: StudyValuesOf<'bubbles'> = { form: 'bubbles', at: [] };
+  return { value, update: createUpdate(value.at, (series, candles) => bubbles(series, candles, length).at) };
+}

@@ -1,0 +1,65 @@
+/** The names of the indicators over the price plot, each with its value at the crosshair. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { studyKind, studyName, studyParams } from '../indicators/study-params';
+import { hiddenStudies, studies } from '../indicators/enabled-studies';
+import type { StudyHost, StudyValues } from '../indicators/types';
+import { getVisibleStudyValues } from '../indicators/study-values';
+import { flag } from '../model/chart-settings';
+import { compact, formatChartValue } from '../model/short-numbers';
+import type { Candle } from '../model/types';
+import { renderStudyButtons } from './study-buttons';
+import { setText } from '../../foundation/ui/elements';
+
+/**
+ * Returns the value next to an indicator's name. Indicators with a pane show it in their pane; RSI shows it in both
+ * places.
+ */
+function formatStudyValue(id: string, value: StudyValues | undefined, index: number): string {
+  const figure = value?.main?.[index];
+  const kind = studyKind(id);
+  if (figure == null || (kind === 'pane' && id !== 'rsi')) return '';
+  return kind === 'under' ? compact(figure) : formatChartValue(figure);
+}
+
+/** Renders the indicator's name, which can be focused because focus shows its buttons. */
+export function renderStudyLabel(id: string): Markup {
+  return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
+}
+
+function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
+  return html`<div class="cki-study-chip ${hidden && 'is-hidden'}" data-cki-chip="${id}" title="${T('Двойной щелчок — настройки')}">${renderStudyLabel(id)}${renderStudyButtons(id, hidden)}</div>`;
+}
+
+/**
+ * What each list of names was created for. The elements are kept until this changes, so that buttons keep their hover
+ * state and focus.
+ */
+const builtKeys = new WeakMap<Element, string>();
+
+export function updateStudyLegend(
+  host: StudyHost,
+  list: HTMLElement,
+  candleIndex: number,
+  points: Candle[],
+  top: number,
+): void {
+  const all = studies();
+  const hidden = flag('hideStudies') ? all : hiddenStudies();
+  // Indicators with a pane have their name there, unless they are hidden.
+  const listedStudies = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
+  const set = [
+    i18n.wording,
+    hidden,
+    ...listedStudies.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`),
+  ].join('|');
+  if (builtKeys.get(list) !== set)
+    setInnerHtml(list, html`${listedStudies.map((id) => renderStudyLegendEntry(id, hidden.includes(id)))}`);
+  builtKeys.set(list, set);
+  const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
+  list.style.top = `${Math.round(top + 4)}px`;
+  list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
+  const studyValues = getVisibleStudyValues(host, points);
+  const figures = list.querySelectorAll('b');
+  listedStudies.forEach((id, at) => setText(figures[at], formatStudyValue(id, studyValues.get(id), candleIndex)));
+}

@@ -1,0 +1,25 @@
+/** Keeps the label of the current price on the price scale free of other labels. */
+import { clamp } from '../../foundation/helpers';
+import type { Candle, ChartLayout } from './types';
+
+/** The smallest distance in pixels between the centres of two labels. */
+const MIN_LABEL_DISTANCE = 20;
+
+/**
+ * Returns the vertical centre of the current price's label, which stays at the plot's edge if the price is out of view.
+ */
+export function getPriceLabelY({ Y, padT, plotH }: Pick<ChartLayout, 'Y' | 'padT' | 'plotH'>, price: number): number {
+  return clamp(Y(price), padT + 8, padT + plotH - 8);
+}
+
+/**
+ * Returns a function that moves the vertical centre of another label up or down, so that it doesn't cover the current
+ * price's label.
+ */
+export function createPriceLabelAvoider(points: readonly Candle[], layout: ChartLayout): (y: number) => number {
+  const last = points.at(-1)?.c;
+  if (last === undefined) return (y) => y;
+  const priceLabelY = getPriceLabelY(layout, last);
+  return (y) =>
+    y < priceLabelY ? Math.min(y, priceLabelY - MIN_LABEL_DISTANCE) : Math.max(y, priceLabelY + MIN_LABEL_DISTANCE);
+}

@@ -1,0 +1,90 @@
+/** Updates the last candle of a chart with live prices. One-second candles are made of single trades. */
+import { clamp } from '../../../foundation/helpers';
+import { MINUTE } from '../../../foundation/time/durations';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { TimedPrice } from '../../../market/archive/price-changes';
+import { candles } from '../../../market/candles';
+import { type LiveTrade, ticks, type TradeSubscription } from '../../../market/ticks';
+import type { Candle } from '../../model/types';
+import type { CandleHistory } from './candle-history';
+import { applyPriceToCandle, isRecentPrice, isWithinCandle, updateOrStartCandle } from './running-candle';
+import type { AssetChartContext } from './types';
+
+/** A chart of one-second candles removes its oldest ones when it has too many, unless the user is looking at them. */
+const MAX_SECOND_CANDLES = 8000;
+const CANDLES_TO_DROP = 2000;
+const MIN_DISTANCE_FROM_VIEW = 2500;
+
+export class LiveCandleUpdater {
+  private secondTrades: TradeSubscription | null = null;
+  private unsubscribers: (() => void)[] = [];
+
+  constructor(
+    private readonly widget: AssetChartContext,
+    private readonly history: CandleHistory,
+  ) {
+    const { inst, tf } = history;
+    if (widget.replay || !ticks.supports(inst)) return;
+    if (tf === '1s') this.secondTrades = ticks.open(inst.sym, (batch) => this.handleSecondTrades(batch));
+    // The price for trading is updated as often as the shown one, even if it comes from another exchange.
+    const { source } = widget;
+    this.unsubscribers = Array.from(new Set([source.price, source.ownPrice]), (price) =>
+      price.subscribeToMoves(() => price === source.price && this.handleTrades()),
+    );
+  }
+
+  close(): void {
+    this.secondTrades?.close();
+    this.secondTrades = null;
+    for (const end of this.unsubscribers.splice(0)) end();
+  }
+
+  /** Returns the exchange whose trades make the one-second candles; empty before the first trade. */
+  exchange(): string {
+    return this.secondTrades?.exchange() ?? '';
+  }
+
+  onPrice(price: TimedPrice): void {
+    const { history } = this;
+    if (history.tf === '1s') return;
+    // A price has arrived, so the data source may be available again.
+    if (history.shownData !== 'candles') return history.reloadIfOlderThan(MINUTE);
+    const last = history.getRunningCandle();
+    if (!last) return;
+    if (isTradingView(history.inst)) this.handleSessionPrice(last, price);
+    else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.candleLength) history.reloadIfOlderThan();
+    else if (isRecentPrice(price))
+      history.updateRunningCandle(updateOrStartCandle(last, price.p, price.ts, history.tf));
+  }
+
+  private handleTrades(): void {
+    const { price } = this.widget.source;
+    const last = this.history.getRunningCandle();
+    const now = last && (price.estimateFromTrades(last.c) ?? price.latest);
+    if (now && !document.hidden) this.onPrice(now);
+  }
+
+  /** Updates the last candle of a stock market, where only the data source knows whether a new candle has begun. */
+  private handleSessionPrice(last: Candle, { p, ts }: TimedPrice): void {
+    const { history } = this;
+    if (p === last.c || ts < last.t) return;
+    if (isWithinCandle(ts, last, history.tf)) history.updateRunningCandle(applyPriceToCandle(last, p));
+    else history.reloadIfOlderThan(clamp(history.candleLength / 2, MINUTE, 15 * MINUTE));
+  }
+
+  private handleSecondTrades(batch: readonly LiveTrade[]): void {
+    const { widget, history } = this;
+    const { chart } = widget;
+    if (batch.length === 0 || history.loading || widget.replay) return;
+    if (history.shownData === 'nothing') history.showCandles(ticks.timeBars(batch, history.candleLength));
+    else
+      for (const trade of batch) {
+        const last = chart.points().at(-1);
+        chart.updateLast(ticks.step(last && { ...last, v: last.v ?? null }, trade, { ms: history.candleLength }));
+      }
+    const leftEdge = chart.vp ? chart.vp.right - chart.vp.bars : 0;
+    if (chart.points().length > MAX_SECOND_CANDLES && leftEdge > MIN_DISTANCE_FROM_VIEW)
+      chart.dropOldest(CANDLES_TO_DROP);
+    widget.footSource();
+  }
+}

@@ -1,9 +1,0 @@
-import { server } from '../../account/server';
-import { QZ } from '../../foundation/qz';
-
-/** For actions that need an account. Opens the sign-in sheet for a guest and returns true; the caller then stops. */
-export function askGuestToSignIn(reason: string): boolean {
-  if (server.signedIn()) return false;
-  QZ.forms?.accountSheet?.({ reason });
-  return true;
-}

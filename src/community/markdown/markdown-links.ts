@@ -1,0 +1,45 @@
+/**
+ * Finds links of the form "[text](address)" in linear time. A regular expression would take quadratic time for a line
+ * with many opening brackets.
+ */
+
+/** Positions in the line: of the opening bracket, of "]", and after ")". */
+export interface LinkMatch {
+  from: number;
+  middle: number;
+  to: number;
+}
+
+/**
+ * Returns a function that finds the next match from a position on, or the end of the text. If the positions only grow,
+ * every character is read once.
+ */
+function createForwardSearch(text: string, pattern: RegExp): (from: number) => number {
+  let found = -1;
+  return (from) => {
+    if (found < from) {
+      pattern.lastIndex = from;
+      found = pattern.exec(text)?.index ?? text.length;
+    }
+    return found;
+  };
+}
+
+export function findMarkdownLinks(
+  line: string,
+  opener: string,
+  isAccepted: (found: LinkMatch) => boolean,
+): LinkMatch[] {
+  const all: LinkMatch[] = [];
+  const textEnd = createForwardSearch(line, /]/g);
+  const addressEnd = createForwardSearch(line, /[)\s]/g);
+  for (let from = line.indexOf(opener); from >= 0;) {
+    const middle = textEnd(from);
+    const end = line[middle + 1] === '(' ? addressEnd(middle + 2) : -1;
+    const found = { from, middle, to: end + 1 };
+    const whole = line[end] === ')' && end > middle + 2 && isAccepted(found);
+    if (whole) all.push(found);
+    from = line.indexOf(opener, whole ? found.to : middle);
+  }
+  return all;
+}

@@ -1,0 +1,247 @@
+/** Creates the operation that is stored from a form's draft, or returns the first problem. */
+import { engine } from '../../diary/engine';
+import { FORM_FIELDS } from '../../diary/document/operation-fields';
+import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
+import type { NewOperation, Operation, OperationType } from '../../diary/types';
+import { isBuiltinStablecoinOption } from './built-in-stablecoins';
+import { validateDraft, type ValidationProblem } from './validation';
+import {
+  isPositiveAmount,
+  findAsset,
+  type OperationDraft,
+  type OperationContext,
+  getUnitsInLedger,
+  isToday,
+  isTrade,
+  hasOnlyMinorEdits,
+} from './operation-draft';
+import { fillInDefaults } from './draft-defaults';
+import { listKnownPrices } from './market-price';
+import { getFiatDepositCurrency } from './fiat-deposit';
+import { getPaymentAssetPrice, EXTERNAL_FUNDS, isSettledInPortfolio } from './payment';
+import { calculateFinalAmounts } from './final-amounts';
+
+/** The fields that the form writes. All other fields of a stored operation stay unchanged. */
+const FORM_FIELD_NAMES: ReadonlySet<string> = new Set(FORM_FIELDS);
+
+type OperationFields = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
+
+/**
+ * Returns the stored operation if the draft is still on the same day, because stored prices are only valid for that
+ * day.
+ */
+function getStoredOfSameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
+  return edited?.stored.d === d ? edited.stored : undefined;
+}
+
+function isPricedAtOneDollar(context: OperationContext, assetId: string | undefined): boolean {
+  return isBuiltinStablecoinOption(assetId) || findAsset(context, assetId)?.kind === 'cash';
+}
+
+/**
+ * Returns the dollar price that is stored with the operation. For an earlier day without a typed price it is null,
+ * because the diary knows that day's price.
+ */
+function findPriceToStore(context: OperationContext, draft: OperationDraft): number | null {
+  const { asset, price, d } = draft;
+  const { edited } = context;
+  // A stored price of 0.9985 $ for a stablecoin stays as long as the user doesn't change it.
+  if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
+  if (isPricedAtOneDollar(context, asset)) return 1;
+  if (isPositiveAmount(price)) return price;
+  // An operation that was stored without a price doesn't get one by an edit.
+  if (edited && getStoredOfSameDay(context, draft)?.asset === asset) return null;
+  return isToday(context, d) ? context.price(asset ?? '') : null;
+}
+
+function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {
+  const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
+  const { edited, catsOn } = context;
+  const isPaidWithCoin = isSettledInPortfolio(draft);
+  const storedOfSameDay = getStoredOfSameDay(context, draft);
+  const stored = storedOfSameDay?.fund === fund ? storedOfSameDay : undefined;
+  const needsPaymentPrice = isPaidWithCoin && findAsset(context, fund)?.kind === 'market' && isToday(context, d);
+  // A purchase without a category may be paid from several categories. This stays so until a significant field is
+  // changed.
+  const isPaymentUnspecified =
+    type === 'buy' &&
+    isPaidWithCoin &&
+    edited &&
+    !edited.stored.cat &&
+    !edited.stored.payCat &&
+    hasOnlyMinorEdits(context, draft);
+  return {
+    asset,
+    qty,
+    price,
+    fund,
+    cat: isPaymentUnspecified ? null : cat,
+    fee: fee || null,
+    feeIn: isPositiveAmount(fee) ? feeIn : null,
+    fundPrice: needsPaymentPrice && !stored ? getPaymentAssetPrice(context, draft) : stored?.fundPrice,
+    payCat: isPaidWithCoin && !isPaymentUnspecified && (!catsOn || payCat !== cat) ? payCat : null,
+  };
+}
+
+/** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
+export function getDepositedCoinPrice(context: OperationContext, draft: OperationDraft): number | null {
+  const stored = context.edited?.stored;
+  const isPriceOfOtherDay = stored?.price === stored?.found && !getStoredOfSameDay(context, draft);
+  if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isPriceOfOtherDay)
+    return isPositiveAmount(draft.price) ? draft.price : stored.price;
+  return engine.isStable(findAsset(context, draft.asset)) ? 1 : findPriceToStore(context, { ...draft, price: null });
+}
+
+function deposit(context: OperationContext, draft: OperationDraft): OperationFields {
+  const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
+  const fields = { asset, qty, cat, price: findPriceToStore(context, draft) };
+  if (!getFiatDepositCurrency(draft)) return fields;
+  return {
+    ...fields,
+    price: getDepositedCoinPrice(context, draft),
+    cur,
+    rub,
+    rubRate,
+    rubFee: isPositiveAmount(rubFee) ? rubFee : 0,
+  };
+}
+
+function adjust(context: OperationContext, draft: OperationDraft): OperationFields {
+  const { asset, value, cat, asFlow, d } = draft;
+  const stored = context.edited?.stored;
+  // A difference that counts as a deposit or withdrawal has the price of its day.
+  const price = stored?.asset === asset && (stored?.d === d || !asFlow) ? stored?.price : null;
+  // `times` is the factor of a split. It is removed when the user enters another quantity.
+  const times = stored?.asset === asset && context.edited?.opened.value === value ? stored?.times : null;
+  const fields = { asset, value, times, cat, asFlow: asFlow || null };
+  return { ...fields, price: asFlow ? findPriceToStore(context, { ...draft, price }) : price };
+}
+
+/**
+ * Returns the prices of the category's assets at the time of the operation. Stored prices stay as long as the category
+ * and the day are the same.
+ */
+function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
+  const stored = getStoredOfSameDay(context, draft);
+  if (stored?.prices && stored[key] === draft[key]) return stored.prices;
+  if (!isToday(context, draft.d)) return null;
+  const heldAssets = Object.keys(context.before.alloc[draft[key] ?? '']?.a ?? {});
+  return listKnownPrices(
+    heldAssets.filter((assetId) => getUnitsInLedger(context.before, assetId, draft[key])),
+    context.price,
+  );
+}
+
+function realloc(context: OperationContext, draft: OperationDraft): OperationFields {
+  const { fromCat, toCat, value, asset, qty } = draft;
+  const opened = context.edited?.opened.value;
+  if (!asset || !isPositiveAmount(qty))
+    return { fromCat, toCat, value, prices: findPricesToStore(context, 'fromCat', draft) };
+  // A stored reallocation of an asset's units: when the amount in dollars changes, the units change in proportion.
+  const share = isPositiveAmount(opened) && isPositiveAmount(value) ? value / opened : 1;
+  return {
+    fromCat,
+    toCat,
+    asset,
+    qty: qty * share,
+    value: context.edited?.stored.value && value,
+    prices: getStoredOfSameDay(context, draft)?.prices,
+  };
+}
+
+const createMovementFields = ({ asset, qty, cat }: OperationDraft): OperationFields => ({ asset, qty, cat });
+
+const FIELDS_BY_TYPE: Record<OperationType, (context: OperationContext, draft: OperationDraft) => OperationFields> = {
+  buy: createTradeFields,
+  sell: createTradeFields,
+  deposit,
+  withdraw: (context, draft) => ({ ...createMovementFields(draft), price: findPriceToStore(context, draft) }),
+  loss: (context, draft) => ({ ...createMovementFields(draft), price: findPriceToStore(context, draft) }),
+  income: (context, draft) => ({
+    ...createMovementFields(draft),
+    price: isPricedAtOneDollar(context, draft.asset) ? 1 : draft.price,
+  }),
+  transfer: (_, draft) => ({ ...createMovementFields(draft), toAsset: draft.toAsset, toQty: draft.toQty }),
+  realloc,
+  adjust,
+  valuation: (context, draft) => ({
+    cat: draft.cat,
+    value: draft.value,
+    income: draft.income,
+    stable: 'USDT',
+    stablePrice: 1,
+    prices: findPricesToStore(context, 'cat', draft),
+  }),
+  compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
+  note: () => ({}),
+};
+
+function hasValue(value: unknown): boolean {
+  return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
+}
+
+/**
+ * Returns the price that the form filled in, or null if the user typed one. The diary stores it as `found`, so that
+ * automatic and typed prices can be told apart.
+ */
+function getAutomaticPrice(
+  context: OperationContext,
+  { asset, price, found }: OperationDraft,
+  { price: storedPrice }: OperationFields,
+): unknown {
+  return isPricedAtOneDollar(context, asset) || (isPositiveAmount(price) && price !== found) ? null : storedPrice;
+}
+
+/** Creates the record of the operation from a draft with its final amounts, whether it is valid or not. */
+export function createOperationRecord(context: OperationContext, draft: OperationDraft): NewOperation {
+  const { edited, at, now } = context;
+  const { type, d, time, note, ex } = draft;
+  const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !FORM_FIELD_NAMES.has(key));
+  // The stored prices are kept as long as the asset and the day are the same.
+  const storedOfSameDay = getStoredOfSameDay(context, draft);
+  const prices = storedOfSameDay?.asset === draft.asset ? storedOfSameDay?.prices : null;
+  const typeFields = FIELDS_BY_TYPE[type](context, draft);
+  const fields: OperationFields = {
+    prices,
+    ...typeFields,
+    found: getAutomaticPrice(context, draft, typeFields),
+    note: note?.trim(),
+    // Only operations that change the number of units can belong to an exchange.
+    ex: isIncomingOperationType(type) || isOutgoingOperationType(type) ? ex : null,
+  };
+  return Object.assign(
+    Object.fromEntries(stored),
+    { type, d, t: at },
+    time && { time: at === now ? engine.hhmm(now) : time },
+    Object.fromEntries(Object.entries(fields).filter(([, value]) => hasValue(value))),
+  );
+}
+
+/**
+ * Replaces a trade of a national currency against outside money by a deposit or withdrawal, if the exchange rate of the
+ * day is unknown. These need no price now, and get the rate once it is known.
+ */
+function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
+  const { asset, price, fee, fund } = draft;
+  const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !context.edited;
+  if (!isOpen || !getFiatAssetCurrency(findAsset(context, asset))) return draft;
+  return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
+}
+
+export type OperationOutcome =
+  | { op: NewOperation; problem?: undefined }
+  | { op?: undefined; problem: ValidationProblem };
+
+/**
+ * Returns the operation to store, or the first problem. Built-in stablecoins and new categories that it refers to are
+ * only created when it is saved.
+ */
+export function validateAndCreateOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
+  const draft = calculateFinalAmounts(
+    context,
+    convertTradeWithUnknownRate(context, fillInDefaults(context, enteredDraft)),
+  );
+  const problem = validateDraft(draft, context);
+  return problem ? { problem } : { op: createOperationRecord(context, draft) };
+}

@@ -1,0 +1,45 @@
+import { isPositiveAmount, type TypedAmount, isNonNegativeAmount } from './operation-draft';
+
+/** Quantity × price = sum. The two fields that were typed last determine the third. */
+export type TradeAmountField = 'sum' | 'qty' | 'price';
+export type TradeAmounts = Partial<Record<TradeAmountField, TypedAmount>>;
+
+/** At most two fields, the one that was typed last at the end. */
+export type LastTypedFields = readonly TradeAmountField[];
+
+const TRADE_AMOUNT_FIELDS: LastTypedFields = ['sum', 'qty', 'price'];
+
+export function isTradeAmountField(key: string): key is TradeAmountField {
+  return (TRADE_AMOUNT_FIELDS as readonly string[]).includes(key);
+}
+
+/** Returns the field that is calculated from the two others. */
+export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmountField {
+  return TRADE_AMOUNT_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
+}
+
+/** Calculates the amount that follows from the two others; null when one of them is missing. */
+export function calculateDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
+  switch (getDerivedAmountField(typedFields)) {
+    case 'sum':
+      return { qty, price, sum: isNonNegativeAmount(qty) && isPositiveAmount(price) ? qty * price : null };
+    case 'qty':
+      return { qty: isNonNegativeAmount(sum) && isPositiveAmount(price) ? sum / price : null, price, sum };
+    case 'price':
+      return { qty, price: isPositiveAmount(qty) && isPositiveAmount(sum) ? sum / qty : null, sum };
+  }
+}
+
+/**
+ * Returns the new order after a field was typed or filled. An emptied field is removed from the order; `gone` is then
+ * the field that was calculated from it and has to be emptied as well.
+ */
+export function updateLastTypedFields(
+  typedFields: LastTypedFields,
+  changedField: TradeAmountField,
+  value: TypedAmount,
+): { order: LastTypedFields; gone?: TradeAmountField } {
+  const others = typedFields.filter((key) => key !== changedField);
+  const newOrder = [...others, changedField].slice(-2);
+  return value == null ? { order: others, gone: getDerivedAmountField(newOrder) } : { order: newOrder };
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { OperationFormValues } from './operation-form-values';
+import { dayNow } from '../../foundation/time/days';
+
+function purchase(): OperationFormValues {
+  const entry = new OperationFormValues({ type: 'buy', d: dayNow(), time: '12:00' }, ['price']);
+  entry.setMarketPrice(500);
+  return entry;
+}
+
+test("today's price says nothing of an earlier day", () => {
+  const entry = purchase();
+  entry.setAmount('qty', 2);
+  expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
+  entry.chooseDay('2026-01-05');
+  expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
+
+  // Nor does that day's of today.
+  entry.setMarketPrice(80);
+  entry.chooseDay(dayNow());
+  expect(entry.needsPrice).toBe(true);
+  entry.typed.price = 500;
+  expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
+});
+
+test('quantity and sum stay what was typed, on whatever day', () => {
+  const entry = purchase();
+  entry.setAmount('qty', 2);
+  entry.setAmount('sum', 100);
+  entry.chooseDay('2026-01-05');
+  expect(entry.draft).toMatchObject({ qty: 2, price: 50, sum: 100 });
+});

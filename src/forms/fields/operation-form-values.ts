@@ -1,0 +1,151 @@
+import { engine } from '../../diary/engine';
+import { isLossOperation } from '../../diary/ledger/operations';
+import type { Day, OperationType } from '../../diary/types';
+import {
+  isPositiveAmount,
+  type TypedAmount,
+  type AmountKey,
+  type OperationDraft,
+  isAmountKey,
+  isTrade,
+} from '../draft/operation-draft';
+import { readTypedNumber } from './form-fields';
+import {
+  getDerivedAmountField,
+  isTradeAmountField,
+  calculateDerivedAmount,
+  type LastTypedFields,
+  updateLastTypedFields,
+} from '../draft/trade-amounts';
+import { isValidDay } from '../draft/operation-time';
+import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
+import { dayNow } from '../../foundation/time/days';
+
+/**
+ * The values that the user has entered in an operation's form. All other values are defaults, which are calculated
+ * again whenever the form is shown.
+ */
+export class OperationFormValues {
+  /** Whether the price was filled in by the form. Such a price is replaced when the asset or the day changes. */
+  isAutomaticPrice: boolean;
+  /** For an edit: the stored price, and the asset and day to which it belongs. */
+  private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
+
+  constructor(
+    public typed: OperationDraft,
+    private lastTypedFields: LastTypedFields,
+  ) {
+    const { price, found } = typed;
+    this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
+  }
+
+  /** Starts the edit of a stored operation. `hasAutomaticPrice` tells whether its price was filled in by a form. */
+  beginEdit(hasAutomaticPrice: boolean): void {
+    const { asset, d, price } = this.typed;
+    this.isAutomaticPrice = hasAutomaticPrice;
+    this.stored = { asset, d, price, ownPrice: hasAutomaticPrice };
+  }
+
+  get hasStoredPrice(): boolean {
+    return this.stored?.price != null && this.stored.price === this.typed.price;
+  }
+
+  get typedFields(): LastTypedFields {
+    return this.lastTypedFields;
+  }
+
+  /** The entered operation, including the amount that follows from the other two of quantity, price and sum. */
+  get draft(): OperationDraft {
+    return this.getDraftAtPrice(null);
+  }
+
+  /** The entered operation, calculated with the market price if the user hasn't entered a price. */
+  getDraftAtPrice(marketPrice: number | null): OperationDraft {
+    const { typedFields: order } = this;
+    const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
+    return isTrade(typed)
+      ? { ...typed, ...calculateDerivedAmount(order, { ...typed, price: typed.price ?? marketPrice }) }
+      : typed;
+  }
+
+  /** Stores what the user has typed in a field. */
+  write(key: string, field: HTMLInputElement): void {
+    if (isAmountKey(key)) this.setAmount(key, readTypedNumber(field));
+    else if (key === 'd') this.chooseDay(field.value);
+    else Object.assign(this.typed, { [key]: field.value });
+  }
+
+  setAmount(key: AmountKey, value: TypedAmount): void {
+    this.typed[key] = value;
+    if (!isTradeAmountField(key)) return;
+    // Only trades have a sum, so nothing is calculated for other operations.
+    const trade = isTrade(this.typed);
+    const { order, gone: clearedField } = updateLastTypedFields(
+      trade ? this.typedFields : this.typedFields.filter((one) => one !== 'sum'),
+      key,
+      value,
+    );
+    this.lastTypedFields = order;
+    if (clearedField && trade) this.typed[clearedField] = null;
+    // A price that the user has typed, or that follows from quantity and sum, isn't automatic.
+    if (key === 'price' || (trade && [clearedField, getDerivedAmountField(order)].includes('price')))
+      this.isAutomaticPrice = false;
+  }
+
+  setMarketPrice(price: number | null): void {
+    this.setAmount('price', price);
+    this.isAutomaticPrice = true;
+  }
+
+  /**
+   * Sets the market price for another asset or day. When the user returns to the stored asset and day, the stored price
+   * is used again.
+   */
+  resetPrice(price: number | null): void {
+    const { stored, typed } = this;
+    this.setMarketPrice(price);
+    if (!stored || stored.asset !== typed.asset || stored.d !== typed.d) return;
+    typed.price = stored.price;
+    this.isAutomaticPrice = stored.ownPrice;
+  }
+
+  /** Whether the form has to find a price. */
+  get needsPrice(): boolean {
+    return this.isAutomaticPrice && this.typed.price == null;
+  }
+
+  /** Changes the type. The price is removed, while the quantity and the payment stay. */
+  chooseType(type: OperationType): void {
+    const { qty } = this.draft;
+    // The value is in dollars for one type and in units for another.
+    this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
+    this.lastTypedFields = qty == null ? this.typedFields.filter((key) => key !== 'price') : ['qty'];
+    this.isAutomaticPrice = isLossOperation({ type });
+  }
+
+  /** Changes the unit of the fee and converts it at the price of the trade. */
+  chooseFeeUnit(inAsset: boolean): void {
+    const { fee, price, feeIn } = this.draft;
+    if (inAsset === (feeIn === 'asset')) return;
+    if (isPositiveAmount(fee) && isPositiveAmount(price)) this.typed.fee = inAsset ? fee / price : fee * price;
+    if (inAsset) this.typed.feeIn = 'asset';
+    else delete this.typed.feeIn;
+  }
+
+  /** Without an argument the money comes from outside the portfolio, or leaves it. */
+  choosePaymentSource(choice?: PaymentSource): void {
+    if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
+    else this.typed.fund = EXTERNAL_FUNDS;
+  }
+
+  chooseDay(day: Day): void {
+    this.typed.d = day;
+    // An automatic price is only valid for its day.
+    if (this.isAutomaticPrice && isValidDay(day)) this.resetPrice(null);
+  }
+
+  chooseNow(): void {
+    this.typed.time = engine.hhmm(Date.now());
+    if (this.typed.d > dayNow()) this.typed.d = dayNow();
+  }
+}

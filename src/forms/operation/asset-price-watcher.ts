@@ -1,0 +1,75 @@
+import { app } from '../../app/app';
+import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
+import { engine } from '../../diary/engine';
+import type { EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { waitAtMost } from '../../foundation/time/waiting';
+
+/** How long saving waits for a current price, counted from its request. */
+const PRICE_TIMEOUT_MS = 5000;
+
+/** Resolves when the request has finished, or after some seconds without an answer. */
+export function waitForPriceWithTimeout(request: Promise<unknown>): Promise<void> {
+  return waitAtMost(PRICE_TIMEOUT_MS, request);
+}
+
+interface RunningPriceRequest {
+  at: EpochMilliseconds;
+  answered: Promise<void>;
+}
+
+/** Running requests by market. The form may need a price that the asset's sheet has requested a moment before. */
+const runningRequests = new Map<string, RunningPriceRequest>();
+
+function requestPrice(key: string, isOnTradingView: boolean): RunningPriceRequest {
+  const request = {
+    at: Date.now(),
+    answered: waitForPriceWithTimeout(isOnTradingView ? app.tvTick() : app.askAtOnce(key)),
+  };
+  runningRequests.set(key, request);
+  void request.answered.then(() => runningRequests.delete(key));
+  return request;
+}
+
+/**
+ * Polls the markets of the assets in an open form. If an asset isn't held, or if its price is older than the device's
+ * sleep, the current price is requested at once.
+ */
+export class AssetPriceWatcher {
+  private readonly unsubscribers = new Map<string, () => void>();
+  private readonly requests = new Map<string, RunningPriceRequest>();
+
+  watchAssets(assetIds: readonly (string | undefined)[]): void {
+    for (const id of assetIds) {
+      const asset = engine.asset(id);
+      if (!asset || asset.kind !== 'market' || this.unsubscribers.has(asset.id)) continue;
+      const isOnTradingView = engine.isTv(asset);
+      const key = isOnTradingView ? asset.tv : engine.mk(asset);
+      if (!key) continue;
+      const storedPrice = app.prices[asset.id];
+      const isFollowed =
+        isOnTradingView || (app.symbolsToPoll().includes(key) && !isOlderThan(storedPrice?.ts, DEVICE_SLEEP_THRESHOLD));
+      this.unsubscribers.set(asset.id, app.watchMarket(key, isOnTradingView ? 'tv' : 'ex'));
+      const request =
+        runningRequests.get(key) ?? (isFollowed && storedPrice ? null : requestPrice(key, isOnTradingView));
+      if (request) this.requests.set(asset.id, request);
+    }
+  }
+
+  /** Whether the known price is older than the form's request for a new one. */
+  isWaitingForPrice(assetId: string | undefined): boolean {
+    const request = this.requests.get(assetId ?? '');
+    return request !== undefined && !((app.prices[assetId ?? '']?.ts ?? 0) >= request.at);
+  }
+
+  /** Returns null when no price of these assets had to be requested. */
+  waitForPrices(assetIds: readonly (string | undefined)[]): Promise<unknown> | null {
+    const pendingRequests = assetIds.flatMap((id) => this.requests.get(id ?? '')?.answered ?? []);
+    return pendingRequests.length > 0 ? Promise.all(pendingRequests) : null;
+  }
+
+  stopWatching(): void {
+    for (const unsubscribe of this.unsubscribers.values()) unsubscribe();
+    this.unsubscribers.clear();
+  }
+}

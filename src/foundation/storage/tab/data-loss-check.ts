@@ -1,0 +1,66 @@
+/**
+ * Checks whether files that the disk has refused can be dropped without losing data. They can if the older files on the
+ * disk, with their change notes, contain the same: for example when a portfolio was opened and left again.
+ */
+import {
+  DIARY_FILE,
+  getPortfolioFileName,
+  isChangeNote,
+  isPortfolioFile,
+  MARKET_FILE,
+  getPortfolioIdOfFile,
+  PORTFOLIO_LIST_FILE,
+} from '../keys';
+import { parseJson } from '../parse-json';
+import { createPatch } from '../patch';
+import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
+import { WriteAheadLog } from './write-ahead-log';
+import { filterPatchByOwner } from './filter-patch-by-owner';
+import type { FilesPort } from './ports';
+
+const isDiaryRecord = (name: string): boolean =>
+  name === DIARY_FILE || name === MARKET_FILE || isChangeNote(name) || isPortfolioFile(name);
+
+export class DataLossCheck {
+  constructor(
+    private readonly diary: DiaryPort,
+    private readonly memory: FilesPort,
+    private readonly disk: FilesPort,
+  ) {}
+
+  isNothingLost(refusedNames: readonly string[]): boolean {
+    const open = this.diary.get();
+    const file = parseJson<DiaryDocument>(this.disk.read(DIARY_FILE));
+    if (!open || !file || getPortfolioId(file) !== getPortfolioId(open) || !refusedNames.every(isDiaryRecord))
+      return false;
+    const main = this.applyNotes(file, this.disk);
+    const isSame = (portfolioId: string): boolean => {
+      const [there, now] = [
+        this.readClosedPortfolio(portfolioId, this.disk),
+        this.readClosedPortfolio(portfolioId, this.memory),
+      ];
+      return there && now ? this.hasSameData('portfolio', there, now) : there === now;
+    };
+    const moved = refusedNames
+      .filter((name) => isPortfolioFile(name) && name !== PORTFOLIO_LIST_FILE)
+      .map(getPortfolioIdOfFile);
+    return (
+      this.hasSameData('portfolio', main, this.diary.filed(open)) &&
+      this.hasSameData('app', main, open) &&
+      moved.every((portfolioId) => portfolioId === getPortfolioId(open) || isSame(portfolioId))
+    );
+  }
+
+  private applyNotes(doc: DiaryDocument, files: FilesPort): DiaryDocument {
+    return new WriteAheadLog({ files, diary: () => this.diary, hasLocks: () => true }).applyNotesToFile(doc);
+  }
+
+  private readClosedPortfolio(portfolioId: string, files: FilesPort): DiaryDocument | null {
+    const doc = parseJson<DiaryDocument>(files.read(getPortfolioFileName(portfolioId)));
+    return doc && this.applyNotes(doc, files);
+  }
+
+  private hasSameData(owner: DataOwner, one: DiaryDocument, other: DiaryDocument): boolean {
+    return filterPatchByOwner(createPatch(one, other), this.diary, owner) === null;
+  }
+}

@@ -1,0 +1,151 @@
+/**
+ * The storage of the diary in one browser tab, or in the single page of a native host. Connects the classes of this
+ * folder.
+ */
+import { DIARY_FILE, MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
+import { parseJson } from '../parse-json';
+import type { DiaryDocument } from '../diary-port';
+import { readMainFileWithRetry, type MainFileContent } from './read-main-file';
+import { TabSynchronizer } from './tab-synchronizer';
+import { LeaderElection } from './leader-election';
+import { MainFile } from './main-file';
+import { WriteAheadLog } from './write-ahead-log';
+import type { FilesPort, DiaryStoragePorts } from './ports';
+import { ClosedPortfolioFiles } from './closed-portfolio-files';
+import { SaveScheduler } from './save-scheduler';
+import { BrowserFiles } from './browser-files';
+import { UnreadableFileGuard } from './unreadable-file-guard';
+
+export class DiaryStorage {
+  readonly leaderElection: LeaderElection;
+  readonly browserFiles: BrowserFiles;
+  readonly notes: WriteAheadLog;
+  readonly portfolios: ClosedPortfolioFiles;
+  readonly saves: SaveScheduler;
+  private readonly files: FilesPort;
+  private readonly mainFile: MainFile;
+  private readonly unreadableFile: UnreadableFileGuard;
+  private readonly synchronizer: TabSynchronizer;
+  /**
+   * The main file as a native host returned it at the start. Used for the first `load` only, because the file may
+   * change later.
+   */
+  private mainFileAtStart: MainFileContent | null = null;
+
+  constructor(private readonly ports: DiaryStoragePorts) {
+    const { disk, host, tabs } = ports;
+    const leaderElection = (this.leaderElection = new LeaderElection(tabs));
+    const browserFiles = (this.browserFiles = new BrowserFiles(disk, leaderElection));
+    const files = (this.files = {
+      read: (name) => (host() ?? browserFiles).read(name),
+      write: (name, text) => (host() ?? browserFiles).write(name, text),
+      delete: (name) => (host() ?? browserFiles).delete(name),
+      names: () => browserFiles.names(),
+    });
+    const notes = (this.notes = new WriteAheadLog({ ...ports, files, hasLocks: () => leaderElection.hasLocks() }));
+    const unreadableFile = (this.unreadableFile = new UnreadableFileGuard({ ...ports, files, notes }));
+    const writeMain = (open: DiaryDocument): boolean => this.mainFile.writeWholeFile(open);
+    const portfolios = (this.portfolios = new ClosedPortfolioFiles({
+      ...ports,
+      files,
+      leaderElection,
+      notes,
+      browserFiles,
+      unreadableFile,
+      writeMainFile: writeMain,
+    }));
+    const main = (this.mainFile = new MainFile({
+      ...ports,
+      files,
+      leaderElection,
+      notes,
+      closedPortfolios: portfolios,
+      browserFiles,
+      unreadableFile,
+    }));
+    const saves = (this.saves = new SaveScheduler({
+      ...ports,
+      leaderElection,
+      mainFile: main,
+      notes,
+      browserFiles,
+    }));
+    this.synchronizer = new TabSynchronizer({
+      ...ports,
+      leaderElection,
+      mainFile: main,
+      notes,
+      closedPortfolios: portfolios,
+      saves,
+      browserFiles,
+    });
+  }
+
+  /**
+   * Must be awaited before anything is read. It loads the browser's files into memory, or reads the main file from the
+   * native host.
+   */
+  async open(): Promise<void> {
+    const host = this.ports.host();
+    const isOpen = (): boolean => this.ports.diary().get() !== null;
+    if (host)
+      this.mainFileAtStart = await readMainFileWithRetry(
+        host,
+        () => this.portfolios.readText(PORTFOLIO_LIST_FILE) !== null,
+        isOpen,
+      );
+    else {
+      await this.leaderElection.join(this.synchronizer);
+      await this.browserFiles.open(this.ports.tabs, this.synchronizer);
+    }
+  }
+
+  /** Reads the open portfolio's diary from the disk; null if there is none or it can't be opened. */
+  load(): DiaryDocument | null {
+    const doc = this.mainFile.load(this.mainFileAtStart?.doc ? this.mainFileAtStart : undefined);
+    this.mainFileAtStart = null;
+    // Merges the notes of closed portfolios into their files.
+    if (doc && this.notes.listOtherPortfoliosWithNotes(doc).length > 0) this.saves.save(0, true);
+    if (doc && this.notes.getNotesCoveredByFile(doc).length > 0) this.saves.mergeNotesWhenIdle(true);
+    return doc;
+  }
+
+  /** When the main file was last written, in milliseconds, as its content says. */
+  savedAt(): number | null {
+    return parseJson<DiaryDocument>(this.files.read(DIARY_FILE))?.updatedAt ?? null;
+  }
+
+  /**
+   * Saves the damaged main file under another name and tells the user. With `isPartlyReadable`, the portfolio opens
+   * without the damaged records.
+   */
+  backUpDamagedFile(isPartlyReadable = false): void {
+    this.unreadableFile.backUp(isPartlyReadable);
+    this.mainFile.forgetContent();
+  }
+
+  /**
+   * Saves a copy of a closed portfolio's file before it is opened without its damaged records. Returns false if there
+   * is no space for it or the file can't be read.
+   */
+  backUpDamagedPortfolio(name: string): boolean {
+    const text = this.portfolios.readText(name);
+    return text !== null && this.unreadableFile.saveCopy(text, true);
+  }
+
+  /**
+   * Deletes the main file and the backups of damaged files. In a browser also all closed portfolios, even those missing
+   * from a damaged list. Pending saves are cancelled. Returns whether everything is deleted.
+   */
+  async clear(): Promise<boolean> {
+    this.saves.cancelPendingSaves();
+    this.unreadableFile.forget();
+    this.mainFile.clear();
+    for (const name of new Set([DIARY_FILE, MARKET_FILE, ...this.browserFiles.names()])) {
+      this.files.delete(name);
+      this.browserFiles.prioritizeDeletion(name);
+    }
+    const gone = this.files.read(DIARY_FILE) === null;
+    return (await this.browserFiles.waitUntilWritten()) && gone;
+  }
+}

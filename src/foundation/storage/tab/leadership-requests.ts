@@ -1,0 +1,66 @@
+/**
+ * The requests of tabs to become the leader. The latest request wins; the leader announces which one it has granted.
+ */
+import { uid } from '../../helpers';
+import type { TabsPort } from './ports';
+
+/**
+ * How long to wait for the announcement. A leader that has closed can't announce anything, but its writes have arrived
+ * by then.
+ */
+const GRANT_TIMEOUT_MS = 200;
+
+export class LeadershipRequests {
+  private ownRequest = '';
+  /** The id of the latest request of any tab. */
+  private latestRequest = '';
+  private grantedRequest = '';
+  private onGranted: () => void = () => {};
+
+  constructor(private readonly handover: TabsPort['handover']) {}
+
+  listen(): void {
+    this.handover.hear((request) => {
+      this.grantedRequest = request;
+      this.onGranted();
+    });
+  }
+
+  createRequest(): string {
+    this.ownRequest = uid();
+    this.latestRequest = this.ownRequest;
+    return this.ownRequest;
+  }
+
+  recordRequest(request: string): void {
+    this.latestRequest = request;
+  }
+
+  grantRequest(request: string): void {
+    this.handover.say(request);
+  }
+
+  /**
+   * Returns whether another tab's request is newer than this tab's. That tab may stand behind this one in the queue for
+   * the lock.
+   */
+  yieldToLaterRequest(): boolean {
+    const another = this.latestRequest !== this.ownRequest;
+    this.latestRequest = this.ownRequest;
+    return another;
+  }
+
+  /**
+   * Waits for the leader's announcement. Writes of other tabs become visible with a delay, and this tab must not see a
+   * switch of portfolios halfway.
+   */
+  waitUntilGranted(): Promise<void> {
+    return new Promise((done) => {
+      this.onGranted = () => {
+        if (this.grantedRequest === this.ownRequest) done();
+      };
+      this.onGranted();
+      setTimeout(done, GRANT_TIMEOUT_MS);
+    });
+  }
+}

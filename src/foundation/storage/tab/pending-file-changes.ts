@@ -1,0 +1,100 @@
+/** The changes of the diary's files that aren't on the disk yet, in their order. */
+import type { RecordChange } from '../database';
+import { isChangeNote } from '../keys';
+import type { FilesPort } from './ports';
+
+export const isAddedNote = ([name, text]: RecordChange): boolean => isChangeNote(name) && text !== null;
+
+/** The new notes among these changes, without those that a later change deletes again. */
+export function getNewChangeNotes(changes: readonly RecordChange[]): RecordChange[] {
+  const last = new Map(changes);
+  return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
+}
+
+export class PendingFileChanges {
+  private changes: RecordChange[] = [];
+  /** The changes that are part of a running transaction. */
+  private readonly beingWritten = new Set<RecordChange>();
+  /** The text that the disk has for each changed file. A file that returns to this text needn't be written. */
+  private readonly textsOnDisk = new Map<string, string | null>();
+
+  get isEmpty(): boolean {
+    return this.changes.length === 0;
+  }
+
+  get hasFiles(): boolean {
+    return this.changes.some(([name]) => !isChangeNote(name));
+  }
+
+  hasAny(changes: readonly RecordChange[]): boolean {
+    return this.changes.some((change) => changes.includes(change));
+  }
+
+  get isAllBeingWritten(): boolean {
+    return this.changes.every((change) => this.beingWritten.has(change));
+  }
+
+  get all(): readonly RecordChange[] {
+    return this.changes;
+  }
+
+  has(name: string): boolean {
+    return this.changes.some(([other]) => other === name);
+  }
+
+  /** `textOnDisk` is the file's text before the change, if it is known. */
+  add(change: RecordChange, textOnDisk?: string | null): void {
+    const [name] = change;
+    if (textOnDisk !== undefined && !this.has(name)) this.textsOnDisk.set(name, textOnDisk);
+    // The other tabs need every note, but only the last text of a file.
+    if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
+    this.changes.push(change);
+  }
+
+  /**
+   * The changes for the next transaction. Files are included again while they are being written, because that
+   * transaction may still fail. A note isn't: a file that is being written may already contain it, and then it must
+   * stay deleted.
+   */
+  listNextChanges(withFiles: boolean): RecordChange[] {
+    return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));
+  }
+
+  /**
+   * Leaves out the changes that the disk already has. These are known only if no other write is running
+   * (`isOnlyWrite`).
+   */
+  selectNeededChanges(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
+    return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.textsOnDisk.get(name));
+  }
+
+  markStarted(changes: readonly RecordChange[]): void {
+    for (const change of changes) this.beingWritten.add(change);
+  }
+
+  markEnded(changes: readonly RecordChange[]): void {
+    for (const change of changes) this.beingWritten.delete(change);
+  }
+
+  markWritten(changes: readonly RecordChange[]): void {
+    for (const [name] of changes) this.textsOnDisk.delete(name);
+  }
+
+  remove(isRemoved: (change: RecordChange) => boolean): void {
+    this.changes = this.changes.filter((change) => !isRemoved(change));
+  }
+
+  /** A read-only view of the files as they are on the disk; null when that isn't known. */
+  getFilesOnDisk(files: FilesPort): FilesPort | null {
+    if (!this.changes.every(([name]) => this.textsOnDisk.has(name))) return null;
+    const read = (name: string): string | null =>
+      this.has(name) ? (this.textsOnDisk.get(name) ?? null) : files.read(name);
+    const names = (): string[] =>
+      [...new Set([...files.names(), ...this.textsOnDisk.keys()])].filter((name) => read(name) !== null);
+    return { read, names, write: () => false, delete() {} };
+  }
+
+  forgetTextsOnDisk(): void {
+    this.textsOnDisk.clear();
+  }
+}

@@ -1,0 +1,100 @@
+/**
+ * Protects a main file that is damaged, or that a native host couldn't read: it isn't overwritten before it was read or
+ * copied.
+ */
+import { isJsonObjectText } from '../local-copy';
+import { DIARY_FILE, MARKET_FILE, DAMAGED_FILE_PREFIX } from '../keys';
+import { testHostReading } from './host-reading';
+import type { WriteAheadLog } from './write-ahead-log';
+import type { FilesPort, HostPort, PagePort, UserMessagesPort } from './ports';
+
+interface Dependencies {
+  host(): HostPort | null;
+  files: FilesPort;
+  notes: WriteAheadLog;
+  page: PagePort;
+  userMessages: UserMessagesPort;
+}
+
+interface Damaged {
+  text: string;
+  /** The portfolio opens without the damaged records. */
+  isPartlyReadable: boolean;
+}
+
+export class UnreadableFileGuard {
+  /** The file's text at the start; null once it was overwritten. */
+  private textAtStart: string | null = null;
+  /** The damaged file, as long as no copy of it could be saved. */
+  private damaged: Damaged | null = null;
+  /** Whether the native host hasn't returned a complete file yet, which may be only a read error. */
+  private mayBeReadError = false;
+
+  constructor(private readonly dependencies: Dependencies) {}
+
+  setInitialText(text: string | null, isDiary: boolean): void {
+    this.textAtStart = text;
+    this.mayBeReadError = !isDiary && this.dependencies.host() !== null;
+    if (text !== null && !isDiary && !this.mayBeReadError) this.backUp(false);
+  }
+
+  markOverwritten(): void {
+    this.textAtStart = null;
+  }
+
+  forget(): void {
+    this.damaged = null;
+  }
+
+  /** Saves the damaged main file under another name and tells the user. */
+  backUp(isPartlyReadable: boolean): void {
+    const text = this.textAtStart ?? this.dependencies.files.read(DIARY_FILE);
+    this.tryBackUp(text === null ? null : { text, isPartlyReadable });
+  }
+
+  /** Must be called before each write of the file. Tries again to read or to copy it. */
+  canOverwrite(): boolean {
+    const host = this.dependencies.host();
+    if (this.mayBeReadError && host) this.readAgain(host);
+    else if (this.damaged) this.tryBackUp(this.damaged);
+    return !this.mayBeReadError && !this.damaged;
+  }
+
+  private tryBackUp(damaged: Damaged | null): void {
+    this.damaged = damaged && !this.copyWithNotes(damaged) ? damaged : null;
+  }
+
+  /** Copies the file together with its change notes, which don't belong to the new diary that replaces it. */
+  private copyWithNotes({ text, isPartlyReadable }: Damaged): boolean {
+    const { notes } = this.dependencies;
+    const copied = this.saveCopy([text, ...notes.getMainFileNotes()].join('\n'), isPartlyReadable);
+    if (copied && !isPartlyReadable) notes.discardMainFileNotes();
+    return copied;
+  }
+
+  /**
+   * Returns false if there is no space for the copy. With `isPartlyReadable`, the portfolio opens without the damaged
+   * records.
+   */
+  saveCopy(text: string, isPartlyReadable: boolean): boolean {
+    const { files, host, userMessages: messages } = this.dependencies;
+    const name = DAMAGED_FILE_PREFIX + new Date().toISOString().replace(/\W/g, '');
+    const written = host()?.writeListed(name, text) ?? files.write(name, text);
+    if (written) messages.reportDamagedFile(name, text, isPartlyReadable);
+    return written;
+  }
+
+  /** Reads the file again. The file counts as missing only if the native host can read another file. */
+  private readAgain(host: HostPort): void {
+    if (testHostReading(host) !== 'works') return;
+    const text = host.read(DIARY_FILE);
+    if (isJsonObjectText(text)) {
+      // By this record the next start knows that a diary exists.
+      if (host.read(MARKET_FILE) === null) host.write(MARKET_FILE, '{}');
+      this.dependencies.page.reload();
+      return;
+    }
+    this.tryBackUp(text === null ? null : { text, isPartlyReadable: false });
+    this.mayBeReadError = this.damaged !== null;
+  }
+}

@@ -1,0 +1,334 @@
+/**
+ * The write-ahead log of the diary. Its entries are called change notes. Each records a single change: "in portfolio
+ * main this operation was added". A note is small and on the disk at once, so a confirmed entry is safe although the
+ * diary's file, which may be long, is written much later. When a portfolio is read, its notes are applied to its file.
+ *
+ * Notes also keep several browser tabs in sync. Each note is sent to all tabs, which apply it to their open diary. Only
+ * the leader tab writes the files, and deletes the notes that are merged in them. Because only changes are sent and
+ * never a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note twice
+ * changes nothing.
+ */
+import { uid } from '../../helpers';
+import { MINUTE } from '../../time/durations';
+import { isRecord, recordOrEmpty } from '../../type-guards';
+import type { RecordChange } from '../database';
+import { getPortfolioFileName, isChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
+import { parseJson } from '../parse-json';
+import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
+import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
+import { DemoAccountVersionTracker, includeWholeDemoAccount } from './demo-account';
+import { keepOnlyDaysPatch, removeDaysPatch, DiarySnapshot } from './diary-snapshot';
+import { filterPatchByOwner } from './filter-patch-by-owner';
+import type { FilesPort } from './ports';
+
+interface Note {
+  /** The id of the portfolio, or `APP_OWNER`. */
+  pf: string;
+  patch: Patch;
+}
+
+/**
+ * The owner of notes about data that belongs to all portfolios. They are merged into the main file, whichever portfolio
+ * it holds. No portfolio has this id.
+ */
+const APP_OWNER = '*';
+
+export interface WriteAheadLogPorts {
+  files: FilesPort;
+  diary(): Pick<DiaryPort, 'ownerOf' | 'filed'>;
+  hasLocks(): boolean;
+}
+
+/**
+ * With more notes or characters than this, the notes are merged into the file when the user is idle. Every start of the
+ * app has to apply them.
+ */
+const MERGE_THRESHOLD = { notes: 30, letters: 300_000 } as const;
+const FORCED_MERGE_THRESHOLD = { notes: 200, letters: 3_000_000 } as const;
+
+/** Whether a patch keeps the types of the diary's fields: lists stay lists, and the settings stay a record. */
+function keepsFieldTypes(patch: Patch, doc: DiaryDocument): boolean {
+  if (!('entries' in patch)) return false;
+  return patch.entries.every(([key, change]) => {
+    if (key === 'settings') return change !== null && 'entries' in change;
+    if (!Array.isArray(Reflect.get(doc, key))) return true;
+    return change !== null && ('to' in change ? Array.isArray(change.to) : 'by' in change);
+  });
+}
+
+/** Returns null for an invalid note. It is ignored, and deleted together with the others. */
+function parseNote(text: string | null, doc: DiaryDocument): Note | null {
+  const note = parseJson<Partial<Note>>(text);
+  const isValid =
+    isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && keepsFieldTypes(note.patch, doc);
+  return isValid ? (note as Note) : null;
+}
+
+const serializeNote = (note: Note): string => JSON.stringify(note);
+
+const getNoteTime = (key: string): number => Number.parseInt(key.slice(CHANGE_NOTE_PREFIX.length), 36) || 0;
+
+/** Copies the structure of a diary, with all lists and records empty. */
+function createEmptyCopy(doc: DiaryDocument): DiaryDocument {
+  const empty = Object.entries(doc).map(([key, value]) => [
+    key,
+    Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value,
+  ]);
+  return Object.fromEntries(empty) as DiaryDocument;
+}
+
+export class WriteAheadLog {
+  private snapshot: DiarySnapshot | null = null;
+  /** The keys of notes that are already applied to the open diary. */
+  private readonly appliedKeys = new Set<string>();
+  /** A cache of the portfolio id of each note. */
+  private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
+  private readonly latestDemoAccount = new DemoAccountVersionTracker();
+
+  constructor(private readonly ports: WriteAheadLogPorts) {}
+
+  private listKeys(): string[] {
+    return this.ports.files.names().filter(isChangeNote).toSorted();
+  }
+
+  /** Returns null for an invalid note. */
+  private getNoteOwner(key: string): string | null {
+    const text = this.ports.files.read(key);
+    const known = this.ownerCache.get(key);
+    if (known && known.text === text) return known.pf;
+    const { pf: portfolioId } = recordOrEmpty(parseJson(text));
+    const owner = typeof portfolioId === 'string' ? portfolioId : null;
+    this.ownerCache.set(key, { text, pf: owner });
+    return owner;
+  }
+
+  /** The keys of the notes of these portfolios. Null stands for invalid notes. */
+  private listKeysOfOwners(...owners: (string | null)[]): string[] {
+    return this.listKeys().filter((key) => owners.includes(this.getNoteOwner(key)));
+  }
+
+  /** Creates a key that sorts behind all existing notes, even when the clock was set back. */
+  private createKey(): string {
+    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), getNoteTime(this.listKeys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
+  }
+
+  /** The state of the diary from which the next changes are computed. */
+  private getSnapshot(doc: DiaryDocument): DiarySnapshot {
+    return (this.snapshot ??= new DiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
+  }
+
+  /** The changes that belong to all portfolios; every tab needs them, whichever portfolio it shows. */
+  private selectSharedChanges(patch: Patch | null): Patch | null {
+    return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
+  }
+
+  /** The part of a note that applies to this diary. */
+  private selectChangesFor(doc: DiaryDocument, text: string | null): Patch | null {
+    const note = parseNote(text, doc);
+    if (!note) return null;
+    return note.pf === getPortfolioId(doc) ? note.patch : this.selectSharedChanges(note.patch);
+  }
+
+  /** The change that a note makes to the open diary. */
+  private readNewNote(key: string, text: string | null, doc: DiaryDocument): Patch | null {
+    this.appliedKeys.add(key);
+    const patch = this.selectChangesFor(doc, text);
+    if (patch) this.latestDemoAccount.removeOutdatedAccount(key, patch);
+    return patch;
+  }
+
+  /** Applies a note to the open diary. Returns false if that changes nothing. */
+  applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
+    const patch = this.appliedKeys.has(key) ? null : this.readNewNote(key, text, doc);
+    if (!patch) return false;
+    // A note that arrives late must not undo the changes of newer notes.
+    const later = this.listKeys().filter((other) => other > key && this.appliedKeys.has(other));
+    const patches = later.flatMap((other) => this.selectChangesFor(doc, this.ports.files.read(other)) ?? []);
+    this.getSnapshot(doc).applyRemotePatch(doc, patch, patches);
+    return true;
+  }
+
+  /** Applies all notes that aren't applied yet. Returns whether the diary has changed. */
+  applyAllNotes(doc: DiaryDocument): boolean {
+    return this.listKeys()
+      .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
+      .includes(true);
+  }
+
+  /**
+   * Applies all notes to a diary that was just read from its file. The result is the state that the disk and the other
+   * tabs know.
+   */
+  applyNotesOnLoad(doc: DiaryDocument): void {
+    for (const key of this.listKeys()) {
+      const patch = this.readNewNote(key, this.ports.files.read(key), doc);
+      if (!patch) continue;
+      applyPatch(doc, patch);
+      doc.updatedAt = Math.max(doc.updatedAt || 0, getNoteTime(key));
+    }
+    this.snapshot = new DiarySnapshot(doc, this.ports.diary());
+  }
+
+  /** A combined portfolio is computed from its members whenever it is opened; its file contains only their ids. */
+  private isCombinedPortfolio(doc: DiaryDocument): boolean {
+    return this.ports.diary().filed(doc) !== doc;
+  }
+
+  /** Applies a portfolio's notes to the content of its file. */
+  applyNotesToFile(file: DiaryDocument): DiaryDocument {
+    for (const key of this.listKeys()) {
+      const later = this.selectChangesFor(file, this.ports.files.read(key));
+      if (later) applyPatch(file, later);
+    }
+    return file;
+  }
+
+  /**
+   * Merges the changes that another tab has written to a file: the portfolio's data if the file belongs to the open
+   * portfolio, and the data shared by all portfolios if it is the main file. In the file of a closed portfolio the
+   * shared data may be outdated.
+   */
+  mergeFile(otherDoc: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
+    const before = this.getSnapshot(doc);
+    const portfolioId = getPortfolioId(doc);
+    if (!otherDoc || before.portfolioId !== portfolioId) return false;
+    const owners: DataOwner[] = isMain ? ['app'] : [];
+    if (getPortfolioId(otherDoc) === portfolioId && !this.isCombinedPortfolio(doc)) owners.push('portfolio');
+    const patch = filterPatchByOwner(
+      before.createPatchTo(this.applyNotesToFile(otherDoc)),
+      this.ports.diary(),
+      ...owners,
+    );
+    if (!patch) return false;
+    includeWholeDemoAccount(patch, otherDoc.settings);
+    before.applyRemotePatch(doc, patch);
+    return true;
+  }
+
+  /**
+   * Merges what a leader that was closing has written to the main file after this tab had taken over with the file's
+   * previous text.
+   */
+  mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
+    const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
+    const portfolioId = getPortfolioId(doc);
+    if (
+      !before ||
+      !theirs ||
+      getPortfolioId(before) !== portfolioId ||
+      getPortfolioId(theirs) !== portfolioId ||
+      this.isCombinedPortfolio(doc)
+    )
+      return false;
+    const patch = filterPatchByOwner(createPatch(before, theirs), this.ports.diary(), 'portfolio', 'app');
+    if (patch) this.getSnapshot(doc).applyRemotePatch(doc, patch);
+    return patch !== null;
+  }
+
+  /**
+   * Writes notes of everything that has changed in the open diary since the last call. Returns false when a note can't
+   * express the change, so that the whole file must be written.
+   */
+  recordChanges(doc: DiaryDocument): boolean {
+    const before = this.getSnapshot(doc);
+    const portfolioId = getPortfolioId(doc);
+    const switched = before.portfolioId !== portfolioId;
+    const difference = before.createPatchTo(doc);
+    // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
+    const patch = switched ? this.selectSharedChanges(difference) : difference;
+    if (switched) this.snapshot = new DiarySnapshot(doc, this.ports.diary());
+    if (patch) {
+      includeWholeDemoAccount(patch, doc.settings);
+      this.writeNotes(portfolioId, patch);
+    }
+    const canBeRecorded = !patch || keepsFieldTypes(patch, before.emptyDiary);
+    if (!switched) before.updateSnapshot(doc, patch);
+    return canBeRecorded;
+  }
+
+  /**
+   * Writes changes of shared data and of days as notes of their own. After an update the app recalculates all days, and
+   * their note may be too long for the local copy that is saved when the page closes: an operation that was saved with
+   * them is in a short note and isn't lost.
+   */
+  private writeNotes(portfolioId: string, patch: Patch): void {
+    const diary = this.ports.diary();
+    const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
+    const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
+      ? [
+          [portfolioId, filterPatchByOwner(removeDaysPatch(patch), diary, 'portfolio', 'now')],
+          [portfolioId, filterPatchByOwner(keepOnlyDaysPatch(patch), diary, 'portfolio')],
+          [APP_OWNER, filterPatchByOwner(patch, diary, 'app')],
+        ]
+      : [[APP_OWNER, patch]];
+    for (const [portfolioId, patch] of notes) {
+      if (!patch) continue;
+      const key = this.createKey();
+      this.latestDemoAccount.recordOwnChange(key, patch);
+      this.appliedKeys.add(key);
+      this.ports.files.write(key, serializeNote({ pf: portfolioId, patch }));
+    }
+  }
+
+  /** "many": the notes should be merged into the file when the user is idle. "too many": they must be merged now. */
+  getNoteBacklog(): 'few' | 'many' | 'too many' {
+    const keys = this.listKeys();
+    const length = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
+    const over = (most: typeof MERGE_THRESHOLD | typeof FORCED_MERGE_THRESHOLD): boolean =>
+      keys.length > most.notes || length > most.letters;
+    return over(FORCED_MERGE_THRESHOLD) ? 'too many' : over(MERGE_THRESHOLD) ? 'many' : 'few';
+  }
+
+  /**
+   * The keys of notes that can be deleted once the open portfolio's file is written. Invalid notes are included.
+   * Without locks two tabs may overwrite each other's file, so a note stays for a minute, until every tab has applied
+   * it.
+   */
+  getNotesCoveredByFile(open: DiaryDocument): string[] {
+    const isAppliedByAllTabs = (key: string): boolean =>
+      this.ports.hasLocks() || Date.now() - getNoteTime(key) > MINUTE;
+    return this.listKeysOfOwners(getPortfolioId(open), APP_OWNER, null).filter(
+      (key) => this.appliedKeys.has(key) && isAppliedByAllTabs(key),
+    );
+  }
+
+  /** The keys of notes whose portfolio has no file of its own, which means that it is in the main file. */
+  private listMainFileKeys(): string[] {
+    const { files } = this.ports;
+    return this.listKeys().filter((key) => files.read(getPortfolioFileName(this.getNoteOwner(key) ?? '')) === null);
+  }
+
+  getMainFileNotes(): string[] {
+    return this.listMainFileKeys().flatMap((key) => this.ports.files.read(key) ?? []);
+  }
+
+  /** Deletes the notes of a main file that can't be opened. They don't belong to the diary that replaces it. */
+  discardMainFileNotes(): void {
+    this.listMainFileKeys().forEach((key) => this.ports.files.delete(key));
+    this.snapshot = null;
+  }
+
+  hasNotes(portfolioId: string): boolean {
+    return this.listKeysOfOwners(portfolioId).length > 0;
+  }
+
+  /** The ids of closed portfolios that have notes. */
+  listOtherPortfoliosWithNotes(open: DiaryDocument): string[] {
+    const owners = new Set(this.listKeys().map((key) => this.getNoteOwner(key)));
+    return [...owners].filter(
+      (portfolioId) => portfolioId !== null && portfolioId !== APP_OWNER && portfolioId !== getPortfolioId(open),
+    ) as string[];
+  }
+
+  /**
+   * The changes that delete a portfolio's notes after its file was written. Notes of an earlier version may also
+   * contain data shared by all portfolios; that part is kept as a new note.
+   */
+  getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
+    return this.listKeysOfOwners(portfolioId).map((key) => {
+      const note = portfolioId === getPortfolioId(open) ? null : parseNote(this.ports.files.read(key), open);
+      const shared = note && filterPatchByOwner(note.patch, this.ports.diary(), 'app');
+      return [key, shared && serializeNote({ pf: APP_OWNER, patch: shared })];
+    });
+  }
+}

@@ -1,0 +1,67 @@
+/** Moves the whole history of a coin when the user puts the coin into another category. */
+import { category, fundName, reassignCategoryHistory } from '../../diary/document/categories';
+import { opsSorted } from '../../diary/ledger/ledger';
+import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
+import type { Diary, Operation } from '../../diary/types';
+import { isApi } from '../link/account-connection';
+import { getCoinCategory } from './linked-account';
+
+type CategoryByAsset = ReadonlyMap<string | undefined, string>;
+type SetCategory = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
+
+/** Sorted by time, oldest first. */
+function listManualReallocations(doc: Diary): Operation[] {
+  return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
+}
+
+/**
+ * Older versions of the app moved the coins of a deleted category to another one with an operation, which prevented
+ * later changes. These operations are replaced by a change of the category in the history.
+ */
+function completeOldDeletions(doc: Diary): void {
+  for (const { fromCat, toCat } of listManualReallocations(doc).toReversed()) {
+    if (fromCat && toCat && !category(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
+  }
+  // Reallocations within the same category have no effect.
+  const idle = new Set(listManualReallocations(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
+  if (idle.size > 0) doc.ops = doc.ops.filter((op) => !idle.has(op));
+}
+
+/**
+ * Units that the user moved by hand stay in their category. The category from which they were taken is updated if the
+ * coin's own category has changed, unless an earlier reallocation had brought the units there.
+ */
+function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset, setCategory: SetCategory): void {
+  const moves = listManualReallocations(doc);
+  for (const [i, move] of moves.entries()) {
+    const { asset, fromCat } = move;
+    const brought = moves
+      .slice(0, i)
+      .some((earlier) => earlier.toCat === fromCat && (earlier.asset ?? asset) === asset);
+    // If the coin is now in the category to which the user moved some units, the operation has no effect and stays as
+    // the user made it.
+    if (!brought && categoryByAsset.get(asset) !== move.toCat) setCategory(move, 'fromCat', asset);
+  }
+}
+
+/** Returns the number of changed operations. The caller recalculates the diary. */
+export function updateOperationCategories(doc: Diary | null | undefined): number {
+  if (!doc || !isApi(doc)) return 0;
+  const fund = fundName(doc);
+  const categoryByAsset: CategoryByAsset = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
+  let changed = 0;
+  const setCategory: SetCategory = (op, field, coin) => {
+    const wanted = categoryByAsset.get(coin);
+    if (!wanted || op[field] === wanted) return;
+    op[field] = wanted;
+    changed++;
+  };
+  for (const op of doc.ops) {
+    if (!op.api) continue;
+    if (op.type === 'transfer') setCategory(op, 'toCat', op.toAsset);
+    else if (isIncomingOperationType(op.type) || isOutgoingOperationType(op.type)) setCategory(op, 'cat', op.asset);
+  }
+  completeOldDeletions(doc);
+  updateManualReallocations(doc, categoryByAsset, setCategory);
+  return changed;
+}

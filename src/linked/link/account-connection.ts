@@ -1,0 +1,85 @@
+/** The connection between a portfolio and its exchange account or wallet, and what the next reading has to fetch. */
+import { catAlias } from '../../diary/document/categories';
+import { engine } from '../../diary/engine';
+import type { AccountConnection, Diary, EpochMilliseconds, Operation } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { hasHistory } from './chains';
+import { getCategoryForNewCoins, isWallet, retired } from './exchanges';
+import { parseNonNegativeNumber } from './parse-fields';
+
+/**
+ * The version of the code that reads the whole history of an exchange account. If an older version has read a history,
+ * it is read again.
+ */
+export const HIST: Readonly<Record<string, number>> = { binance: 6 };
+const FIRST_HISTORY_VERSION = 2;
+/** The version since which coins from before the first market price aren't recorded at today's price. */
+const ADDRESS_HISTORY_VERSION = 3;
+/**
+ * Since this version, inferred operations store the time of the reading that created them, and the ids of events no
+ * longer change.
+ */
+export const SIGNED_HISTORY_VERSION = 4;
+
+/** A reading goes back this far before the last one, because deposits are credited hours after their time stamp. */
+export const DEPOSIT_LOOKBACK = 2 * DAY;
+
+/** Money that has been in transit for longer isn't expected any more. */
+export const MAX_TRANSIT_TIME = 30 * DAY;
+
+/** Whether the portfolio is connected to an exchange account or a wallet. */
+export function isApi(db: Diary | null | undefined = engine.get()): boolean {
+  return db?.settings.pfKind === 'api';
+}
+
+/** The account connection of a portfolio, or null if it has none. */
+export function link(db: Diary | null | undefined = engine.get()): AccountConnection | null {
+  return (isApi(db) && db?.api) || null;
+}
+
+/** The category for the account's new coins, by its current name. */
+export function homeCat(connection: AccountConnection | null = link()): string | null {
+  const doc = engine.get();
+  return connection && doc ? catAlias(doc, getCategoryForNewCoins(connection)) : null;
+}
+
+/** The current version of the code that reads the whole history of this account. */
+export function histVersion(connection: AccountConnection | null = link()): number {
+  if (isWallet(connection)) return hasHistory(connection?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
+  return parseNonNegativeNumber(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
+}
+
+/** Whether the whole history must be read, because it never was or an older version has read it. */
+export function needsHistory(connection: AccountConnection | null = link()): boolean {
+  return (
+    connection !== null &&
+    !retired(connection.ex) &&
+    (!connection.since || parseNonNegativeNumber(connection.hist) < histVersion(connection))
+  );
+}
+
+/** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
+export function isInferred({ api }: Operation): boolean {
+  return api === 'open' || api === 'gap' || api === 'gapout';
+}
+
+/** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
+export function mixed(
+  db: Diary | null | undefined = engine.get(),
+  connection: AccountConnection | null = link(db),
+): boolean {
+  if (
+    !db ||
+    !connection?.since ||
+    isWallet(connection) ||
+    parseNonNegativeNumber(connection.hist) < SIGNED_HISTORY_VERSION
+  )
+    return false;
+  return db.ops.some((op) => isInferred(op) && op.run !== connection.since);
+}
+
+/** The time from which a regular reading fetches events, or 0 before the whole history was read. */
+export function getReadingStart({ since, lastOk }: AccountConnection): EpochMilliseconds {
+  const whole = parseNonNegativeNumber(since);
+  return whole && Math.max(whole, parseNonNegativeNumber(lastOk)) - DEPOSIT_LOOKBACK;
+}

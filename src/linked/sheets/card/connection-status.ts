@@ -1,0 +1,38 @@
+import type { AccountConnection } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { num } from '../../../foundation/text/numbers';
+import { relTime } from '../../../foundation/time/date-text';
+import { api } from '../../api';
+
+function getLoadingText(connection: AccountConnection): string {
+  return api.isWallet(connection) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
+}
+
+export function formatUnsupportedConnectionText(connection: AccountConnection): string {
+  return T('Подключение {ex} больше не поддерживается', { ex: api.exName(connection.ex) });
+}
+
+export function getAccountConnectionStatus(connection: AccountConnection): {
+  cls: 'ok' | 'warn' | 'err' | 'busy';
+  text: string;
+} {
+  if (api.retired(connection.ex)) return { cls: 'err', text: formatUnsupportedConnectionText(connection) };
+  if (api.busyHistory()) {
+    const part = api.partRead();
+    return { cls: 'busy', text: getLoadingText(connection) + (part ? ` ${num(100 * part, 0)}%` : '') };
+  }
+  if (api.busy())
+    return {
+      cls: 'busy',
+      text: api.isWallet(connection) ? T('Обновляем данные кошелька…') : T('Обновляем данные со счёта…'),
+    };
+  if (!api.keyFor(connection)) return { cls: 'warn', text: T('Ключ не подключён на этом устройстве') };
+  if (connection.err === 'stopped') return { cls: 'warn', text: T('Загрузка остановлена') };
+  if (connection.err && connection.err !== 'nokey')
+    return {
+      cls: 'err',
+      text: T('Ошибка: {e}', { e: connection.err }) + (connection.errAt ? ` · ${relTime(connection.errAt)}` : ''),
+    };
+  if (connection.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: relTime(connection.lastOk) }) };
+  return { cls: 'warn', text: T('Ещё не обновлялся') };
+}

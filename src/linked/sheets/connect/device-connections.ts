@@ -1,0 +1,32 @@
+/** Lists the account connections of all portfolios on this device. */
+import { pf } from '../../../app/pf';
+import type { AccountConnection } from '../../../diary/types';
+import { api } from '../../api';
+
+/** `whole` is false if the file of a portfolio can't be read, so that connections may be missing. */
+export function listConnectionsOnDevice(): { links: AccountConnection[]; whole: boolean } {
+  const others = pf.others();
+  const connections = [api.link(), ...others.map(({ db }) => api.link(db))].filter((connection) => connection !== null);
+  return { links: connections, whole: others.length >= pf.count() - 1 };
+}
+
+/**
+ * Deletes the keys that no portfolio uses from the vault. If a portfolio can't be read, nothing is deleted, because it
+ * may use any of them.
+ */
+export function forgetUnused(): void {
+  const { links: connections, whole: isComplete } = listConnectionsOnDevice();
+  if (!isComplete) return;
+  for (const { id, ex, hint } of api.keys())
+    if (!connections.some((connection) => connection.ex === ex && connection.hint === hint)) api.removeKey(id);
+}
+
+/**
+ * Returns a function for use after a wait. It returns the account connection of the portfolio that is open now, or null
+ * after another portfolio was opened. A connection that was stored in a variable may be outdated, because a sync with
+ * the user's cloud copy replaces the object.
+ */
+export function createOpenConnectionGetter(): () => AccountConnection | null {
+  const id = pf.current();
+  return () => (pf.current() === id ? api.link() : null);
+}

@@ -1,0 +1,47 @@
+/** Stores a new key in the vault and checks it with its exchange. If the check fails, the key is removed. */
+import { T } from '../../../foundation/i18n';
+import { checkKey } from '../../vault/check-key';
+import { otherSite } from '../../vault/detect-exchange';
+import { type KeyFields, keys, removeKey, saveKey, type VaultKey } from '../../vault/keys';
+import { exName } from '../../link/exchanges';
+
+export interface KeyCandidate {
+  ex: string;
+  fields: KeyFields;
+  /** The addresses of OKX's regional sites. The next one is tried if a site doesn't know the key. */
+  sites?: readonly string[];
+  /** The id of the account to which the key must belong. */
+  acct?: string | undefined;
+}
+
+export interface AcceptedKey {
+  key: VaultKey;
+  acct: string;
+  warn?: string | undefined;
+  /** Removes the key from the vault, unless it was there before. */
+  removeFromVault(): void;
+}
+
+export async function storeKeyIfValid(
+  candidate: KeyCandidate,
+  earlierKeyIds = keys().map(({ id }) => id),
+): Promise<AcceptedKey> {
+  const { ex, fields, sites: [host, ...otherSites] = [], acct: expectedAccount } = candidate;
+  const key = await saveKey(ex, host ? { ...fields, host } : fields);
+  const removeFromVault = (): void => void (earlierKeyIds.includes(key.id) || removeKey(key.id));
+  try {
+    const { ok, error, warn, info } = await checkKey(ex, key);
+    if (!ok) throw new Error(error || T('Ключ не подошёл'));
+    const acct = info?.uid ?? '';
+    if (expectedAccount && acct && acct !== expectedAccount)
+      throw new Error(
+        T('Это ключ другого счёта {ex}. Нужен ключ того счёта, к которому подключён портфель.', { ex: exName(ex) }),
+      );
+    return { key, acct, warn, removeFromVault };
+  } catch (error) {
+    removeFromVault();
+    if (otherSites.length > 0 && otherSite(error))
+      return storeKeyIfValid({ ...candidate, sites: otherSites }, earlierKeyIds);
+    throw error;
+  }
+}

@@ -1,0 +1,52 @@
+/** Stores the total of all liquidations of the last 24 hours, which the market tiles show. */
+import { translateWithMarkup, T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { html, type Markup } from '../../foundation/text/markup';
+import { isServerEnabled } from '../requests/app-server';
+import { summary } from './requests';
+import { EXS, usd } from './texts';
+import type { LiquidationTotals, LiquidationSummary } from './types';
+import { pct } from '../../foundation/text/numbers';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+
+const FILE = 'qz-liq-day';
+
+export function loadLiquidationTotal24Hours(): LiquidationTotals | null {
+  const kept = store.loadAux<LiquidationTotals>(FILE);
+  return kept?.usd == null ? null : kept;
+}
+
+export function isFeedDown({ status }: LiquidationSummary, exchange: string): boolean {
+  return status?.[exchange]?.connected === false && Boolean(status[exchange].error);
+}
+
+export function areAllLiquidationFeedsDown(liquidationSummary: LiquidationSummary): boolean {
+  return EXS.every(([id]) => isFeedDown(liquidationSummary, id));
+}
+
+/** Whether a total of 0 is unknown rather than true, because the server receives data from no exchange. */
+export function isLiquidationTotalUnknown(liquidationSummary: LiquidationSummary): boolean {
+  return liquidationSummary.usd === 0 && areAllLiquidationFeedsDown(liquidationSummary);
+}
+
+export function storeLiquidationTotal24Hours(liquidationSummary: LiquidationSummary): void {
+  const { usd: total, long, short } = liquidationSummary;
+  if (isLiquidationTotalUnknown(liquidationSummary)) return;
+  store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
+}
+
+/** Downloads the last 24 hours' liquidations for the tile. Never fails. */
+export async function refreshTile(): Promise<LiquidationSummary | null> {
+  const answer = isServerEnabled() ? await summary(['h=24']).catch(() => null) : null;
+  if (answer) storeLiquidationTotal24Hours(answer);
+  return answer;
+}
+
+export function tileLine(): Markup | '' {
+  const day = loadLiquidationTotal24Hours();
+  if (!day) return '';
+  const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
+  const total = translateWithMarkup('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
+  const sides = T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) });
+  return renderDotSeparatedList([total, html`<span class="num">${sides}</span>`]);
+}

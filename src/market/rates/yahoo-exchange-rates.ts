@@ -1,0 +1,39 @@
+/**
+ * Daily closing rates of a currency from Yahoo Finance. They replace a central bank that doesn't respond, and past days
+ * that it doesn't provide.
+ */
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { HOSTS } from '../../foundation/network/hosts';
+import { valueAtPath } from '../../foundation/type-guards';
+import { parseNumber, parseSecondsAsMs } from '../exchanges/adapters/adapter';
+import { createTradingDayLookup } from '../shares/trading-day';
+import { createMissingRateError } from './parse-bank-answer';
+import type { DailyRate } from './cbr';
+
+const DAY_SECONDS = DAY / SECOND;
+
+export function buildYahooExchangeRatesUrl(currency: string, from: string, to: string): string {
+  const start = Date.parse(from) / SECOND - DAY_SECONDS;
+  const end = Date.parse(to) / SECOND + 2 * DAY_SECONDS - 1;
+  return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${currency}=X`)}?period1=${start}&period2=${end}&interval=1d`;
+}
+
+/**
+ * Reads the closing rates. A currency's trading day begins at midnight in London, so the time half a day later has the
+ * right date in UTC. The current day has the time of its last trade instead.
+ */
+export function parseYahooExchangeRates(answer: unknown): DailyRate[] {
+  const result = valueAtPath(answer, 'chart', 'result', 0);
+  const times = valueAtPath(result, 'timestamp');
+  const lastTrade = parseSecondsAsMs(valueAtPath(result, 'meta', 'regularMarketTime'));
+  const dayOf = (t: number) =>
+    new Date(t === lastTrade ? createTradingDayLookup(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
+  const closes = new Map<string, number>();
+  for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
+    const start = parseSecondsAsMs(time);
+    const close = parseNumber(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
+    if (start !== null && close !== null && close > 0) closes.set(dayOf(start), close);
+  }
+  if (closes.size === 0) throw createMissingRateError();
+  return [...closes].map(([d, v]) => ({ d, v })).toSorted((a, b) => a.d.localeCompare(b.d));
+}

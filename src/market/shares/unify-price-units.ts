@@ -1,0 +1,52 @@
+/**
+ * Corrects prices in mixed units. London, Johannesburg and Tel Aviv quote shares in hundredths of their currency, such
+ * as pence. Yahoo Finance returns some of these prices, or all before some day, in the whole currency. Without a
+ * correction, a share would seem to lose nearly all its value and regain it the next day.
+ */
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { valueAtPath } from '../../foundation/type-guards';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
+import type { CandleRow } from '../types';
+
+const CURRENCIES_WITH_MIXED_UNITS = new Set(['GBp', 'GBP', 'ZAc', 'ZAR', 'ILA', 'ILS']);
+const MINOR_UNITS = 100;
+/**
+ * The ratio of two neighbouring prices in different units is 100, give or take this factor. Prices in the same unit
+ * never differ so much.
+ */
+const MAX_RATIO_ERROR = 3;
+
+const isAboutHundred = (ratio: number): boolean =>
+  ratio > MINOR_UNITS / MAX_RATIO_ERROR && ratio < MINOR_UNITS * MAX_RATIO_ERROR;
+
+/** Converts a price to the units of the neighbouring price `known`. */
+function convertToUnitsOf(p: number, known: number): number {
+  if (isAboutHundred(known / p)) return p * MINOR_UNITS;
+  return isAboutHundred(p / known) ? p / MINOR_UNITS : p;
+}
+
+/**
+ * Returns a price whose units are known. The current price has the units that the response names, but it can't be
+ * compared with candles that ended long ago.
+ */
+function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
+  const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>
+    parseNumber(valueAtPath(meta, name)),
+  );
+  return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
+}
+
+/** Converts all prices to the units of the latest price, which may be pence. The rows must be in ascending order. */
+export function unifyPriceUnits(rows: CandleRow[], yahooMeta: unknown): CandleRow[] {
+  const last = rows.at(-1);
+  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(yahooMeta, 'currency')))) return rows;
+  let known = getPriceInKnownUnits(yahooMeta, last);
+  return rows
+    .toReversed()
+    .map(([t, open, high, low, close, volume]): CandleRow => {
+      const [o = open, h = high, l = low, c = close] = [open, high, low, close].map((p) => convertToUnitsOf(p, known));
+      known = c;
+      return [t, o, Math.max(o, h, l, c), Math.min(o, h, l, c), c, volume];
+    })
+    .toReversed();
+}

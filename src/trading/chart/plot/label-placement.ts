@@ -1,0 +1,89 @@
+/**
+ * Positions price labels without overlap: as far to the right as possible at the height of their price, or else at the
+ * nearest free height.
+ */
+
+/** A rectangle in the chart's coordinates. */
+export interface ChartRectangle {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+export interface LabelPosition {
+  /** The position of the label's right edge. */
+  x: number;
+  y: number;
+}
+
+/** The space between two labels, and between a label and an element that covers the chart. */
+const GAP = 6;
+/** Half of a label's height, including the space below it. */
+const HALF_HEIGHT = 12.5;
+
+/**
+ * Returns the rightmost free position at a height, or null if there is none. `getWidth` is called only if another box
+ * is at that height, because measuring a label is slow.
+ */
+function findRightmostPosition(
+  y: number,
+  getWidth: () => number,
+  { left, right }: ChartRectangle,
+  occupiedBoxes: readonly ChartRectangle[],
+): number | null {
+  const boxesAtHeight = occupiedBoxes.filter(({ top, bottom }) => top < y + HALF_HEIGHT && bottom > y - HALF_HEIGHT);
+  if (boxesAtHeight.length === 0) return right;
+  let x = right;
+  for (const box of boxesAtHeight.toSorted((a, b) => b.right - a.right)) {
+    if (x - getWidth() >= box.right + GAP) return x;
+    x = Math.min(x, box.left - GAP);
+  }
+  return x - getWidth() >= left ? x : null;
+}
+
+/**
+ * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the label covers others.
+ */
+export function findFreeLabelPosition(
+  y: number,
+  getWidth: () => number,
+  plot: ChartRectangle,
+  occupiedBoxes: readonly ChartRectangle[],
+): LabelPosition {
+  const below = occupiedBoxes.map(({ bottom }) => bottom + HALF_HEIGHT).filter((at) => at > y && at <= plot.bottom);
+  const above = occupiedBoxes.map(({ top }) => top - HALF_HEIGHT).filter((at) => at < y && at >= plot.top);
+  for (const at of [y, ...below.toSorted((a, b) => a - b), ...above.toSorted((a, b) => b - a)]) {
+    const x = findRightmostPosition(at, getWidth, plot, occupiedBoxes);
+    if (x !== null) return { x, y: at };
+  }
+  return { x: plot.right, y };
+}
+
+/** If less space remains beside a covering element, labels are placed only above and below that element. */
+const MIN_LABEL_SPACE = 160;
+
+/**
+ * Returns the maximum width of a label. A tall element that covers the chart leaves little space above and below, so a
+ * label must fit beside it to stay near its price.
+ */
+export function getMaxLabelWidth(
+  { left, right, top, bottom }: ChartRectangle,
+  coveredAreas: readonly ChartRectangle[],
+): number {
+  const tallBoxes = coveredAreas.filter((box) => box.bottom - box.top > (bottom - top) / 2);
+  const freeWidths = tallBoxes.map((box) => Math.max(right - box.right, box.left - left) - GAP);
+  return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= MIN_LABEL_SPACE)));
+}
+
+/** Returns the label's own rectangle, which the next labels have to avoid. */
+export function getLabelBox({ x, y }: LabelPosition, getWidth: () => number): ChartRectangle {
+  return {
+    right: x,
+    top: y - HALF_HEIGHT,
+    bottom: y + HALF_HEIGHT,
+    get left() {
+      return x - getWidth();
+    },
+  };
+}

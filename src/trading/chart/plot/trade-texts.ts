@@ -1,0 +1,71 @@
+/** The tooltip of a trade's mark, and the pop-up with all trades of a candle. */
+import { fmtCrossTime } from '../../../charts/model/time-labels';
+import type { ValueFormatter } from '../../../charts/model/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { sum } from '../../../foundation/lists';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { formatMoney } from '../../../foundation/text/money';
+import { fmtQty } from '../../../foundation/text/numbers';
+import { fmtTime, isoAt } from '../../../foundation/time/clock';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { DAY, MINUTE } from '../../../foundation/time/durations';
+import { getSideName, formatSignedDollars, getProfitClass } from '../../account/texts';
+import type { Fill, Side } from '../../account/types';
+
+export const SIDE_LETTERS: Readonly<Record<Side, string>> = { buy: 'B', sell: 'S' };
+
+function joinParts(...parts: (string | false | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+function getTradeText({ liq, side, qty, price }: Fill, formatPrice: ValueFormatter): string {
+  return joinParts(liq && T('Ликвидация'), `${getSideName(side)} ${fmtQty(qty)}`, formatPrice(price));
+}
+
+function getFeeText({ fee }: Fill): string {
+  return T('комиссия {v}', { v: formatMoney(fee) });
+}
+
+function getResultText({ pnl }: Fill): string {
+  return pnl ? T('результат {v}', { v: formatSignedDollars(pnl) }) : '';
+}
+
+export function fillTitle(fill: Fill, formatPrice: ValueFormatter): string {
+  const when = `${fmtDate(isoAt(fill.at), 'short')} ${fmtTime(fill.at, false)}`;
+  return joinParts(getTradeText(fill, formatPrice), getFeeText(fill), getResultText(fill), when);
+}
+
+function renderTotal(label: string, text: string, cls = ''): Markup {
+  return html`<dt>${label}</dt><dd class="num ${cls}">${text}</dd>`;
+}
+
+function renderTotals(fills: readonly Fill[]): Markup {
+  const traded = (side: Side): number => sum(fills, (fill) => (fill.side === side ? fill.qty : 0));
+  const [bought, sold, result] = [traded('buy'), traded('sell'), sum(fills, ({ pnl }) => pnl)];
+  const rows = [
+    bought > 0 && renderTotal(T('Куплено'), fmtQty(bought)),
+    sold > 0 && renderTotal(T('Продано'), fmtQty(sold)),
+    renderTotal(T('Комиссии'), formatMoney(sum(fills, ({ fee }) => fee))),
+    fills.some(({ pnl }) => pnl) && renderTotal(T('Результат'), formatSignedDollars(result), getProfitClass(result)),
+  ];
+  return html`<dl>${rows}</dl>`;
+}
+
+/** Renders the list of trades of the candle that began at `start`. */
+export function renderTradesInCandle(
+  fills: readonly Fill[],
+  start: number,
+  candleLength: number,
+  formatPrice: ValueFormatter,
+): Markup {
+  const showsSeconds = candleLength < MINUTE;
+  const rows = fills.map((fill) => {
+    const result = fill.pnl !== 0 && html` · <span class="${getProfitClass(fill.pnl)}">${getResultText(fill)}</span>`;
+    return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${getTradeText(fill, formatPrice)}<small>${getFeeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, showsSeconds)}</time></li>`;
+  });
+  return html`<div class="ct-trades" role="dialog" aria-label="${T('Сделки на свече')}">
+    <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(start, candleLength < DAY, showsSeconds)}</small></span>
+      <button type="button" class="icon-btn sm" aria-label="${T('Закрыть')}">${icon('close')}</button></header>
+    <ul>${rows}</ul>${renderTotals(fills)}</div>`;
+}

@@ -1,0 +1,134 @@
+/**
+ * Trades with the demo account. It polls the server for liquidations, adds up those of the current candle, and opens a
+ * position when they reach the threshold.
+ */
+import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
+import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
+import { getErrorMessage } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { getTimeframeLength } from '../../market/bars/timeframes';
+import { ex } from '../../market/ex';
+import { liq } from '../../market/liq';
+import type { LiquidationFeed } from '../../market/liquidations/types';
+import { getOverridableDurationMs } from '../../views/markets/kit/page-session';
+import { demo } from '../demo/accounts';
+import { getPriceUnlessOnHold } from '../demo/prices';
+import { signal } from './engine/signal';
+import { getTradingTerms } from './engine/trading-terms';
+import { coinOf } from './bot-history';
+import { formatDollars, enter, exitExpiredPosition, type BotReporter } from './orders';
+import { settings } from './bot-settings';
+
+export class DemoLiquidationBot {
+  /** The status that the panel shows. */
+  statusText = T('Бот ждёт сигнал');
+  /** Whether the bot can't trade, because the server doesn't respond, has no liquidations, or the price is outdated. */
+  hasNoData = false;
+  private hasServerData = false;
+  private readonly candleLength: number;
+  /** The id of the newest liquidation that was received, or null before the first response. */
+  private lastLiquidationId: number | null = null;
+  private currentCandle = { t: 0, l: 0, s: 0, fired: false };
+  /** When the bot opened its present position, or null. */
+  private positionOpenedAt: number | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isStopped = false;
+  /** Keeps the price polled, even if the chart is no longer on the page. */
+  private readonly unsubscribePrice: () => void;
+
+  constructor(
+    private readonly widget: AssetChart,
+    private readonly reporter: BotReporter,
+  ) {
+    const { dep, thr: threshold, tf } = settings();
+    this.candleLength = getTimeframeLength(tf || widget.state.tf);
+    const { src, sym } = widget.source.own;
+    this.unsubscribePrice = subscribeToMarket(ex.marketKey(src, sym));
+    if (!demo().funded()) demo().fund(dep);
+    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(threshold) }));
+    widget.setTrade(true);
+    void this.poll();
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    clearTimeout(this.timer);
+    this.unsubscribePrice();
+  }
+
+  private async poll(): Promise<void> {
+    const after = this.lastLiquidationId === null ? [] : [`after=${this.lastLiquidationId}`];
+    let hasMore = false;
+    try {
+      this.hasServerData ||= (await liq.summary(['h=1'])).since != null;
+      if (this.isStopped) return;
+      const response = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
+      if (this.isStopped) return;
+      hasMore = this.addLiquidations(response);
+      if (!hasMore && areAutomaticDiaryEditsAllowed()) this.trade();
+    } catch (error) {
+      if (this.isStopped) return;
+      this.hasNoData = true;
+      this.statusText = T('Нет связи с сервером: {e}', { e: getErrorMessage(error) });
+    }
+    this.timer = setTimeout(() => void this.poll(), hasMore ? 0 : getOverridableDurationMs('QZ_LIQBOT_MS', 5000));
+    this.reporter.draw();
+  }
+
+  /**
+   * Adds new liquidations to the current candle. Those from before the bot's start don't count. Returns whether the
+   * server has more of them already.
+   */
+  private addLiquidations({ items, last, more, gap }: LiquidationFeed): boolean {
+    const t = Math.floor(Date.now() / this.candleLength) * this.candleLength;
+    if (this.currentCandle.t !== t) this.currentCandle = { t, l: 0, s: 0, fired: false };
+    const lastSeenId = this.lastLiquidationId;
+    const newLiquidations = lastSeenId === null ? [] : items.filter(({ id }) => id > lastSeenId);
+    for (const { at, side, usd } of newLiquidations)
+      if (at >= t && usd > 0) this.currentCandle[side === 'long' ? 'l' : 's'] += usd;
+
+    // The id of the last liquidation of any coin is stored. With the id of this coin's last one, the bot could fall too
+    // far behind in a quiet hour.
+    const hasMore = Boolean(more && !gap) && newLiquidations.length > 0;
+    this.lastLiquidationId = Math.max(hasMore ? 0 : last, ...items.map(({ id }) => id));
+    return hasMore;
+  }
+
+  /**
+   * Returns the price, or null if it is outdated, as it can be in a hidden tab. A trade at a price from before a strong
+   * movement would make an unfair profit.
+   */
+  private getFreshPrice(): number | null {
+    const quote = getPriceUnlessOnHold(this.widget.paperKey());
+    return quote && isPriceFreshEnoughToTrade(quote.ts) ? quote.p : null;
+  }
+
+  private trade(): void {
+    const { widget, currentCandle: candle } = this;
+    const { say: log } = this.reporter;
+    const account = demo();
+    const key = widget.paperKey();
+    const cfg = settings();
+    const now = Date.now();
+    const price = this.getFreshPrice();
+    const isTimeUp =
+      this.positionOpenedAt !== null && now - this.positionOpenedAt >= getTradingTerms(cfg).bars * this.candleLength;
+    if (isTimeUp && price) exitExpiredPosition(account, key, price, now, log);
+    if (!account.position(key)) {
+      this.positionOpenedAt = null;
+      const side = !candle.fired && signal(candle, cfg);
+      if (side && price) {
+        candle.fired = true;
+        if (enter(account, widget, side, price, now, cfg, log, getTradingTerms(cfg).deposit).ok)
+          this.positionOpenedAt = now;
+      }
+    }
+    const sums = { l: formatDollars(candle.l), s: formatDollars(candle.s), t: formatDollars(cfg.thr) };
+    this.hasNoData = !this.hasServerData || !price;
+    if (!this.hasServerData) this.statusText = T('Нет данных о ликвидациях');
+    else
+      this.statusText = price ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums) : T('Бот ждёт свежую цену');
+  }
+}

@@ -1,0 +1,76 @@
+/** Trades in a replay. As in the test on history, a signal at a candle's close opens a position at the next open. */
+import type { Candle } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { Replay } from '../../charts/widgets/asset/types';
+import { T } from '../../foundation/i18n';
+import { type ChartTimeframe, getTimeframeLength } from '../../market/bars/timeframes';
+import { signal } from './engine/signal';
+import { getTradingTerms } from './engine/trading-terms';
+import type { LiquidationBotHistory, CandleLiquidations, Side } from './engine/types';
+import { enter, exitExpiredPosition, type BotReporter, getDirectionWord } from './orders';
+import { settings } from './bot-settings';
+
+export class ReplayLiquidationBot {
+  private readonly tf: ChartTimeframe;
+  private readonly liquidationsByCandle: Map<number, CandleLiquidations | undefined>;
+  private replay: Replay | null = null;
+  private pendingSignal: Side | null = null;
+  /** For how many milliseconds of finished candles the bot's position has been open, or null without a position. */
+  private heldDuration: number | null = null;
+
+  constructor(
+    private readonly widget: AssetChart,
+    { pts, liq, tf }: LiquidationBotHistory,
+    private readonly reporter: BotReporter,
+  ) {
+    this.tf = tf;
+    this.liquidationsByCandle = new Map(pts.map(({ t }, index) => [t, liq[index]]));
+    widget.onReplayOpen = (bar) => this.onCandleOpen(bar);
+    widget.onReplayBar = (bar) => this.onCandleClose(bar);
+  }
+
+  stop(): void {
+    this.widget.onReplayOpen = this.widget.onReplayBar = null;
+  }
+
+  /** Returns the chart's replay. After a new start, the signal and position of the previous replay are forgotten. */
+  private getCurrentReplay(): Replay | null {
+    if (this.replay !== this.widget.replay) this.pendingSignal = this.heldDuration = null;
+    return (this.replay = this.widget.replay);
+  }
+
+  private onCandleOpen({ o, t }: Candle): void {
+    const { widget, reporter } = this;
+    const account = this.getCurrentReplay()?.acct;
+    const signalSide = this.pendingSignal;
+    this.pendingSignal = null;
+    if (!account || !signalSide || account.position(widget.paperKey())) return;
+    if (enter(account, widget, signalSide, o, t, settings(), reporter.say).ok) this.heldDuration = 0;
+    reporter.draw();
+  }
+
+  private onCandleClose({ c, t }: Candle): void {
+    const replay = this.getCurrentReplay();
+    if (!replay) return;
+    const { say: log } = this.reporter;
+    const account = replay.acct;
+    const key = this.widget.paperKey();
+    const cfg = settings();
+    const { deposit, leverage, bars } = getTradingTerms(cfg);
+    if (!account.funded()) {
+      account.fund(deposit);
+      account.setMargin(Math.floor(leverage), 'isolated');
+    }
+    if (this.heldDuration !== null) {
+      this.heldDuration += getTimeframeLength(replay.tf);
+      if (this.heldDuration >= bars * getTimeframeLength(this.tf)) exitExpiredPosition(account, key, c, t, log);
+    }
+    if (!account.position(key)) {
+      this.heldDuration = null;
+      this.pendingSignal = replay.tf === this.tf ? signal(this.liquidationsByCandle.get(t), cfg) : null;
+      if (this.pendingSignal)
+        log(T('Сигнал: {s} — вход на открытии следующего бара', { s: getDirectionWord(this.pendingSignal) }));
+    }
+    this.reporter.draw();
+  }
+}

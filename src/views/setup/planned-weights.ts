@@ -1,0 +1,40 @@
+import { clamp } from '../../foundation/helpers';
+import { num } from '../../foundation/text/numbers';
+
+/** Calculates the planned weights of categories, which are fractions of the portfolio. */
+
+const STEPS_PER_WHOLE = 20;
+const SUM_TOLERANCE = 0.0005;
+
+export function formatPlannedWeight(weight: number): string {
+  const value = Math.round(weight * 1000) / 10;
+  return num(value, value % 1 ? 1 : 0);
+}
+
+/** Converts a typed percentage into a fraction. Anything that isn't a number counts as 0. */
+export function convertPercentToWeight(percent: number | null): number {
+  return percent !== null && Number.isFinite(percent) ? clamp(percent, 0, 100) / 100 : 0;
+}
+
+/** Changes a weight by steps of 5%. The result is a multiple of 5%. */
+export function changeWeightBySteps(weight: number, steps: number): number {
+  return clamp(Math.round(weight * STEPS_PER_WHOLE + steps) / STEPS_PER_WHOLE, 0, 1);
+}
+
+/**
+ * Returns the weight of one category if all categories get the same. The last one gets the remainder of the rounding.
+ */
+export function getEvenWeight(index: number, count: number): number {
+  const evenWeight = Math.floor(1000 / count);
+  return (index === count - 1 ? 1000 - evenWeight * (count - 1) : evenWeight) / 1000;
+}
+
+/** Returns the weight that is left for the cash fund. The result is negative if the other weights exceed 100%. */
+export function getRemainingWeight(otherWeights: number): number {
+  return Math.round((1 - otherWeights) * 1000) / 1000;
+}
+
+/** Whether the weights add up to 100%, or to 0 if there is no plan. */
+export function isValidPlannedTotal(totalWeight: number): boolean {
+  return totalWeight === 0 || Math.abs(totalWeight - 1) <= SUM_TOLERANCE;
+}

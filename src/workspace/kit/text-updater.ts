@@ -1,0 +1,22 @@
+/**
+ * Updates the text and classes of an element that changes often. The last values are stored here, so that unchanged
+ * ones aren't written to the page.
+ */
+export class TextUpdater {
+  private readonly node = document.createTextNode('');
+  private text = '';
+  private classes = '';
+
+  constructor(private readonly element: Element) {
+    element.replaceChildren(this.node);
+  }
+
+  write(text: string, classes: string): void {
+    if (text !== this.text) {
+      this.node.data = this.text = text;
+      // The browser's page translation has replaced the text node with an element of its own.
+      if (!this.node.parentNode) this.element.replaceChildren(this.node);
+    }
+    if (classes !== this.classes) this.element.className = this.classes = classes;
+  }
+}
