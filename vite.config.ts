@@ -9,7 +9,7 @@ const hostByHand: Plugin = {
   name: 'host-by-hand',
   apply: 'serve',
   transformIndexHtml: () => [
-    { tag: 'script', attrs: { type: 'module', src: '/tests/standins/page-host.ts' }, injectTo: 'head-prepend' },
+    { tag: 'script', attrs: { type: 'module', src: '/tests/fakes/page-host.ts' }, injectTo: 'head-prepend' },
   ],
 };
 

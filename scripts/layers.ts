@@ -22,7 +22,7 @@ const DIRECTORIES = new Map([
  * The subfolders of `src/app` are ordered too. A lower one announces changes as events instead of calling a higher one.
  */
 const APP_FOLDER = join('src', 'app');
-const APP_LAYERS = 'look pages rates kit days quotes frame live start'.split(' ');
+const APP_LAYERS = 'appearance pages rates kit days quotes frame live start'.split(' ');
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;

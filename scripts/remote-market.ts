@@ -10,8 +10,8 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { createRedirectFollower, createHttpRequestSender } from '../server/outside/index';
-import type { DataSourceFetcher } from '../server/outside/source';
+import { createRedirectFollower, createHttpRequestSender } from '../server/data-sources/index';
+import type { DataSourceFetcher } from '../server/data-sources/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const DELAY_MS = 100;

@@ -1,7 +1,12 @@
 import { isOlderThan } from '../src/foundation/time/age';
-import { waitForRequestTurn } from './requests/waiting/request-queue';
-import type { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
-import { SharedTask, ClientsDisconnectedError, runInTaskContext, getCurrentTask } from './requests/waiting/server-task';
+import { waitForRequestTurn } from './requests/load-control/request-queue';
+import type { ConcurrencyLimiter } from './requests/load-control/concurrency-limiter';
+import {
+  SharedTask,
+  ClientsDisconnectedError,
+  runInTaskContext,
+  getCurrentTask,
+} from './requests/load-control/server-task';
 
 /** A cached value. `loadedAt` is missing while the value is still loading. */
 interface CacheEntry<T> {

@@ -1,10 +1,10 @@
 import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
-import { runRequestsAsTasks } from './requests/waiting/server-task';
-import { addErrorHandlers } from './requests/answers/error-handlers';
+import { runRequestsAsTasks } from './requests/load-control/server-task';
+import { addErrorHandlers } from './requests/responses/error-handlers';
 import { relayRoutes } from './relay';
-import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './outside/source';
+import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './data-sources/source';
 
 afterEach(() => void vi.useRealTimers());
 

@@ -1,14 +1,14 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { isKnownDataSourceUrl } from './outside/index';
+import { isKnownDataSourceUrl } from './data-sources/index';
 import { StockPriceCache } from './market/stock-price-cache';
-import { DataSourceQuotas } from './outside/data-source-quotas';
-import { createDataSourceBusyError } from './outside/source-throttle';
+import { DataSourceQuotas } from './data-sources/data-source-quotas';
+import { createDataSourceBusyError } from './data-sources/source-throttle';
 import { getClientNetwork } from './requests/kit/client-info';
 import { createQueryValidationOptions } from './requests/kit/query';
 import { HttpError, createErrorBody } from './requests/kit/http-error';
-import { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
+import { ConcurrencyLimiter } from './requests/load-control/concurrency-limiter';
 import { AsyncCache } from './async-cache';
 import type { Settings } from './settings';
 import { isSimulatedUrl } from './simulated';
@@ -16,7 +16,7 @@ import { HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
 import { LIST } from '../src/market/exchanges/exchanges';
 import { waitAtMost, withTimeout } from '../src/foundation/time/waiting';
-import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './outside/source';
+import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './data-sources/source';
 
 const RESPONSE_CACHE_MS = 2500;
 const RESPONSE_CACHE_BYTES = 32 * 1024 * 1024;

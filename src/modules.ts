@@ -46,7 +46,7 @@ import type { ex } from './market/ex';
 import type { fx } from './market/rates/fx';
 import type { liq } from './market/liq';
 import type { markets } from './market/markets';
-import type { mkDiffRows, mkHalving } from './market/documents/difficulty';
+import type { mkDiffRows, mkHalving } from './market/datasets/difficulty';
 import type { mexc } from './market/mexc';
 import type { series } from './market/series';
 import type { ticks } from './market/ticks';

@@ -1,12 +1,12 @@
 /** Opens the app in a browser. An error in the page's console fails the test. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
-import type { SkinId } from '../src/app/look/skins';
+import type { SkinId } from '../src/app/appearance/skins';
 import type { Namespace } from '../src/foundation/qz';
 import { slowDownPage } from './slow-page';
 import { WAIT_TIMEOUT_MS } from './timeouts';
 import { skipSetup } from './skip-setup';
-import type { HostKind } from './standins/simulated-host';
+import type { HostKind } from './fakes/simulated-host';
 import { recordToasts } from './toasts';
 
 declare const QZ: Required<Namespace>;

@@ -10,7 +10,7 @@ import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { createScenario } from './person/scenario';
+import { createScenario } from './user/scenario';
 import { playScenario } from './life/play-scenario';
 import { shrinkScenario } from './life/shrink-scenario';
 

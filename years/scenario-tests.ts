@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { playScenario } from './life/play-scenario';
-import { createScenario } from './person/scenario';
+import { createScenario } from './user/scenario';
 
 /** Each core gets a test file of its own, because a process has only one time zone at a time. */
 export function testScenarios(seeds: readonly number[]): void {

@@ -2,7 +2,7 @@
 import { sample, stringMatching } from 'fast-check';
 import type { JsonSchema } from '../../scripts/server-process';
 
-/** As many parts as a body may have (`server/requests/answers/json-complexity.ts`), in as few bytes as possible. */
+/** As many parts as a body may have (`server/requests/responses/json-complexity.ts`), in as few bytes as possible. */
 const MANY_RECORDS = `[${'{},'.repeat(9_900)}0]`;
 const MANY_NUMBERS = `[${'0,'.repeat(19_000)}0]`;
 

@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';
-import { LARGE_BODY_BYTES } from '../requests/waiting/large-bodies';
+import { LARGE_BODY_BYTES } from '../requests/load-control/large-bodies';
 import { HttpError } from '../requests/kit/http-error';
 import type { AccountServices } from './services';
 

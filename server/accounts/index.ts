@@ -4,7 +4,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { runEvery } from '../periodic-jobs';
 import { truncateJournal, retryFailedJournalTruncation } from '../database/statement-cache';
-import { cloudCopyRoutes } from '../copy';
+import { cloudCopyRoutes } from '../cloud-copies';
 import { oauthRoutes } from '../providers';
 import { getOfferedOAuthProviders } from '../providers/oauth-client';
 import { sessionRoutes } from '../sessions';

@@ -1,5 +1,5 @@
 /** Creates the services that the server's paths share, such as accounts, sessions and e-mails. */
-import { CloudCopyStore } from '../copy/cloud-copy-store';
+import { CloudCopyStore } from '../cloud-copies/cloud-copy-store';
 import type { Database } from '../database';
 import { createStatementCache } from '../database/statement-cache';
 import { EmailCodes } from '../email/email-codes';

@@ -1,6 +1,6 @@
 /** All commands of `npm run admin`. Each folder with commands exports a table of them, which is listed here. */
 import { accessSync, constants, statSync } from 'node:fs';
-import { EXCHANGE_KEY_COMMANDS } from '../api-links/commands';
+import { EXCHANGE_KEY_COMMANDS } from '../exchange-key-reports/commands';
 import { MODERATION_COMMANDS } from '../community/moderation/commands';
 import { openSharedDatabase } from '../database';
 import { createStatementCache } from '../database/statement-cache';

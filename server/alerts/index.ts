@@ -9,7 +9,7 @@ import type { AccountServices } from '../accounts/services';
 import { createBodyValidationOptions } from '../requests/kit/body';
 import { runEvery } from '../periodic-jobs';
 import { createJsonFetcher } from '../market/json-fetcher';
-import type { DataSourceFetcher } from '../outside/source';
+import type { DataSourceFetcher } from '../data-sources/source';
 import { NonNegativeNumber, createQueryValidationOptions } from '../requests/kit/query';
 import { removeDeviceOnlyFields, ServerAlertRule } from './rules';
 import { AlertChecker } from './alert-checker';

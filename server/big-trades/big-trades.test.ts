@@ -2,7 +2,7 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { runRequestsAsTasks } from '../requests/waiting/server-task';
+import { runRequestsAsTasks } from '../requests/load-control/server-task';
 import { simulatedBigTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTradeRoutes, type BigTradeSource } from './index';
 import { BigFuturesTradeRecorder } from './big-futures-trade-recorder';

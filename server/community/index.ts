@@ -1,7 +1,7 @@
 /** All paths of the community: posts, replies, profiles and moderation. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
-import { limitRequestRate } from '../requests/waiting/request-rate';
+import { limitRequestRate } from '../requests/load-control/request-rate';
 import type { SupportTickets } from '../support/support-tickets';
 import { createCommunityServices } from './services';
 import { reactionAndDeletionRoutes } from './feeds/reaction-and-deletion-routes';

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { setImmediate } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { queueRequestsFairly } from '../requests/waiting/request-queue';
+import { queueRequestsFairly } from '../requests/load-control/request-queue';
 import { createEventLoopYielder } from './event-loop-yielder';
 
 test('a hundred long jobs let others in as often as one does, and all come to their end', async () => {

@@ -1,6 +1,6 @@
-import { getConnectionCount } from '../requests/waiting/request-queue';
-import { FairQueue } from '../requests/waiting/fair-queue';
-import { ClientsDisconnectedError, getCurrentTask } from '../requests/waiting/server-task';
+import { getConnectionCount } from '../requests/load-control/request-queue';
+import { FairQueue } from '../requests/load-control/fair-queue';
+import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-control/server-task';
 
 const MAX_STEP_MS = 3;
 /** The longest pause between two steps of long work, if other requests need that much time. */

@@ -3,8 +3,8 @@ import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { rejectOutliers } from '../../src/market/average/average';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { requireValue, requireNonEmptyRows } from '../gathering/data-source-reader';
-import type { DatasetSpec } from '../gathering/dataset-cache';
+import { requireValue, requireNonEmptyRows } from '../dataset-cache/data-source-reader';
+import type { DatasetSpec } from '../dataset-cache/dataset-cache';
 
 /** The aggregator only offers the file over HTTP. */
 const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';

@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { startDatasetTestServer } from '../gathering/fixture';
+import { startDatasetTestServer } from '../dataset-cache/fixture';
 import { exchangerQuoteRoutes } from './index';
 
 const NOON = Date.UTC(2026, 11, 23, 12);

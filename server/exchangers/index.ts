@@ -8,10 +8,10 @@ import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
-import { DatasetCache } from '../gathering/dataset-cache';
+import { DatasetCache } from '../dataset-cache/dataset-cache';
 import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
-import type { DataSourceFetcher } from '../outside/source';
+import type { DataSourceFetcher } from '../data-sources/source';
 import { exchangerOffersDataset } from './exchanger-offers';
 
 /** Clients wait 12 seconds, or 8 if they know a second address of the server. */

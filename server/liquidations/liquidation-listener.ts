@@ -1,8 +1,8 @@
 /** Receives the liquidations of one exchange: subscribes, sends pings, and connects again after a failure. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { DataSourceReader, getDataSourceErrorMessage } from '../gathering/data-source-reader';
-import type { ConnectSocket, StreamSocket } from '../outside/web-socket';
-import type { DataSourceFetcher } from '../outside/source';
+import { DataSourceReader, getDataSourceErrorMessage } from '../dataset-cache/data-source-reader';
+import type { ConnectSocket, StreamSocket } from '../data-sources/web-socket';
+import type { DataSourceFetcher } from '../data-sources/source';
 import type { ReportedLiquidation } from './liquidation';
 import type { FuturesContracts, ParsedLiquidation, LiquidationStream } from './streams/liquidation-stream';
 

@@ -1,9 +1,9 @@
 /** Receives the liquidations of all exchanges and stores them. */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import type { ConnectSocket } from '../outside/web-socket';
-import type { DataSourceFetcher } from '../outside/source';
-import { runDetachedFromClient } from '../requests/waiting/server-task';
+import type { ConnectSocket } from '../data-sources/web-socket';
+import type { DataSourceFetcher } from '../data-sources/source';
+import { runDetachedFromClient } from '../requests/load-control/server-task';
 import type { ReportedLiquidation } from './liquidation';
 import { LiquidationListener, type ConnectionStatus } from './liquidation-listener';
 import type { LiquidationStore } from './record/liquidation-store';

@@ -6,7 +6,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { ServerTask, runInTaskContext } from '../requests/waiting/server-task';
+import { ServerTask, runInTaskContext } from '../requests/load-control/server-task';
 import { simulatedLiquidationFeeds } from '../simulated';
 import { generateLiquidations } from '../simulated/futures/liquidations';
 import { liquidationRoutes } from './index';

@@ -6,7 +6,7 @@ import type { Candles } from '../../src/market/types';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { AsyncCache } from '../async-cache';
 import { HttpError } from '../requests/kit/http-error';
-import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
+import { ConcurrencyLimiter } from '../requests/load-control/concurrency-limiter';
 import { CandlePageCache, type CandleRange } from './candle-page-cache';
 import type { Venue, ExchangeTickers } from './exchange-tickers';
 

@@ -6,11 +6,11 @@ import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchang
 import { OutlierExchanges } from '../../src/market/average/outlier-exchanges';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import { DataSourceUnavailableError } from './json-fetcher';
-import { BackoffTracker, UNREACHABLE_PAUSE_MS } from '../outside/backoff-tracker';
-import { DataSourceQuotas } from '../outside/data-source-quotas';
+import { BackoffTracker, UNREACHABLE_PAUSE_MS } from '../data-sources/backoff-tracker';
+import { DataSourceQuotas } from '../data-sources/data-source-quotas';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/waiting/server-task';
+import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 export type Adapters = ReturnType<typeof createExchangeAdapters>;
 

@@ -8,7 +8,7 @@ import type { Candle, Timeframe } from '../../src/market/types';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import { NonNegativeNumber, createQueryValidationOptions, EpochMs } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
-import type { DataSourceFetcher } from '../outside/source';
+import type { DataSourceFetcher } from '../data-sources/source';
 import type { Settings } from '../settings';
 import { withTimeout } from '../../src/foundation/time/waiting';
 import { createJsonFetcher } from './json-fetcher';

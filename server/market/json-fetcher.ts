@@ -1,16 +1,16 @@
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeout } from '../../src/foundation/time/waiting';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { detectDataSourceBan } from '../outside/source-limits';
-import { RefusingDataSources } from '../outside/refusing-data-sources';
-import { UnreachableDataSources } from '../outside/unreachable-data-sources';
-import type { DataSourceFetcher, DataSourceResponse } from '../outside/source';
+import { detectDataSourceBan } from '../data-sources/source-limits';
+import { RefusingDataSources } from '../data-sources/refusing-data-sources';
+import { UnreachableDataSources } from '../data-sources/unreachable-data-sources';
+import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/source';
 import { HttpError } from '../requests/kit/http-error';
 import {
   getCurrentClientNetwork,
   runDetachedFromClient,
   ClientsDisconnectedError,
-} from '../requests/waiting/server-task';
+} from '../requests/load-control/server-task';
 
 /** The statuses for "not allowed" and "too many requests". Further requests would only prolong a ban. */
 const REFUSED_STATUSES = new Set([403, 429]);

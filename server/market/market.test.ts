@@ -4,11 +4,11 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
 import { listPairs } from '../simulated/coins';
-import { getMaxWeightPerMinute, getRequestWeight } from '../outside/source-limits';
-import type { DataSourceFetcher } from '../outside/source';
-import { withCircuitBreaker } from '../outside/circuit-breaker';
-import { createDataSourceBusyError, DataSourceThrottle } from '../outside/source-throttle';
-import { runRequestsAsTasks } from '../requests/waiting/server-task';
+import { getMaxWeightPerMinute, getRequestWeight } from '../data-sources/source-limits';
+import type { DataSourceFetcher } from '../data-sources/source';
+import { withCircuitBreaker } from '../data-sources/circuit-breaker';
+import { createDataSourceBusyError, DataSourceThrottle } from '../data-sources/source-throttle';
+import { runRequestsAsTasks } from '../requests/load-control/server-task';
 import { createMarketDataApi } from './index';
 
 const market = createSimulatedMarket(() => Date.now());

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildScreenerQuery } from '../../src/market/shares/screener';
-import type { DataSourceRequest } from '../outside/source';
+import type { DataSourceRequest } from '../data-sources/source';
 import { StockPriceCache } from './stock-price-cache';
 
 const SHARES = 'https://scanner.tradingview.com/global/scan';

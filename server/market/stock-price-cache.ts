@@ -14,10 +14,10 @@ import {
   SCREENER_MARKETS,
   buildScreenerQuery,
 } from '../../src/market/shares/screener';
-import type { DataSourceFetcher, DataSourceResponse } from '../outside/source';
+import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/source';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/waiting/server-task';
+import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 const PRICE_CACHE_MS = 5 * SECOND;
 const MAX_CACHED_PRICES = 5000;

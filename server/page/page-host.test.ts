@@ -14,7 +14,7 @@ async function at(search: string) {
   const resolve = vi.fn<(id: string, status: number) => void>();
   const page = globalThis as unknown as { QZAndroid: Bridge; host: Record<string, () => unknown> };
   Object.assign(page, { QZNative: { _resolve: resolve } });
-  await import('../../tests/standins/page-host');
+  await import('../../tests/fakes/page-host');
   return { bridge: page.QZAndroid, host: page.host, resolve, told: () => JSON.stringify(told.mock.calls) };
 }
 

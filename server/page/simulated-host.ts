@@ -17,7 +17,7 @@ export function simulatedNativeHostRoutes(pageDir: string, headers: Record<strin
 
     // Loaded on demand, because the script belongs to the tests and isn't part of the built page.
     server.get('/host.js', async (_request, reply) => {
-      const { getHostScript } = await import('../../tests/standins/host-script');
+      const { getHostScript } = await import('../../tests/fakes/host-script');
       return reply
         .headers(headers)
         .type('text/javascript; charset=utf-8')

@@ -4,8 +4,8 @@
  */
 import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
 import type { LiquidationFeeds } from '../liquidations/liquidation-recorder';
-import { isKnownDataSourceUrl } from '../outside/index';
-import type { DataSourceFetcher } from '../outside/source';
+import { isKnownDataSourceUrl } from '../data-sources/index';
+import type { DataSourceFetcher } from '../data-sources/source';
 import * as banks from './banks';
 import { binance } from './exchanges/binance';
 import { bingx } from './exchanges/bingx';

@@ -11,7 +11,7 @@ import { isJpeg } from '../media/jpeg';
 import { HttpError } from '../requests/kit/http-error';
 import { hashSecret } from '../secrets';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/waiting/server-task';
+import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 const KEEP_SENT_MS = 90 * DAY;
 /** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */

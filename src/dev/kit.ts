@@ -5,7 +5,7 @@
  */
 import '../charts/charts';
 import '../lang';
-import { SKINS } from '../app/look/skins';
+import { SKINS } from '../app/appearance/skins';
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';

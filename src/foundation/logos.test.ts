@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
-import { createHost } from '../../tests/standins/simulated-host';
+import { createHost } from '../../tests/fakes/simulated-host';
 import type { SymbolSearchResult } from './pictures/logos/search';
 
 type Search = (text: string) => Promise<SymbolSearchResult[]>;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createHost, type Host, type HostOptions } from '../../tests/standins/simulated-host';
+import { createHost, type Host, type HostOptions } from '../../tests/fakes/simulated-host';
 
 const spy = () => vi.fn<(...args: unknown[]) => void>();
 

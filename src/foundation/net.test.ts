@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createHost, type HostResult } from '../../tests/standins/simulated-host';
+import { createHost, type HostResult } from '../../tests/fakes/simulated-host';
 import { HOSTS } from './network/hosts';
 import type { Namespace } from './qz';
 

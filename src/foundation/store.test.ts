@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createHost, type HostOptions, type TextStorage } from '../../tests/standins/simulated-host';
+import { createHost, type HostOptions, type TextStorage } from '../../tests/fakes/simulated-host';
 import type { DiaryDocument } from './storage/diary-port';
 
 const { toast, alert } = vi.hoisted(() => ({

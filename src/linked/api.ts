@@ -13,11 +13,22 @@ import { market, pairs, QUOTES, usd } from './binance/pairs';
 import { avgCost } from './binance/trades';
 import { ensureCoinAsset } from './history/linked-account';
 import { updateOperationCategories } from './history/operation-categories';
-import { short } from './link/chains';
-import { EPS, STABLE, USD_LIKE } from './link/coins';
-import { ex, EXCHANGES, exLabel, exName, isWallet, keyed, linkName, pfLabel, RETIRED, retired } from './link/exchanges';
-import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/account-connection';
-import type { Holding } from './link/types';
+import { short } from './connection/chains';
+import { EPS, STABLE, USD_LIKE } from './connection/coins';
+import {
+  ex,
+  EXCHANGES,
+  exLabel,
+  exName,
+  isWallet,
+  keyed,
+  linkName,
+  pfLabel,
+  RETIRED,
+  retired,
+} from './connection/exchanges';
+import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './connection/account-connection';
+import type { Holding } from './connection/types';
 import { okxErr } from './okx/okx-client';
 import { SPAN } from './okx/okx-snapshot';
 import { tradeAnswer } from './orders/trade-result';

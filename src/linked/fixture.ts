@@ -3,7 +3,7 @@ import { newDb } from '../diary/document/document';
 import { computeDiaryOn } from '../diary/fixture';
 import type { AccountConnection, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
-import { createHolding } from './link/coins';
+import { createHolding } from './connection/coins';
 import type {
   AccountTransfer,
   ExchangeResponse,
@@ -11,7 +11,7 @@ import type {
   Holding,
   LinkedAccountSnapshot,
   Trade,
-} from './link/types';
+} from './connection/types';
 
 /** Noon of the nth day, in milliseconds. */
 export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;

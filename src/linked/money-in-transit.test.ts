@@ -22,8 +22,8 @@ import {
   type Reply,
 } from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory, getReadingStart } from './link/account-connection';
-import type { SignedFetch, LinkedAccountSnapshot } from './link/types';
+import { mixed, needsHistory, getReadingStart } from './connection/account-connection';
+import type { SignedFetch, LinkedAccountSnapshot } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };

@@ -19,7 +19,7 @@ import {
   type Reply,
 } from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory } from './link/account-connection';
+import { mixed, needsHistory } from './connection/account-connection';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100, ETH: 10, SOL: 5 };
 const price = (coin: string): number => PRICES[coin] ?? 0;

@@ -16,9 +16,9 @@ import {
   type Reply,
 } from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
-import { ExchangeAccountError } from './link/errors';
-import { mixed, needsHistory, getReadingStart } from './link/account-connection';
-import type { SignedFetch } from './link/types';
+import { ExchangeAccountError } from './connection/errors';
+import { mixed, needsHistory, getReadingStart } from './connection/account-connection';
+import type { SignedFetch } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
 const PAIRS = [

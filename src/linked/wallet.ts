@@ -12,7 +12,7 @@ import {
   norm,
   short,
   valid,
-} from './link/chains';
+} from './connection/chains';
 import { txMove } from './wallet/esplora';
 import { snapshot } from './wallet/snapshot';
 

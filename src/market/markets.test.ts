@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
 import { addDays } from '../foundation/time/days';
-import { mkDiffRows, mkHalving } from './documents/difficulty';
-import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './documents/etf-flows';
-import { getEtfBitcoins, summarizeFunds } from './documents/etf-funds';
-import { countdown, fM, formatTimeLeft, explainDataSourceError } from './documents/texts';
+import { mkDiffRows, mkHalving } from './datasets/difficulty';
+import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './datasets/etf-flows';
+import { getEtfBitcoins, summarizeFunds } from './datasets/etf-funds';
+import { countdown, fM, formatTimeLeft, explainDataSourceError } from './datasets/texts';
 import { isUsTradingDay } from './shares/holidays';
-import type { EtfFlows } from './documents/types';
+import type { EtfFlows } from './datasets/types';
 import type { markets as Markets } from './markets';
 
 const outside = vi.hoisted(() => ({
@@ -121,7 +121,7 @@ describe('the index of fear and greed', () => {
 });
 
 it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
-  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./documents/older-capitalisation');
+  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./datasets/older-capitalisation');
   const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
   outside.json = {
     '/markets/mcap': { data: { history: [['2016-02-04', 7]] } },

@@ -3,12 +3,12 @@
  * `documents/`.
  */
 import { QZ } from '../foundation/qz';
-import { mkDiffRows, mkHalving } from './documents/difficulty';
-import { etfCum, etfStats } from './documents/etf-flows';
-import { fng, fngColor, fngKept, fngName } from './documents/fear-and-greed';
-import { fetchList, fetchOne, kept } from './documents/dataset-cache';
-import { countdown, fM, formatCoinCount, fT, fUsd } from './documents/texts';
-import { rankTopCoins, parseCg, parseCmc, top, findTopCoins } from './documents/top-coins';
+import { mkDiffRows, mkHalving } from './datasets/difficulty';
+import { etfCum, etfStats } from './datasets/etf-flows';
+import { fng, fngColor, fngKept, fngName } from './datasets/fear-and-greed';
+import { fetchList, fetchOne, kept } from './datasets/dataset-cache';
+import { countdown, fM, formatCoinCount, fT, fUsd } from './datasets/texts';
+import { rankTopCoins, parseCg, parseCmc, top, findTopCoins } from './datasets/top-coins';
 
 export const markets = {
   fetchOne,

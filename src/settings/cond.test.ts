@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NOON, advanceTime, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { NOON, advanceTime, startApp, useFreshDevice } from '../../tests/fakes/settings-app';
 import { HOUR, MINUTE } from '../foundation/time/durations';
 
 const HIDDEN = { show: { free: false } };

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/fakes/settings-app';
 import { MINUTE } from '../foundation/time/durations';
 
 beforeEach(useFreshDevice);

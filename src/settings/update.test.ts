@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { HostOptions } from '../../tests/standins/simulated-host';
-import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import type { HostOptions } from '../../tests/fakes/simulated-host';
+import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/fakes/settings-app';
 import { HOUR, MINUTE } from '../foundation/time/durations';
 import { isNewerBuild } from './update/versions';
 

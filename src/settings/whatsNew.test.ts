@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
-import { startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { startApp, useFreshDevice } from '../../tests/fakes/settings-app';
 import { state } from '../app/state';
 import { findUnseenReleaseNote, collectReleaseNoteLines } from './release-notes/select-notes';
 import { latest, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { SKINS } from '../app/look/skins';
+import { SKINS } from '../app/appearance/skins';
 
 type Color = [red: number, green: number, blue: number, alpha: number];
 type Palette = (name: string) => string;

@@ -1,5 +1,5 @@
 /** The autumn theme: the portfolio's day as weather, from golden leaves to a thunderstorm. */
-import { MAPLE_LEAF_PATH } from '../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../app/appearance/maple-leaf-path';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { renderAutumnIcon } from './autumn/icon';

@@ -3,7 +3,7 @@ import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import { storeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
-import { link } from '../../src/linked/link/account-connection';
+import { link } from '../../src/linked/connection/account-connection';
 import { setCat } from '../../src/linked/sheets/categories/coin-category';
 import { syncAfterRunningSync } from '../../src/linked/sync/sync';
 

@@ -1,6 +1,6 @@
 /** The Windows program around the page: files instead of the browser's storage, and a vault for exchange keys. */
-import { createHost } from '../../tests/standins/simulated-host';
-import type { VaultWorld } from '../../tests/standins/host-vault';
+import { createHost } from '../../tests/fakes/simulated-host';
+import type { VaultWorld } from '../../tests/fakes/host-vault';
 import type { PageNetwork } from './page-network';
 
 export type ExchangeRequestSender = VaultWorld['ask'];

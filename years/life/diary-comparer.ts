@@ -1,6 +1,6 @@
 /** Compares everything that the app shows after a visit with the reference ledger. */
 import type { Device } from '../device/device';
-import type { ReferenceDay } from '../truth/reference-ledger';
+import type { ReferenceDay } from '../reference/reference-ledger';
 import { SeededRandom } from './seeded-random';
 import { checkCategories } from './checks/categories';
 import { checkDays } from './checks/days';

@@ -3,7 +3,7 @@
  * figure is used.
  */
 import type { Device } from '../device/device';
-import type { ReferenceDay } from '../truth/reference-ledger';
+import type { ReferenceDay } from '../reference/reference-ledger';
 import { isCurrency, getQuoteCurrency } from '../world/listed-assets';
 import type { UnknownFigures } from './unknown-figures';
 

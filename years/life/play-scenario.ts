@@ -1,14 +1,14 @@
 /** Runs a scenario and compares the app with the reference ledger after every visit. */
 import { Device } from '../device/device';
-import { MAX_DAYS_BACK } from '../person/actions';
-import type { Scenario, Visit } from '../person/scenario';
-import { importOldDiary } from '../person/old-diary';
-import { SimulatedUser } from '../person/simulated-user';
-import type { UserPortfolios, PortfolioKey } from '../person/user-portfolios';
-import { hasMissingSplit, applySplits } from '../person/splits';
-import { AlertsAndOrders } from '../person/alerts-and-orders';
-import { dayOf, endOf } from '../truth/days';
-import { ReferenceMarket } from '../truth/reference-market';
+import { MAX_DAYS_BACK } from '../user/actions';
+import type { Scenario, Visit } from '../user/scenario';
+import { importOldDiary } from '../user/old-diary';
+import { SimulatedUser } from '../user/simulated-user';
+import type { UserPortfolios, PortfolioKey } from '../user/user-portfolios';
+import { hasMissingSplit, applySplits } from '../user/splits';
+import { AlertsAndOrders } from '../user/alerts-and-orders';
+import { dayOf, endOf } from '../reference/days';
+import { ReferenceMarket } from '../reference/reference-market';
 import { AccountServer } from '../world/account-server';
 import { ExchangeAccount } from '../world/exchange-account';
 import { DISPLAY_CURRENCIES } from '../world/currencies';

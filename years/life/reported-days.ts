@@ -1,6 +1,6 @@
 /** Each day that the app shows, paired with the figures that it should have. */
 import type { Device } from '../device/device';
-import type { ReferenceDay } from '../truth/reference-ledger';
+import type { ReferenceDay } from '../reference/reference-ledger';
 import { getQuoteCurrency } from '../world/listed-assets';
 import { type ExpectedDay, createExpectedDay, getInflow, type ShownDay } from './expected-day';
 import type { UnknownFigures } from './unknown-figures';

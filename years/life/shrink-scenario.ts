@@ -1,5 +1,5 @@
 /** Finds the shortest scenario in which the same figure is still wrong. */
-import type { Scenario, Visit } from '../person/scenario';
+import type { Scenario, Visit } from '../user/scenario';
 import { playScenario, type ScenarioResult } from './play-scenario';
 
 /** Removes halves of the list, then quarters and so on down to single items, as long as the failure remains. */

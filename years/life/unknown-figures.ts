@@ -1,6 +1,6 @@
 /** Figures that the app may lack for a while. A day later, with every data source available, the app must have them. */
 import { TRADING_HOURS, listTradingSessions } from '../../server/simulated/trading-hours';
-import { dayAfter, dayOf, endOf } from '../truth/days';
+import { dayAfter, dayOf, endOf } from '../reference/days';
 import { LISTED_ASSETS } from '../world/listed-assets';
 
 const DAY_MS = 86_400_000;

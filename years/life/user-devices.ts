@@ -2,7 +2,7 @@
 import { Device, type DeviceOptions } from '../device/device';
 import { OTHER } from '../device/bundle';
 import type { Network } from '../device/page-network';
-import type { Scenario, Visit } from '../person/scenario';
+import type { Scenario, Visit } from '../user/scenario';
 import type { AccountServer } from '../world/account-server';
 import { SeededRandom } from './seeded-random';
 import type { SimulatedClock } from './simulated-clock';

@@ -9,8 +9,8 @@ import type { DemoExchange } from '../../server/simulated/accounts/demo-keys';
 import { okxPrivateApi } from '../../server/simulated/accounts/okx';
 import type { ExchangeRequestSender } from '../device/windows-host';
 import { SeededRandom } from '../life/seeded-random';
-import { dayOf, endOf } from '../truth/days';
-import type { LedgerEntry, UnitsChange } from '../truth/reference-ledger';
+import { dayOf, endOf } from '../reference/days';
+import type { LedgerEntry, UnitsChange } from '../reference/reference-ledger';
 import { ExchangeOutages } from './exchange-outages';
 import { ExchangeAccountOwner } from './exchange-account-owner';
 

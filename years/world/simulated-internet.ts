@@ -1,6 +1,6 @@
 /** All servers that a simulated device can reach: the app's own server and the data sources. */
 import { createSimulatedMarket } from '../../server/simulated/index';
-import type { DataSourceFetcher } from '../../server/outside/source';
+import type { DataSourceFetcher } from '../../server/data-sources/source';
 import type { Network, PageRequest } from '../device/page-network';
 import { SERVER_ORIGIN } from '../device/page';
 import type { SimulatedClock } from '../life/simulated-clock';

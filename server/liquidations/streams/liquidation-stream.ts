@@ -1,6 +1,6 @@
 /** What is needed to receive the liquidations of an exchange, and functions to parse its messages. */
 import { parseNumber, parseText } from '../../../src/market/exchanges/adapters/adapter';
-import type { DataSourceReader } from '../../gathering/data-source-reader';
+import type { DataSourceReader } from '../../dataset-cache/data-source-reader';
 import type { Side } from '../liquidation';
 
 export interface FuturesContract {

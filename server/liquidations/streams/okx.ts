@@ -1,6 +1,6 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
-import { createJsonBodyParser, requireNonEmptyRows } from '../../gathering/data-source-reader';
+import { createJsonBodyParser, requireNonEmptyRows } from '../../dataset-cache/data-source-reader';
 import {
   type FuturesContracts,
   toNumberOrNaN,

@@ -5,7 +5,7 @@
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
-import type { ConnectSocket } from '../../outside/web-socket';
+import type { ConnectSocket } from '../../data-sources/web-socket';
 import { getContractSize } from './contracts';
 import { generateLiquidations } from './liquidations';
 

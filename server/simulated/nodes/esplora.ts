@@ -1,6 +1,6 @@
 /** Simulates a public API for Bitcoin and Litecoin addresses. Transactions come in pages of 25. */
 import { createHash } from 'node:crypto';
-import { valid } from '../../../src/linked/link/chains';
+import { valid } from '../../../src/linked/connection/chains';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { generateTransfers } from './holdings';
 

@@ -1,5 +1,5 @@
 /** Simulates the REST APIs of Tron and TON. Each wallet also holds a worthless token that imitates a stablecoin. */
-import { valid } from '../../../src/linked/link/chains';
+import { valid } from '../../../src/linked/connection/chains';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { calculateBalance } from './holdings';
 

@@ -3,8 +3,8 @@
  * order of its requests.
  */
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
-import { valid } from '../../../src/linked/link/chains';
-import { parseJson, type ResponseRow, toText } from '../../../src/linked/link/parse-fields';
+import { valid } from '../../../src/linked/connection/chains';
+import { parseJson, type ResponseRow, toText } from '../../../src/linked/connection/parse-fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { calculateBalance, holdsToken } from './holdings';

@@ -9,7 +9,7 @@ import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-requests';
 import { account, saveAccount, signedIn, user } from '../client/account-record';
 import { createServerError, createInvalidResponseError } from '../server-error';
-import { open, seal } from '../keys/seal';
+import { open, seal } from '../encryption/seal';
 import { copySettingsToAllPortfolios } from '../merge/merge';
 import { me } from '../session/recent-sign-ins';
 import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';

@@ -4,7 +4,7 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { store } from '../../foundation/store';
-import { toHex, random, deriveKeyPbkdf2 } from '../keys/cipher';
+import { toHex, random, deriveKeyPbkdf2 } from '../encryption/cipher';
 
 interface PinRecord {
   v: 1;

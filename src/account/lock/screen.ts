@@ -2,7 +2,7 @@
  * The lock screen. It covers the app until the user enters the PIN, uses a fingerprint or resets the PIN with the
  * account's password.
  */
-import { logo } from '../../app/look/logo';
+import { logo } from '../../app/appearance/logo';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';

@@ -17,7 +17,7 @@ import {
   isServerUnreachable as isUnanswered,
 } from '../client/requests';
 import { createServerError, type ServerError } from '../server-error';
-import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../keys/password';
+import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../encryption/password';
 import { getTrustedDeviceKey, saveTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
 import { me } from './recent-sign-ins';
 import { deriveAccountKeys, buildNewPasswordRequest } from './sign-in';

@@ -11,8 +11,8 @@ import { isRecord } from '../../foundation/type-guards';
 import { config } from '../client/server-addresses';
 import { request } from '../client/requests';
 import { getRequestErrorCode, createServerError } from '../server-error';
-import { b64url } from '../keys/cipher';
-import { unwrap } from '../keys/password';
+import { b64url } from '../encryption/cipher';
+import { unwrap } from '../encryption/password';
 import { revokeSession, storeNewSession, type AccountSession, parseSession, SLOW_REQUEST } from './store-new-session';
 import { deriveAccountKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 

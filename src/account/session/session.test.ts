@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { replaceStoredAccount } from '../client/account-record';
-import { b64url, fromB64url } from '../keys/cipher';
-import { keys, generateDataKey, wrap } from '../keys/password';
+import { b64url, fromB64url } from '../encryption/cipher';
+import { keys, generateDataKey, wrap } from '../encryption/password';
 import { server } from '../server';
 
 const MAIL = 'ida@mail.example';

@@ -2,7 +2,7 @@
 import { config } from '../client/server-addresses';
 import { request, isServerUnreachable as isUnanswered } from '../client/requests';
 import type { ServerError } from '../server-error';
-import { b64url } from '../keys/cipher';
+import { b64url } from '../encryption/cipher';
 import {
   type PasswordRecord,
   keys,
@@ -12,7 +12,7 @@ import {
   type PasswordKeys,
   unwrap,
   wrap,
-} from '../keys/password';
+} from '../encryption/password';
 import {
   getTrustedDeviceKey,
   storeNewSession,

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
-import { createHost } from '../../../tests/standins/simulated-host';
+import { createHost } from '../../../tests/fakes/simulated-host';
 import { createCoin, createOperation } from '../../diary/fixture';
 import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';

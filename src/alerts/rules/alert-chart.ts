@@ -1,5 +1,5 @@
 /** Finds the chart that opens when the user clicks an alert rule or an entry of the alert history. */
-import type { AlertTarget } from '../../charts/widgets/notes/reference-lines';
+import type { AlertTarget } from '../../charts/widgets/annotations/reference-lines';
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { findAlertRule } from './rule-list';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
-import { createHost } from '../../../tests/standins/simulated-host';
+import { createHost } from '../../../tests/fakes/simulated-host';
 import { createCoin } from '../../diary/fixture';
 import type { Asset } from '../../diary/types';
 import { createDiaryWithHoldings, startAlerts, installFakeClock } from '../fixture';

@@ -2,7 +2,7 @@
  * The alerts board with all rules, the history and the settings. It can be shown in any element, such as a sheet or a
  * side panel.
  */
-import type { AlertTarget } from '../../charts/widgets/notes/reference-lines';
+import type { AlertTarget } from '../../charts/widgets/annotations/reference-lines';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { NumberFields } from '../../forms/fields/number-field';
 import { on } from '../../foundation/bus';

@@ -1,4 +1,4 @@
-import { openAlert } from '../../charts/widgets/notes/reference-lines';
+import { openAlert } from '../../charts/widgets/annotations/reference-lines';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { log, markRead } from '../firing/alert-history';

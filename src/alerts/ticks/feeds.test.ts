@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { createHost } from '../../../tests/standins/simulated-host';
+import { createHost } from '../../../tests/fakes/simulated-host';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { createDiaryWithHoldings, createTestRule, startAlerts, installFakeClock } from '../fixture';

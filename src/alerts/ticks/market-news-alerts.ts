@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
-import { fM } from '../../market/documents/texts';
+import { fM } from '../../market/datasets/texts';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { logo } from '../look/logo';
+import { logo } from '../appearance/logo';
 import { getTopLevelPage } from '../pages/pages';
 import { state } from '../state';
 import { type SideMenuItem, listSideMenuItems } from './side-menu-items';

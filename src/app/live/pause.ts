@@ -12,7 +12,7 @@ import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { updateBell } from '../frame/bell';
 import { loop } from './loop';
 import { refreshLive } from './refresh-live';
-import { applyTheme } from '../look/theme';
+import { applyTheme } from '../appearance/theme';
 import { state } from '../state';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { setHiddenWin } from '../../foundation/ui/motion/frames';

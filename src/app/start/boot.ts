@@ -13,7 +13,7 @@ import { renderShell } from '../frame/shell';
 import { rememberDisplayedThemeAndFeatures } from '../live/apply-feature-access';
 import { loop } from '../live/loop';
 import { refreshLive } from '../live/refresh-live';
-import { applySettings } from '../look/settings';
+import { applySettings } from '../appearance/settings';
 import { go } from '../pages/navigation';
 import { save } from '../save';
 import { type HostInfo, state } from '../state';

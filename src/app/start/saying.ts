@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { QZ } from '../../foundation/qz';
-import { skin } from '../look/skins';
+import { skin } from '../appearance/skins';
 import { SAYINGS } from './sayings';
 import { SAYINGS_ZH } from './sayings-zh';
 

@@ -3,7 +3,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
-import { mood, skin } from '../look/skins';
+import { mood, skin } from '../appearance/skins';
 import { state } from '../state';
 import { chooseSplashSaying, type DisplayedSaying } from './saying';
 import './splash.css';

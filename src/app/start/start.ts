@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { waitAtMost } from '../../foundation/time/waiting';
 import { app } from '../app';
-import { loadLastUsedLanguage } from '../look/apply-language';
+import { loadLastUsedLanguage } from '../appearance/apply-language';
 import { openStorageOrShowHelp } from './open-storage';
 
 // Not translated: sample text for loading the fonts, with letters of both scripts and a digit.

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
 import type { PriceChartType } from '../model/types';
-import { marksOn } from './notes/trade-marks';
+import { marksOn } from './annotations/trade-marks';
 import { tfLabel } from './timeframes';
 import './chart-controls.css';
 import { $, $$ } from '../../foundation/ui/elements';

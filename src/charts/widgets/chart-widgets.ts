@@ -4,9 +4,9 @@ import { AssetChart, chartAlert } from './asset/asset-chart';
 import { venueMenu } from './asset/exchange-menu';
 import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, tfButtons } from './chart-controls';
 import { fullscreenChart } from './fullscreen-chart';
-import { assetForInst, assetsForInst, avgForInst } from './notes/find-assets';
-import { alertLines, liqLines, openAlert, setAlertFocus, setLiqFocus } from './notes/reference-lines';
-import { marksOn, portfolioMarks, toggleMarks, tradeMarks } from './notes/trade-marks';
+import { assetForInst, assetsForInst, avgForInst } from './annotations/find-assets';
+import { alertLines, liqLines, openAlert, setAlertFocus, setLiqFocus } from './annotations/reference-lines';
+import { marksOn, portfolioMarks, toggleMarks, tradeMarks } from './annotations/trade-marks';
 import { PortfolioChart } from './portfolio-chart';
 import { rangeMs, TF_VIEW, tfLabel } from './timeframes';
 

@@ -11,7 +11,7 @@ import type { PortfolioCandle } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
 import { mergeOlderPoints } from '../model/points';
 import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
-import { marksOn, portfolioMarks } from './notes/trade-marks';
+import { marksOn, portfolioMarks } from './annotations/trade-marks';
 import { rangeMs, TF_VIEW } from './timeframes';
 import { getErrorMessage } from '../../foundation/helpers';
 import { formatMoney, curSmall } from '../../foundation/text/money';

@@ -23,7 +23,7 @@ import {
   renderChartTypeButtons,
 } from './chart-controls';
 import { fullscreenChart } from './fullscreen-chart';
-import { hasPortfolioTradeMarks, portfolioMarks, toggleMarks } from './notes/trade-marks';
+import { hasPortfolioTradeMarks, portfolioMarks, toggleMarks } from './annotations/trade-marks';
 import { PortfolioCandleHistory } from './portfolio-candle-history';
 import { isKeyOf, getTimeframeForPeriod } from './timeframes';
 import { menu } from '../../foundation/ui/menus/menus';

@@ -2,7 +2,7 @@
 /** Tests that no data is lost when a device with several portfolios stops at any moment. */
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createHost } from '../../../tests/standins/simulated-host';
+import { createHost } from '../../../tests/fakes/simulated-host';
 import type { Diary } from '../types';
 
 /** A simulated disk that stores a copy of all files after every write. */

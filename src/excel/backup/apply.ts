@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { introduceNewThemes } from '../../app/look/skin-intros';
+import { introduceNewThemes } from '../../app/appearance/skin-intros';
 import { pf } from '../../app/pf';
 import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
 import type { DiaryBackup } from '../../diary/registry/read-backup';

@@ -1,5 +1,5 @@
 /** The images on trade cards. They stay decoded while the app runs, so that later cards are complete at once. */
-import { skin } from '../../app/look/skins';
+import { skin } from '../../app/appearance/skins';
 import { engine } from '../../diary/engine';
 import { logos } from '../../foundation/logos';
 import { decodeImageOffThread, type DrawableImage } from '../../foundation/pictures/decode-image';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createHost, type HostResult, type HostOptions } from '../../../tests/standins/simulated-host';
+import { createHost, type HostResult, type HostOptions } from '../../../tests/fakes/simulated-host';
 import type { Bytes } from './file-dialogs';
 
 const PICTURE = Uint8Array.from([137, 80, 78, 71]) as Bytes;

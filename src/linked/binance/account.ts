@@ -1,9 +1,9 @@
 /** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { EPS, createHolding, sumUnitsByCoinCode } from '../link/coins';
-import { createBadResponseError, isPermanentRefusal } from '../link/errors';
-import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
-import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
+import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
+import { createBadResponseError, isPermanentRefusal } from '../connection/errors';
+import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 import { type PairPrices, usd } from './pairs';
 

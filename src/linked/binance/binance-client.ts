@@ -1,9 +1,9 @@
 /** Sends requests to Binance and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createBadResponseError, getExchangeErrorCode, ExchangeAccountError } from '../link/errors';
-import { parseNumberOrZero, toText } from '../link/parse-fields';
-import type { SignedFetch } from '../link/types';
+import { createBadResponseError, getExchangeErrorCode, ExchangeAccountError } from '../connection/errors';
+import { parseNumberOrZero, toText } from '../connection/parse-fields';
+import type { SignedFetch } from '../connection/types';
 
 /** The native host uses the first address by default. The second one is tried if the first can't be reached. */
 export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
 import { getNoonOfDay, createFakeExchange, type Reply, HttpReply, createTrade } from '../fixture';
-import { ExchangeAccountError } from '../link/errors';
+import { ExchangeAccountError } from '../connection/errors';
 import { fetchBinanceKeyPermissions, fetchBinanceHoldings } from './account';
 import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
 import { avgCost } from './trades';

@@ -5,7 +5,7 @@
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { createBadResponseError, isPermanentRefusal, isRateLimited } from '../link/errors';
+import { createBadResponseError, isPermanentRefusal, isRateLimited } from '../connection/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -13,8 +13,8 @@ import {
   type ResponseRow,
   toRows,
   toText,
-} from '../link/parse-fields';
-import type { AccountTransfer, SignedFetch } from '../link/types';
+} from '../connection/parse-fields';
+import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
 /** The longest time span of one request, and the number of requests for the whole history. */

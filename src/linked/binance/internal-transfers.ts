@@ -5,10 +5,10 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { getExchangeErrorCode, isPermanentRefusal } from '../link/errors';
-import { toCoinCode, parseNonNegativeNumber, type ResponseRow, toRows, toText } from '../link/parse-fields';
-import { runJobsUntilFailure } from '../link/rate-limit';
-import type { AccountTransfer, SignedFetch } from '../link/types';
+import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
+import { toCoinCode, parseNonNegativeNumber, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import { runJobsUntilFailure } from '../connection/rate-limit';
+import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 import { buildTimeRangeQuery, parseUtcTime, selectValidTransfers } from './deposits-withdrawals';
 

@@ -6,8 +6,8 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
-import { USD_LIKE } from '../link/coins';
-import { parseNumberOrZero } from '../link/parse-fields';
+import { USD_LIKE } from '../connection/coins';
+import { parseNumberOrZero } from '../connection/parse-fields';
 
 /**
  * The quote currencies of the pairs whose trades are read. None is the end of another, so a symbol can be split without

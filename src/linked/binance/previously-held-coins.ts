@@ -4,9 +4,9 @@
  * Earn.
  */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { getExchangeErrorCode, isPermanentRefusal } from '../link/errors';
-import { toCoinCode, type ResponseRow, toRows } from '../link/parse-fields';
-import type { SignedFetch } from '../link/types';
+import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
+import { toCoinCode, type ResponseRow, toRows } from '../connection/parse-fields';
+import type { SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
 const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body: ResponseRow) => unknown[]])[] = [

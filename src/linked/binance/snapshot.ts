@@ -4,12 +4,12 @@
  */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { getDustThreshold, EPS } from '../link/coins';
-import { getExchangeErrorCode, isTransient } from '../link/errors';
-import { toNumberMap, parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME, getReadingStart } from '../link/account-connection';
-import { createRateLimiter, runJobsUntilFailure } from '../link/rate-limit';
-import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
+import { getDustThreshold, EPS } from '../connection/coins';
+import { getExchangeErrorCode, isTransient } from '../connection/errors';
+import { toNumberMap, parseNonNegativeNumber } from '../connection/parse-fields';
+import { MAX_TRANSIT_TIME, getReadingStart } from '../connection/account-connection';
+import { createRateLimiter, runJobsUntilFailure } from '../connection/rate-limit';
+import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchBinanceHoldings } from './account';
 import { fetchDepositsAndWithdrawals, fetchDepositAndWithdrawalHistory } from './deposits-withdrawals';
 import { findPreviouslyHeldCoins } from './previously-held-coins';

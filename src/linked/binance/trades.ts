@@ -1,5 +1,5 @@
 /** Fetches trades from Binance, which returns them for one pair at a time, starting from the id of a trade. */
-import { EPS, USD_LIKE } from '../link/coins';
+import { EPS, USD_LIKE } from '../connection/coins';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -7,8 +7,8 @@ import {
   type ResponseRow,
   toRows,
   toText,
-} from '../link/parse-fields';
-import type { SignedFetch, Trade } from '../link/types';
+} from '../connection/parse-fields';
+import type { SignedFetch, Trade } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 import type { TradingPair } from './pairs';
 

@@ -20,8 +20,8 @@ import {
   createTrade,
   createFullSnapshot,
 } from '../fixture';
-import { mixed } from '../link/account-connection';
-import type { LinkedAccountSnapshot, Trade } from '../link/types';
+import { mixed } from '../connection/account-connection';
+import type { LinkedAccountSnapshot, Trade } from '../connection/types';
 import { applySnapshot } from './apply-snapshot';
 import { findCorrectionDiscrepancies } from './discrepancies';
 import { updateOperationCategories } from './operation-categories';

@@ -5,9 +5,9 @@
 import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
-import { getDustThreshold } from '../link/coins';
-import { ex, isWallet, linkName } from '../link/exchanges';
-import { parseNonNegativeNumber } from '../link/parse-fields';
+import { getDustThreshold } from '../connection/coins';
+import { ex, isWallet, linkName } from '../connection/exchanges';
+import { parseNonNegativeNumber } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
 import { calculateLedgerStateAfter } from './whole-history';
 

@@ -5,9 +5,9 @@
 import type { AccountConnection, SyncedHoldings } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
-import { EPS } from '../link/coins';
-import { isWallet } from '../link/exchanges';
-import type { LinkedAccountSnapshot } from '../link/types';
+import { EPS } from '../connection/coins';
+import { isWallet } from '../connection/exchanges';
+import type { LinkedAccountSnapshot } from '../connection/types';
 
 const MAX_DAYS = 370;
 const DIGITS = 12;

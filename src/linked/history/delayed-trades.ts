@@ -6,9 +6,9 @@
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
-import { getDustThreshold } from '../link/coins';
-import { parseNonNegativeNumber } from '../link/parse-fields';
-import type { Trade } from '../link/types';
+import { getDustThreshold } from '../connection/coins';
+import { parseNonNegativeNumber } from '../connection/parse-fields';
+import type { Trade } from '../connection/types';
 import { type LinkedAccount, createOpId } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
 import { getReconciliationStart } from './earlier-readings';

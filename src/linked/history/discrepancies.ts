@@ -8,7 +8,7 @@ import { applyOperation } from '../../diary/ledger/apply-operation';
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
-import { getDustThreshold } from '../link/coins';
+import { getDustThreshold } from '../connection/coins';
 
 /** How many units more the account had than the diary, by the id of the correction that found the difference. */
 export type DiscrepancyByCorrection = Map<Operation['id'], number>;

@@ -1,7 +1,7 @@
 /** Decides whether a reading of an account can rely on the results of earlier ones. */
 import type { EpochMilliseconds } from '../../diary/types';
-import { parseNonNegativeNumber } from '../link/parse-fields';
-import { needsHistory } from '../link/account-connection';
+import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { needsHistory } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 
 /**

@@ -1,9 +1,9 @@
 /** Creates the diary's operations from the trades, deposits and withdrawals of an account. */
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { EPS, STABLE, USD_LIKE } from '../link/coins';
-import { isWallet } from '../link/exchanges';
-import type { AccountTransfer, Trade } from '../link/types';
+import { EPS, STABLE, USD_LIKE } from '../connection/coins';
+import { isWallet } from '../connection/exchanges';
+import type { AccountTransfer, Trade } from '../connection/types';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
 
 type UndatedOperation = Omit<Operation, 'd' | 't'>;

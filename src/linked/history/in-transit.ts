@@ -5,9 +5,9 @@
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
-import { getDustThreshold } from '../link/coins';
-import { parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME } from '../link/account-connection';
+import { getDustThreshold } from '../connection/coins';
+import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { MAX_TRANSIT_TIME } from '../connection/account-connection';
 import { type LinkedAccount, createOpId } from './linked-account';
 import {
   storeDiscrepanciesInCorrections,

@@ -8,10 +8,10 @@ import type { AccountConnection, Asset, Day, Diary, EpochMilliseconds, Operation
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
-import { FIAT_CODES, STABLE, USD_LIKE } from '../link/coins';
-import { getCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../link/exchanges';
-import { parseNonNegativeNumber } from '../link/parse-fields';
-import type { Holding, LinkedAccountSnapshot } from '../link/types';
+import { FIAT_CODES, STABLE, USD_LIKE } from '../connection/coins';
+import { getCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../connection/exchanges';
+import { parseNonNegativeNumber } from '../connection/parse-fields';
+import type { Holding, LinkedAccountSnapshot } from '../connection/types';
 
 export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
 

@@ -3,7 +3,7 @@ import { category, fundName, reassignCategoryHistory } from '../../diary/documen
 import { opsSorted } from '../../diary/ledger/ledger';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Diary, Operation } from '../../diary/types';
-import { isApi } from '../link/account-connection';
+import { isApi } from '../connection/account-connection';
 import { getCoinCategory } from './linked-account';
 
 type CategoryByAsset = ReadonlyMap<string | undefined, string>;

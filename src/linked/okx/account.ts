@@ -1,6 +1,6 @@
 /** Fetches the permissions of an OKX key and the holdings of its account. */
-import { EPS, createHolding, sumUnitsByCoinCode } from '../link/coins';
-import { createBadResponseError } from '../link/errors';
+import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
+import { createBadResponseError } from '../connection/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -8,8 +8,8 @@ import {
   type ResponseRow,
   toRows,
   toText,
-} from '../link/parse-fields';
-import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
+} from '../connection/parse-fields';
+import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
 import { fetchFromOkx, fallbackIfRefused } from './okx-client';
 
 export const SAVINGS_BALANCE_PATH = '/api/v5/finance/savings/balance';

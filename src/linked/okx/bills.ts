@@ -2,8 +2,8 @@
  * Reads transfers of the OKX funding account that are neither deposits, withdrawals nor trades. They count as money
  * moved and not as income or loss.
  */
-import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../link/parse-fields';
-import type { AccountTransfer } from '../link/types';
+import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../connection/parse-fields';
+import type { AccountTransfer } from '../connection/types';
 
 const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', out: 'Перевод на другой субсчёт' };
 const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };

@@ -1,9 +1,14 @@
 /** Sends requests to OKX and translates its errors. */
 import { T } from '../../foundation/i18n';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
-import { createBadResponseError, getExchangeErrorCode, isPermanentRefusal, ExchangeAccountError } from '../link/errors';
-import { type ResponseRow, toRows, toText } from '../link/parse-fields';
-import type { SignedFetch } from '../link/types';
+import {
+  createBadResponseError,
+  getExchangeErrorCode,
+  isPermanentRefusal,
+  ExchangeAccountError,
+} from '../connection/errors';
+import { type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import type { SignedFetch } from '../connection/types';
 
 const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] = [
   ['OKX временно недоступна', 50001, 50004],

@@ -2,9 +2,15 @@
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { toCoinCode, parseNumberOrZero, parseNonNegativeNumber, type ResponseRow, toText } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME } from '../link/account-connection';
-import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../link/types';
+import {
+  toCoinCode,
+  parseNumberOrZero,
+  parseNonNegativeNumber,
+  type ResponseRow,
+  toText,
+} from '../connection/parse-fields';
+import { MAX_TRANSIT_TIME } from '../connection/account-connection';
+import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchOkxHoldings } from './account';
 import { parseFundingBill } from './bills';
 import { fetchFromOkx, fallbackIfRefused } from './okx-client';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
 import { applySnapshot } from '../history/apply-snapshot';
-import { ExchangeAccountError } from '../link/errors';
+import { ExchangeAccountError } from '../connection/errors';
 import { fetchOkxKeyPermissions, fetchOkxHoldings } from './account';
 import { fetchOkxSnapshot } from './okx-snapshot';
 

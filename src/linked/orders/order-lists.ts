@@ -12,8 +12,8 @@ import {
   type ResponseRow,
   toRows,
   toText,
-} from '../link/parse-fields';
-import type { SignedFetch } from '../link/types';
+} from '../connection/parse-fields';
+import type { SignedFetch } from '../connection/types';
 import { SAVINGS_BALANCE_PATH } from '../okx/account';
 import { fetchFromOkx as getOkx } from '../okx/okx-client';
 import { createSignedFetch } from '../vault/call';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ExchangeAccountError } from '../link/errors';
+import type { ExchangeAccountError } from '../connection/errors';
 import { tradeAnswer } from './trade-result';
 
 const order = (code: string, own: object) => ({ code, data: [own] });

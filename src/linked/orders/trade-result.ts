@@ -2,8 +2,8 @@
 import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
 import { bnErr, isBinanceErrorResponse } from '../binance/binance-client';
-import { ExchangeAccountError } from '../link/errors';
-import { toRows, toText } from '../link/parse-fields';
+import { ExchangeAccountError } from '../connection/errors';
+import { toRows, toText } from '../connection/parse-fields';
 import { okxErr } from '../okx/okx-client';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };

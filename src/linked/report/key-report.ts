@@ -2,10 +2,10 @@
  * What the app server learns about an exchange key: that it exists, and when it last worked. The key can't be derived
  * from it.
  */
-import { toHex } from '../../account/keys/cipher';
+import { toHex } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
-import { link } from '../link/account-connection';
+import { link } from '../connection/account-connection';
 import { keyFor, type VaultKey } from '../vault/keys';
 
 export interface ExchangeKeyReport {

@@ -1,9 +1,9 @@
 /** Stores what this device has reported to the app server. */
-import { toHex, random } from '../../account/keys/cipher';
+import { toHex, random } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toText } from '../link/parse-fields';
+import { toText } from '../connection/parse-fields';
 
 const RECORD_NAME = 'qz-apilinks';
 

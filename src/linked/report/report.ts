@@ -4,7 +4,7 @@ import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toRows, toText } from '../link/parse-fields';
+import { toRows, toText } from '../connection/parse-fields';
 import { keys } from '../vault/keys';
 import { createKeyReportBody, createExchangeKeyReport } from './key-report';
 import { loadKeyReportState, saveKeyReportState } from './report-state';

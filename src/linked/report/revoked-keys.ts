@@ -3,7 +3,7 @@ import { authed } from '../../account/client/requests';
 import { app } from '../../app/app';
 import { emit } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
-import { exName } from '../link/exchanges';
+import { exName } from '../connection/exchanges';
 import { keys, removeKey } from '../vault/keys';
 import type { ExchangeKeyReport } from './key-report';
 import { loadKeyReportState, saveKeyReportState } from './report-state';

@@ -8,7 +8,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
-import { hasHistory } from '../link/chains';
+import { hasHistory } from '../connection/chains';
 import { getConnectionTitle, refresh } from './card/connection-card';
 import { trackUserSync, isSyncResultSaved, showSyncError } from './card/user-sync';
 import { formatUnsupportedConnectionText } from './card/connection-status';

@@ -6,9 +6,9 @@ import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { isTransient, isRateLimited } from '../link/errors';
-import { retired } from '../link/exchanges';
-import { link } from '../link/account-connection';
+import { isTransient, isRateLimited } from '../connection/errors';
+import { retired } from '../connection/exchanges';
+import { link } from '../connection/account-connection';
 import { keyFor } from '../vault/keys';
 import { busy, isReadingStopped, stopSyncOfClosedPortfolio, sync } from './sync';
 

@@ -1,7 +1,7 @@
 /** The progress of reading an account, which can take long and can be stopped by the user. */
 import { T } from '../../foundation/i18n';
-import { ExchangeAccountError } from '../link/errors';
-import type { SignedFetch } from '../link/types';
+import { ExchangeAccountError } from '../connection/errors';
+import type { SignedFetch } from '../connection/types';
 
 export class CancellableAccountReading {
   /** The progress of the longest step, from 0 to 1. */

@@ -14,9 +14,9 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
-import { createHolding, FIAT_CODES, USD_LIKE } from '../link/coins';
-import { getPriceSource, getPricePairSymbol } from '../link/exchanges';
-import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
+import { createHolding, FIAT_CODES, USD_LIKE } from '../connection/coins';
+import { getPriceSource, getPricePairSymbol } from '../connection/exchanges';
+import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 
 const MAX_PARALLEL = 3;
 const RETRY_DELAY = 3 * SECOND;

@@ -2,9 +2,9 @@
 import { T, appendReason } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { withTimeout } from '../../foundation/time/waiting';
-import { ExchangeAccountError } from '../link/errors';
-import { parseJson } from '../link/parse-fields';
-import type { ExchangeResponse, SignedFetch } from '../link/types';
+import { ExchangeAccountError } from '../connection/errors';
+import { parseJson } from '../connection/parse-fields';
+import type { ExchangeResponse, SignedFetch } from '../connection/types';
 
 export const VAULT_TIMEOUT_MS = 20_000;
 /** The vault has a timeout of its own. The page waits this much longer, in case the vault doesn't respond at all. */

@@ -1,7 +1,7 @@
 /** Checks the permissions of a new key. Keys that allow withdrawals are always refused. */
 import { T } from '../../foundation/i18n';
 import { fetchBinanceKeyPermissions as checkBinance } from '../binance/account';
-import type { KeyPermissions } from '../link/types';
+import type { KeyPermissions } from '../connection/types';
 import { fetchOkxKeyPermissions as checkOkx } from '../okx/account';
 import { createSignedFetch } from './call';
 import type { VaultKey } from './keys';

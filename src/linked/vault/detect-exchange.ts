@@ -1,5 +1,5 @@
 /** Detects the exchange of a key by the key's format. */
-import { getExchangeErrorCode } from '../link/errors';
+import { getExchangeErrorCode } from '../connection/errors';
 import type { KeyFields } from './keys';
 
 /** OKX's sites for the world, the EEA and the US. A key only works on the site where it was created. */

@@ -7,9 +7,9 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
-import { isWallet } from '../link/exchanges';
-import { parseJson } from '../link/parse-fields';
-import { link } from '../link/account-connection';
+import { isWallet } from '../connection/exchanges';
+import { parseJson } from '../connection/parse-fields';
+import { link } from '../connection/account-connection';
 
 export interface KeyFields {
   key?: string;

@@ -1,6 +1,6 @@
-import { createHolding } from '../link/coins';
-import { parseNumberOrZero, toText } from '../link/parse-fields';
-import type { LinkedAccountSnapshot } from '../link/types';
+import { createHolding } from '../connection/coins';
+import { parseNumberOrZero, toText } from '../connection/parse-fields';
+import type { LinkedAccountSnapshot } from '../connection/types';
 
 /** `pricedAs` is the coin whose price is used, for example BTC for a wrapped bitcoin. */
 export type CoinBalance = readonly [code: string, units: number, pricedAs?: string | null];

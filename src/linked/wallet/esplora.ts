@@ -2,8 +2,8 @@
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
-import { parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
-import type { AccountTransfer } from '../link/types';
+import { parseNumberOrZero, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import type { AccountTransfer } from '../connection/types';
 import { type NetworkReading, isNumericText } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 

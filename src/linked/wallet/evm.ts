@@ -4,7 +4,7 @@
  */
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNonNegativeNumber, toRows } from '../link/parse-fields';
+import { parseNonNegativeNumber, toRows } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { EVM_NETWORKS, type EvmNetwork } from './evm-networks';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { toText } from '../link/parse-fields';
+import { toText } from '../connection/parse-fields';
 
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };

@@ -1,8 +1,8 @@
 /** Reads a public wallet address. No key is needed, so all devices get the same result. */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { chain, type ChainId, norm, valid } from '../link/chains';
-import type { LinkedAccountSnapshot } from '../link/types';
+import { chain, type ChainId, norm, valid } from '../connection/chains';
+import type { LinkedAccountSnapshot } from '../connection/types';
 import { type NetworkReading, toHoldings } from './balances';
 import { readUtxoAddress } from './esplora';
 import { readEvmAddress } from './evm';

@@ -1,5 +1,5 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toRows, toText } from '../link/parse-fields';
+import { toRows, toText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 

@@ -1,7 +1,7 @@
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { sumUnitsByCoinCode } from '../link/coins';
-import { toNumberMap, toRows, toText } from '../link/parse-fields';
+import { sumUnitsByCoinCode } from '../connection/coins';
+import { toNumberMap, toRows, toText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 

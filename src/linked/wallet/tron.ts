@@ -1,6 +1,6 @@
 import { sum } from '../../foundation/lists';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNumberOrZero, toRows } from '../link/parse-fields';
+import { parseNumberOrZero, toRows } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 

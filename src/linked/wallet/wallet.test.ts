@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
-import { detect } from '../link/chains';
+import { detect } from '../connection/chains';
 import { txMove } from './esplora';
 import type { NodeClient } from './node-client';
 import { snapshot } from './snapshot';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startApp, useFreshDevice } from '../../../tests/standins/settings-app';
+import { startApp, useFreshDevice } from '../../../tests/fakes/settings-app';
 
 const WARNING = 'Браузер может удалить дневник';
 

@@ -1,4 +1,4 @@
-import { MAPLE_LEAF_PATH } from '../../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isMood, type Mood } from '../mood/moods';
 import { placePart, renderCloud, createGradientId, renderSkyIcon, MOON, renderSun } from '../sky/icons';

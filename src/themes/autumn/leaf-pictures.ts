@@ -2,7 +2,7 @@
  * The pictures of leaves. Each kind is painted once in each colour, front and back; a leaf that turns in the air is
  * drawn narrower.
  */
-import { MAPLE_LEAF_PATH } from '../../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import {
   addLine,
   createPath,

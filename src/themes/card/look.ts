@@ -1,6 +1,6 @@
 /** How the card looks in each theme. */
 import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
-import { skin as skinShown, type SkinId } from '../../app/look/skins';
+import { skin as skinShown, type SkinId } from '../../app/appearance/skins';
 
 interface CardLook {
   /** The colour of the border and the ring. */

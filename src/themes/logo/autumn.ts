@@ -1,5 +1,5 @@
 /** The logo of the autumn theme: a coin with a knitted scarf under an umbrella. */
-import { MAPLE_LEAF_PATH } from '../../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import { html, type Markup } from '../../foundation/text/markup';
 import './autumn.css';
 

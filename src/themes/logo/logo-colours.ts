@@ -1,5 +1,5 @@
 /** The colours of the app's and the community's logo in each theme. */
-import type { SkinId } from '../../app/look/skins';
+import type { SkinId } from '../../app/appearance/skins';
 
 export interface LogoColours {
   /** The colours of the square behind the logo, at its top and its bottom. */

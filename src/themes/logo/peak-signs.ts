@@ -1,5 +1,5 @@
 /** The small sign of the theme at the highest point of the logo's price line. */
-import { MAPLE_LEAF_PATH } from '../../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { LogoColours } from './logo-colours';
 

@@ -1,6 +1,6 @@
 /** The themes that this account may use, each with its picture. */
 import { app } from '../../app/app';
-import type { Skin } from '../../app/look/skins';
+import type { Skin } from '../../app/appearance/skins';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';

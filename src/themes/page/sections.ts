@@ -1,8 +1,8 @@
 /**
  * The settings that each theme has on the themes page. For a new theme, add an entry. Texts are phrases to translate.
  */
-import type { SkinId } from '../../app/look/skins';
-import { effectiveTheme } from '../../app/look/theme';
+import type { SkinId } from '../../app/appearance/skins';
+import { effectiveTheme } from '../../app/appearance/theme';
 import { T } from '../../foundation/i18n';
 import { type ThemeControl, createThemeSwitch, createTimeOfDayControl } from './controls';
 import { wallpaperControl } from './wallpapers';

@@ -1,5 +1,5 @@
 /** The themes spring and summer: one layer of petals or of specks of light, without a mood. */
-import { skin } from '../../app/look/skins';
+import { skin } from '../../app/appearance/skins';
 import { QZ } from '../../foundation/qz';
 import { createThemeActivation } from '../stage/theme-activation';
 import type { Stage } from '../stage/painter';

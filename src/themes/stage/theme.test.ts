@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { skin } from '../../app/look/skins';
+import { skin } from '../../app/appearance/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';

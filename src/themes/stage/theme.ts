@@ -5,7 +5,7 @@
  */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
-import { skin } from '../../app/look/skins';
+import { skin } from '../../app/appearance/skins';
 import { displayCur } from '../../app/rates/display-currency';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';

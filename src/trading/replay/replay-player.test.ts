@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '../../charts/fixture';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { setLiqFocus } from '../../charts/widgets/notes/reference-lines';
+import { setLiqFocus } from '../../charts/widgets/annotations/reference-lines';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';

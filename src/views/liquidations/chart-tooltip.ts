@@ -3,7 +3,7 @@ import type { Chart, ValuePoint } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
-import { formatDayAndTime } from '../../market/documents/texts';
+import { formatDayAndTime } from '../../market/datasets/texts';
 import { liq } from '../../market/liq';
 import type { LiquidationChartColumns, LiquidationColumn } from '../../market/liquidations/columns';
 import { setHtml } from '../../foundation/ui/elements';

@@ -1,5 +1,5 @@
 import { vc } from '../../app/vc';
-import { setLiqFocus } from '../../charts/widgets/notes/reference-lines';
+import { setLiqFocus } from '../../charts/widgets/annotations/reference-lines';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import {

@@ -2,10 +2,10 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { findLowestAndHighest, filterByRange } from '../../market/documents/chart-range';
-import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/documents/older-capitalisation';
-import { fUsd, isKnownNumber } from '../../market/documents/texts';
-import type { Capitalisation, DayValue } from '../../market/documents/types';
+import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
+import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/datasets/older-capitalisation';
+import { fUsd, isKnownNumber } from '../../market/datasets/texts';
+import type { Capitalisation, DayValue } from '../../market/datasets/types';
 import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import {
   renderMarketCard,

@@ -4,7 +4,7 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/documents/difficulty';
+import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/datasets/difficulty';
 import {
   countdown,
   formatHashRate,
@@ -12,8 +12,8 @@ import {
   isKnownNumber,
   formatTimeLeft,
   formatDayAndTime,
-} from '../../market/documents/texts';
-import type { DifficultyAdjustment, NetworkDifficulty } from '../../market/documents/types';
+} from '../../market/datasets/texts';
+import type { DifficultyAdjustment, NetworkDifficulty } from '../../market/datasets/types';
 import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
 import { formatBlockHeight, renderDifficultyCharts, difficultyRange } from './difficulty-history';
 import {

@@ -1,10 +1,10 @@
 /** The table of ETFs. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { listReportedDailyFlows } from '../../market/documents/etf-flows';
-import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/documents/etf-funds';
-import { fM } from '../../market/documents/texts';
-import type { EtfFlows } from '../../market/documents/types';
+import { listReportedDailyFlows } from '../../market/datasets/etf-flows';
+import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/datasets/etf-funds';
+import { fM } from '../../market/datasets/texts';
+import type { EtfFlows } from '../../market/datasets/types';
 import {
   renderMissingData,
   renderMarketCard,

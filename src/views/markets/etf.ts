@@ -12,10 +12,10 @@ import {
   type FlowInterval,
   sumFlowsByInterval,
   hasEveryTradingDay,
-} from '../../market/documents/etf-flows';
-import { getEtfAssetsInMillions, getEtfBitcoins } from '../../market/documents/etf-funds';
-import { fM } from '../../market/documents/texts';
-import type { EtfFlows } from '../../market/documents/types';
+} from '../../market/datasets/etf-flows';
+import { getEtfAssetsInMillions, getEtfBitcoins } from '../../market/datasets/etf-funds';
+import { fM } from '../../market/datasets/texts';
+import type { EtfFlows } from '../../market/datasets/types';
 import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
 import { SORT_BY_FLOW_SIZE, renderEtfFundsCard, toggleFundTableSort, flowPeriod } from './etf-funds';
 import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './kit/daily-plots';

@@ -1,8 +1,8 @@
 /** The columns of the table with the largest coins. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { formatCoinCount, fUsd } from '../../market/documents/texts';
-import type { TopCoin } from '../../market/documents/types';
+import { formatCoinCount, fUsd } from '../../market/datasets/texts';
+import type { TopCoin } from '../../market/datasets/types';
 import type { TableColumn } from './kit/table';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { num, pct } from '../../foundation/text/numbers';

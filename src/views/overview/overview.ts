@@ -5,7 +5,7 @@ import { VisibleElementUpdater } from '../../app/kit/visible-element-updater';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
-import { hasPortfolioTradeMarks } from '../../charts/widgets/notes/trade-marks';
+import { hasPortfolioTradeMarks } from '../../charts/widgets/annotations/trade-marks';
 import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
 import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';

@@ -2,7 +2,7 @@
 import { pctPill } from '../../app/kit/pills';
 import { renderDayPriceRange, getQuoteTime } from '../../app/quotes/quote-sheet';
 import { requireElement } from '../../charts/widgets/chart-controls';
-import { assetForInst } from '../../charts/widgets/notes/find-assets';
+import { assetForInst } from '../../charts/widgets/annotations/find-assets';
 import { engine } from '../../diary/engine';
 import { assetBody } from '../../forms/asset-sheet/asset-body';
 import { findAddableInstrument } from '../../forms/asset/addable-instrument';

@@ -5,7 +5,7 @@ import { getQuoteName } from '../../app/quotes/quote-rows';
 import { getQuoteInstrument, formatQuotePrice } from '../../app/quotes/quote-sheet';
 import { state } from '../../app/state';
 import type { ValueFormatter } from '../../charts/model/types';
-import { type GetAveragePrice, avgForInst, isQuotedInDollars } from '../../charts/widgets/notes/find-assets';
+import { type GetAveragePrice, avgForInst, isQuotedInDollars } from '../../charts/widgets/annotations/find-assets';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { coin } from '../../foundation/icons';

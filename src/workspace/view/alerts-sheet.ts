@@ -2,7 +2,7 @@
 import { markRead } from '../../alerts/firing/alert-history';
 import { AlertBoard, type BoardTab } from '../../alerts/sheets/alert-board';
 import { chartAlert } from '../../charts/widgets/asset/asset-chart';
-import { type AlertTarget, setAlertFocus } from '../../charts/widgets/notes/reference-lines';
+import { type AlertTarget, setAlertFocus } from '../../charts/widgets/annotations/reference-lines';
 import { assetDetail } from '../../forms/asset-sheet/asset-sheet';
 import { T } from '../../foundation/i18n';
 import { getOpenInstrumentOptions } from '../kit/events';

@@ -2,7 +2,7 @@
 import { unread } from '../../alerts/firing/alert-history';
 import { studies } from '../../charts/indicators/enabled-studies';
 import { ICON_REPLAY, ICON_TRADE, renderChartTypeButtons } from '../../charts/widgets/chart-controls';
-import { LINE_COLOURS } from '../../charts/widgets/notes/reference-lines';
+import { LINE_COLOURS } from '../../charts/widgets/annotations/reference-lines';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -3,7 +3,7 @@
  * yet.
  */
 import type { Device } from '../../device/device';
-import type { ReferenceDay } from '../../truth/reference-ledger';
+import type { ReferenceDay } from '../../reference/reference-ledger';
 import { getInflowIn } from '../reported-days';
 import { isMidnightWithinSession } from '../unknown-figures';
 import type { Difference } from './findings';

@@ -1,6 +1,6 @@
 /** Checks a portfolio that is opened on a new device without a connection right after a split was entered. */
 import type { Device } from '../../device/device';
-import { dayOf } from '../../truth/days';
+import { dayOf } from '../../reference/days';
 import type { Difference } from './findings';
 
 /** The new device has only yesterday's prices. A split that is counted wrongly makes a larger difference than this. */

@@ -1,6 +1,6 @@
 /** Checks the target shares of the categories, which no other figure depends on. */
 import type { Device } from '../../device/device';
-import type { Portfolio } from '../../person/user-portfolios';
+import type { Portfolio } from '../../user/user-portfolios';
 import type { Difference } from './findings';
 
 export function checkCategoryPlans({ app }: Device, { plans: expected }: Portfolio, day: string): Difference | null {

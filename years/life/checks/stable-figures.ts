@@ -1,6 +1,6 @@
 /** Checks that closed days keep their figures when the diary is rebuilt, loaded from disk or restored from a backup. */
 import type { Device } from '../../device/device';
-import { dayOf } from '../../truth/days';
+import { dayOf } from '../../reference/days';
 import type { Difference } from './findings';
 
 type Figures = ReturnType<Device['app']['listClosedDayFigures']>;

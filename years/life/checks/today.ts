@@ -2,7 +2,7 @@
 import type { Device } from '../../device/device';
 import type { UnknownFigures } from '../unknown-figures';
 import { getValueAndIncome, type ReportedDay, getDayRate } from '../reported-days';
-import { dayAfter } from '../../truth/days';
+import { dayAfter } from '../../reference/days';
 import type { Findings } from './findings';
 
 export function checkToday(

@@ -2,7 +2,7 @@
 import { icon } from '../../../foundation/icons';
 import { type Color, GREY } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { skin } from '../../look/skins';
+import { skin } from '../../appearance/skins';
 import type { JournalRecordType } from './journal';
 
 /** Creates a table without a prototype, so that a type that this version doesn't know gives undefined. */

@@ -12,8 +12,8 @@ import {
   renderChartToolButton,
   renderChartTypeButtons,
 } from '../chart-controls';
-import { LINE_COLOURS } from '../notes/reference-lines';
-import { hasOperationsOn } from '../notes/trade-marks';
+import { LINE_COLOURS } from '../annotations/reference-lines';
+import { hasOperationsOn } from '../annotations/trade-marks';
 import { tfLabel } from '../timeframes';
 import type { AssetChart } from './asset-chart';
 

@@ -17,9 +17,15 @@ import { getChartSettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
 import { markSelectedButton, handleButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
 import { fullscreenChart } from '../fullscreen-chart';
-import { assetForInst, assetsForInst, type GetAveragePrice, avgForInst, isQuotedInDollars } from '../notes/find-assets';
-import { alertLines, createPurchasePriceLine, liqLines } from '../notes/reference-lines';
-import { marksOn, toggleMarks, tradeMarks } from '../notes/trade-marks';
+import {
+  assetForInst,
+  assetsForInst,
+  type GetAveragePrice,
+  avgForInst,
+  isQuotedInDollars,
+} from '../annotations/find-assets';
+import { alertLines, createPurchasePriceLine, liqLines } from '../annotations/reference-lines';
+import { marksOn, toggleMarks, tradeMarks } from '../annotations/trade-marks';
 import { isKeyOf } from '../timeframes';
 import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
 import { LiveCandleUpdater } from './live-candle-updater';

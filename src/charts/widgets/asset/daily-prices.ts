@@ -1,7 +1,7 @@
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Candle } from '../../model/types';
-import { isQuotedInDollars, getChartCurrencyPerDollar } from '../notes/find-assets';
+import { isQuotedInDollars, getChartCurrencyPerDollar } from '../annotations/find-assets';
 import { dayStartMs } from '../../../foundation/time/days';
 
 /**

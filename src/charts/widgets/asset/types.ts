@@ -11,7 +11,7 @@ import type {
   PriceChartType,
   ReferenceLine,
 } from '../../model/types';
-import type { GetAveragePrice } from '../notes/find-assets';
+import type { GetAveragePrice } from '../annotations/find-assets';
 import type { AssetChart } from './asset-chart';
 import type { ChartPriceSource } from './chart-price-source';
 

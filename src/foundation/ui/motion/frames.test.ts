@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createHost } from '../../../../tests/standins/simulated-host';
+import { createHost } from '../../../../tests/fakes/simulated-host';
 import { html } from '../../text/markup';
 
 /** The kit as a page of this machine loads it. */

@@ -13,7 +13,7 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { isoAt } from '../../../foundation/time/clock';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { api } from '../../api';
-import { hasHistory, short } from '../../link/chains';
+import { hasHistory, short } from '../../connection/chains';
 import { getAccountConnectionStatus } from './connection-status';
 import './connection-card.css';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';

@@ -7,7 +7,7 @@ import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
 import { api } from '../../api';
 import type { SyncResult } from '../../sync/sync';
-import { getExchangeErrorCode } from '../../link/errors';
+import { getExchangeErrorCode } from '../../connection/errors';
 import { trackUserSync } from '../card/user-sync';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';

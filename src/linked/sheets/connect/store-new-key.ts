@@ -3,7 +3,7 @@ import { T } from '../../../foundation/i18n';
 import { checkKey } from '../../vault/check-key';
 import { otherSite } from '../../vault/detect-exchange';
 import { type KeyFields, keys, removeKey, saveKey, type VaultKey } from '../../vault/keys';
-import { exName } from '../../link/exchanges';
+import { exName } from '../../connection/exchanges';
 
 export interface KeyCandidate {
   ex: string;

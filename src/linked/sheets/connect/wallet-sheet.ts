@@ -9,7 +9,7 @@ import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { chainName, CHAINS, detect, norm, short, valid } from '../../link/chains';
+import { chainName, CHAINS, detect, norm, short, valid } from '../../connection/chains';
 import { snapshot } from '../../wallet/snapshot';
 import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
 import { listConnectionsOnDevice } from './device-connections';

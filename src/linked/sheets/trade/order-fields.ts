@@ -8,7 +8,7 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
-import { STABLE } from '../../link/coins';
+import { STABLE } from '../../connection/coins';
 import type { OpenOrder } from '../../orders/order-lists';
 import { formatHeldQuantity, formatDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';

@@ -1,6 +1,6 @@
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { getExchangeErrorCode } from '../../link/errors';
+import { getExchangeErrorCode } from '../../connection/errors';
 import { trade, type TradeRequest } from '../../orders/trade';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';

@@ -1,5 +1,5 @@
 /** Hills and trees. */
-import { MAPLE_LEAF_PATH } from '../../../app/look/maple-leaf-path';
+import { MAPLE_LEAF_PATH } from '../../../app/appearance/maple-leaf-path';
 import { hexA } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
 import { FULL_TURN } from '../../stage/random';

@@ -1,7 +1,7 @@
 /** Creates charts that have one value a day. */
 import type { ChartData, ChartLineSeries, ValuePoint } from '../../../charts/model/types';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
-import type { DayValue } from '../../../market/documents/types';
+import type { DayValue } from '../../../market/datasets/types';
 import type { PlotOptions } from './page-session';
 import { tzOffset } from '../../../foundation/time/clock';
 

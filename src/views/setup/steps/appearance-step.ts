@@ -1,7 +1,7 @@
 /** The step in which the user chooses a theme, a language and a currency. */
 import { app } from '../../../app/app';
 import { renderSettingRow } from '../../../app/kit/setting-rows';
-import type { Skin } from '../../../app/look/skins';
+import type { Skin } from '../../../app/appearance/skins';
 import { engine } from '../../../diary/engine';
 import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { i18n, T } from '../../../foundation/i18n';

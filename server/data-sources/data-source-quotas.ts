@@ -1,0 +1,100 @@
+/**
+ * Limits how many requests clients may cause to each data source. The data source sees only the server's address and
+ * would block it, so most of its rate limit is reserved for requests that serve all clients.
+ */
+import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
+import { HttpError } from '../requests/kit/http-error';
+import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-control/server-task';
+import {
+  getMaxWeightPerMinute,
+  type DataSourceRateLimits,
+  getDataSourceRateLimits,
+  getRequestWeight,
+} from './source-limits';
+
+/** The requests of the current minute. It begins with the clock's minute, as it does for most data sources. */
+interface Usage {
+  startedAt: number;
+  totalWeight: number;
+  weightByClient: Map<string, number>;
+}
+
+/**
+ * Returns the networks of the clients that wait for the current task; none for the server's own tasks. Throws if all of
+ * them have disconnected.
+ */
+export function getClientsOfCurrentTask(): string[] {
+  const waiters = getCurrentTask().getWaiters();
+  if (waiters.length === 0) throw new ClientsDisconnectedError();
+  return waiters.filter((waiter) => typeof waiter === 'string');
+}
+
+export class DataSourceQuotas {
+  private readonly usageBySource = new Map<DataSourceRateLimits, Usage>();
+
+  /**
+   * `getClientsShare` returns which part of a data source's rate limit all clients may use together. `sharePerClient`
+   * is the part of the rest that a single client may use.
+   */
+  constructor(
+    private readonly getClientsShare: (url: URL) => number,
+    private readonly sharePerClient: number,
+  ) {}
+
+  /**
+   * Whether the current client may cause this request. Each client may only use a part of what is left, so something
+   * always remains for the next one.
+   */
+  hasQuota(url: URL, weight = getRequestWeight(url)): boolean {
+    const { totalWeight, weightByClient } = this.getUsage(url);
+    const weightLeft = getMaxWeightPerMinute(url) * this.getClientsShare(url) - totalWeight;
+    const clients = getClientsOfCurrentTask();
+    return (
+      clients.length === 0 ||
+      clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.sharePerClient)
+    );
+  }
+
+  /** Clients that wait for the same response share its weight. */
+  addUsage(url: URL): void {
+    const clients = getClientsOfCurrentTask();
+    if (clients.length === 0) return;
+    const usage = this.getUsage(url);
+    const weight = getRequestWeight(url);
+    usage.totalWeight += weight;
+    for (const client of clients) {
+      usage.weightByClient.set(client, (usage.weightByClient.get(client) ?? 0) + weight / clients.length);
+    }
+  }
+
+  /** Returns a function that fetches JSON within these quotas, for requests outside the relay. */
+  withQuota(fetchJson: FetchJson): FetchJson {
+    return async (address, ...options) => {
+      const url = new URL(address);
+      this.check(url);
+      this.addUsage(url);
+      return fetchJson(address, ...options);
+    };
+  }
+
+  /**
+   * Throws if the quota is used up. This happens before the request is sent, so neither the client nor the data source
+   * has to wait.
+   */
+  check(url: URL): void {
+    if (this.hasQuota(url)) return;
+    const retryAfter = Math.ceil((MINUTE - (Date.now() % MINUTE)) / SECOND);
+    throw new HttpError(429, 'busy', `${url.host} has been asked enough from here for now`, { retryAfter });
+  }
+
+  private getUsage(url: URL): Usage {
+    const limits = getDataSourceRateLimits(url);
+    const startedAt = Date.now() - (Date.now() % MINUTE);
+    const known = this.usageBySource.get(limits);
+    if (known?.startedAt === startedAt) return known;
+    const usage = { startedAt, totalWeight: 0, weightByClient: new Map<string, number>() };
+    this.usageBySource.set(limits, usage);
+    return usage;
+  }
+}

@@ -1,0 +1,137 @@
+/**
+ * Delays requests so that no data source gets more than it allows. Most count by seconds, and block an address for
+ * minutes. Clients take turns, and a part of each limit is reserved for the server's own requests.
+ */
+import { isOlderThan } from '../../src/foundation/time/age';
+import { SECOND } from '../../src/foundation/time/durations';
+import { pause, withTimeout } from '../../src/foundation/time/waiting';
+import { HttpError } from '../requests/kit/http-error';
+import { ConcurrencyLimiter } from '../requests/load-control/concurrency-limiter';
+import {
+  type DataSourceRateLimits,
+  getDataSourceRateLimits,
+  getSeparatelyLimitedPath,
+  getRequestWeight,
+} from './source-limits';
+import { getClientsOfCurrentTask } from './data-source-quotas';
+
+/**
+ * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
+ * more than a fifth of it.
+ */
+const [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE] = [1, 0.8, 0.6];
+/** Requests that are sent shortly after one another may arrive together. */
+const ARRIVAL_MARGIN_MS = SECOND / 2;
+/** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
+const MAX_WAIT_MS = 5 * SECOND;
+/** Smaller totals are rounding errors. */
+const MIN_WEIGHT = 1e-6;
+const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };
+
+export function createDataSourceBusyError(): HttpError {
+  return new HttpError(429, 'busy', 'Too many ask this source just now', { retryAfter: MAX_WAIT_MS / SECOND });
+}
+
+interface ThrottledRequest {
+  /** When the request was sent; 0 while it waits. */
+  sentAt: number;
+  weight: number;
+  clients: readonly string[];
+}
+
+/** The requests that a data source counts together, within its time window. */
+class RequestWindow {
+  /** One queue for each part of the limit. */
+  private readonly limitersByShare = new Map(
+    [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE].map((share) => [share, new ConcurrencyLimiter(ONE_BY_ONE)]),
+  );
+  /** The requests that were sent within the time window, the oldest first. */
+  private readonly sentRequests: ThrottledRequest[] = [];
+  private totalWeight = 0;
+  /** The weight of each client's requests, both sent and waiting. */
+  private readonly weightByClient = new Map<string, number>();
+
+  constructor(private readonly limits: DataSourceRateLimits) {}
+
+  async waitForCapacity(weight: number, waitMs: number): Promise<void> {
+    const request: ThrottledRequest = { sentAt: 0, weight, clients: getClientsOfCurrentTask() };
+    const share = this.getShare(request);
+    let isWaiting = true;
+    const createTimeoutError = (): HttpError => {
+      isWaiting = false;
+      return createDataSourceBusyError();
+    };
+    this.addClientWeight(request, 1);
+    try {
+      const waitInQueue = async (): Promise<void> =>
+        this.limitersByShare.get(share)?.run(() => this.sendWhenFits(request, share, () => isWaiting));
+      await (share === SERVER_SHARE ? waitInQueue() : withTimeout(waitInQueue(), waitMs, createTimeoutError));
+    } finally {
+      if (request.sentAt === 0) this.addClientWeight(request, -1);
+    }
+  }
+
+  private getShare({ clients }: ThrottledRequest): number {
+    this.removeExpired();
+    if (clients.length === 0) return SERVER_SHARE;
+    const smallestWeight = Math.min(...clients.map((client) => this.weightByClient.get(client) ?? 0));
+    return smallestWeight < (CLIENTS_SHARE - HEAVY_CLIENTS_SHARE) * this.limits.maxWeight
+      ? CLIENTS_SHARE
+      : HEAVY_CLIENTS_SHARE;
+  }
+
+  private async sendWhenFits(request: ThrottledRequest, share: number, isStillWaiting: () => boolean): Promise<void> {
+    while (isStillWaiting()) {
+      this.removeExpired();
+      const [oldest] = this.sentRequests;
+      if (!oldest || this.totalWeight + request.weight <= share * this.limits.maxWeight) {
+        request.sentAt = Date.now();
+        this.sentRequests.push(request);
+        this.totalWeight += request.weight;
+        return;
+      }
+      await pause(oldest.sentAt + this.spanMs - Date.now());
+    }
+  }
+
+  private get spanMs(): number {
+    return this.limits.spanMs + ARRIVAL_MARGIN_MS;
+  }
+
+  private removeExpired(): void {
+    for (
+      let [oldest] = this.sentRequests;
+      oldest && isOlderThan(oldest.sentAt, this.spanMs);
+      [oldest] = this.sentRequests
+    ) {
+      this.sentRequests.shift();
+      this.totalWeight -= oldest.weight;
+      this.addClientWeight(oldest, -1);
+    }
+  }
+
+  /** Clients that wait for the same response share its weight. */
+  private addClientWeight({ weight, clients }: ThrottledRequest, sign: 1 | -1): void {
+    for (const client of clients) {
+      const sum = (this.weightByClient.get(client) ?? 0) + (sign * weight) / clients.length;
+      if (sum > MIN_WEIGHT) this.weightByClient.set(client, sum);
+      else this.weightByClient.delete(client);
+    }
+  }
+}
+
+/** Delays requests to data sources until their rate limits allow them. */
+export class DataSourceThrottle {
+  private readonly windows = new Map<DataSourceRateLimits, Map<string, RequestWindow>>();
+
+  /** Waits until the data source allows this request. */
+  waitForCapacity(url: URL, waitMs = MAX_WAIT_MS): Promise<void> {
+    const limits = getDataSourceRateLimits(url);
+    const windowsByPath = this.windows.get(limits) ?? new Map<string, RequestWindow>();
+    this.windows.set(limits, windowsByPath);
+    const path = getSeparatelyLimitedPath(url);
+    const window = windowsByPath.get(path) ?? new RequestWindow(limits);
+    windowsByPath.set(path, window);
+    return window.waitForCapacity(getRequestWeight(url), waitMs);
+  }
+}

@@ -1,0 +1,39 @@
+/** For tests of paths that load data from the simulated market. Single responses can be replaced. */
+import Fastify, { type FastifyPluginAsync } from 'fastify';
+import { onTestFinished, vi } from 'vitest';
+import { type Database, openDatabase } from '../database';
+import { createSimulatedMarket } from '../simulated';
+import type { DataSourceFetcher } from '../data-sources/source';
+
+/** A replaced response: a status, a body, null for none at all, or a promise that never resolves. */
+export type ReplacedResponse = number | string | Uint8Array | null | Promise<never>;
+
+export function startDatasetTestServer(
+  routes: (db: Database, source: DataSourceFetcher) => FastifyPluginAsync,
+  now: number,
+) {
+  vi.useFakeTimers({ now, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = openDatabase(':memory:');
+  const market = createSimulatedMarket();
+  /** The replaced responses by a part of their URL. */
+  const replacedResponses = new Map<string, ReplacedResponse>();
+  const requestedUrls: string[] = [];
+  const source: DataSourceFetcher = async (request) => {
+    requestedUrls.push(request.url);
+    const response = await [...replacedResponses].find(([part]) => request.url.includes(part))?.[1];
+    if (response === undefined) return market(request);
+    if (response === null) throw new Error('ENOTFOUND');
+    const status = typeof response === 'number' ? response : 200;
+    return { status, type: 'text/plain', body: Buffer.from(typeof response === 'number' ? '' : response) };
+  };
+  const started = () => Fastify().register(routes(db, source));
+  let api = started();
+  return {
+    otherwise: replacedResponses,
+    asked: requestedUrls,
+    get: async (url: string) => (await api.inject(url)).json(),
+    later: (ms: number) => void vi.setSystemTime(Date.now() + ms),
+    restart: () => void (api = started()),
+  };
+}

@@ -1,0 +1,228 @@
+/**
+ * Limits how much memory clients can make the server use. Everything that a client causes belongs either to one of its
+ * connections or to a request that the server sends for it, so these are measured.
+ * When they exceed the limit together, the clients that use most are disconnected: first their largest requests to data
+ * sources are cancelled, then their oldest connections are closed.
+ */
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import type { Socket } from 'node:net';
+import { getHeapStatistics } from 'node:v8';
+import type { FastifyInstance } from 'fastify';
+import { SECOND } from '../../../src/foundation/time/durations';
+import type { DataSourceFetcher } from '../../data-sources/source';
+import { getClientNetwork } from '../kit/client-info';
+import { ClientConnection, type BufferedResponse } from './client-connection';
+import { OutgoingClientRequest } from './outgoing-client-request';
+import { ChunkCoalescingRequest } from './chunk-coalescing-request';
+import { RateLimiter } from '../kit/rate-limiter';
+import { getCurrentClientNetwork } from './server-task';
+
+/** The limit for all clients together, in bytes. */
+const MAX_TOTAL_BYTES = getHeapStatistics().heap_size_limit / 6;
+/** The memory that a connection with a short request takes. */
+const MIN_CONNECTION_BYTES = 10 * 1024;
+/**
+ * After a client was disconnected for using too much memory, it may open this many connections per second for a while.
+ */
+const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
+/** More connections than the devices of one household normally have open. */
+const USUAL_CONNECTIONS = 20;
+
+/**
+ * Returns how many connections the system allows. Each needs a file descriptor, and the server needs some for itself.
+ */
+function getMaxConnections(): number {
+  const { userLimits } = process.report.getReport() as { userLimits?: { open_files?: { soft: unknown } } };
+  return (3 / 4) * (Number(userLimits?.open_files?.soft) || Infinity);
+}
+
+/**
+ * Returns how much each client may hold when all together may hold `maxBytes`. What some clients don't use is shared
+ * among the others.
+ */
+function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
+  let bytesLeft = maxBytes;
+  for (const [place, item] of heldBytes.toSorted((a, b) => a - b).entries()) {
+    const share = bytesLeft / (heldBytes.length - place);
+    if (item > share) return share;
+    bytesLeft -= item;
+  }
+  return Infinity;
+}
+
+interface Client {
+  network: string;
+  /** The client's requests and connections, in the order in which they are closed. */
+  items: (ClientConnection | OutgoingClientRequest)[];
+  totalBytes: number;
+}
+
+/**
+ * Sorts clients by who is disconnected first: those with the most connections, then those that hold the most memory,
+ * then the latest.
+ */
+function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
+  const crowd = ({ items: own }: Client): number => Math.max(USUAL_CONNECTIONS, own.length);
+  const size = ({ totalBytes }: Client): number => Math.round(Math.log2(totalBytes));
+  return clients.toReversed().toSorted((a, b) => crowd(b) - crowd(a) || size(b) - size(a));
+}
+
+export class ConnectionMemoryLimiter {
+  /** Ordered by their latest request; the most recent one is last. */
+  private readonly connections = new Map<Socket, ClientConnection>();
+  private readonly fetches = new Set<OutgoingClientRequest>();
+  private readonly sharedResponses = new WeakMap<Buffer, BufferedResponse>();
+  private readonly minBytes: number;
+  private readonly recentlyDisconnected = new RateLimiter(1, DISCONNECTED_MS);
+  private readonly newConnections = new RateLimiter(MAX_NEW_CONNECTIONS, SECOND);
+  private newBytes = 0;
+  private isCheckScheduled = false;
+
+  constructor(
+    private readonly getClientAddress: (request: IncomingMessage) => string,
+    private readonly isProxy: (address: string) => boolean,
+    private readonly maxBytes = MAX_TOTAL_BYTES,
+  ) {
+    this.minBytes = Math.max(MIN_CONNECTION_BYTES, maxBytes / getMaxConnections());
+  }
+
+  createHttpServer(listener: RequestListener): Server {
+    const handleRequest: RequestListener<typeof ChunkCoalescingRequest> = (request, response) => {
+      const connection = this.connections.get(request.socket);
+      // The connection may be closed already.
+      if (!connection) return;
+      // Behind a proxy, the client's address is only known from the first request.
+      const isNew = !connection.hasHadRequest && this.isProxy(request.socket.remoteAddress ?? '');
+      if (isNew && this.hasTooManyNewConnections(this.getClientAddress(request))) return connection.abort();
+      this.connections.delete(request.socket);
+      this.connections.set(request.socket, connection);
+      connection.handle({ request, response });
+      this.addBytes(connection.measureMemory());
+    };
+    const server = createServer({ IncomingMessage: ChunkCoalescingRequest }, handleRequest)
+      .on('checkContinue', handleRequest)
+      .on('checkExpectation', handleRequest);
+    server.on('connection', (socket) => {
+      const { remoteAddress = '' } = socket;
+      if (!this.isProxy(remoteAddress) && this.hasTooManyNewConnections(remoteAddress)) return void socket.destroy();
+      const connection = new ClientConnection(socket, listener, this.minBytes);
+      this.connections.set(socket, connection);
+      socket.once('close', () => this.connections.delete(socket));
+      this.addBytes(connection.measureMemory());
+    });
+    const timer = setInterval(() => this.enforceLimit(), SECOND).unref();
+    return server.once('close', () => clearInterval(timer));
+  }
+
+  /**
+   * Whether a client that was disconnected for using too much memory opens too many new connections. Most of them are
+   * closed at once, because they would delay the new connections of other clients.
+   */
+  private hasTooManyNewConnections(address: string): boolean {
+    const network = getClientNetwork(address);
+    if (!this.recentlyDisconnected.isLimitReached(network)) return false;
+    if (this.newConnections.isLimitReached(network)) return true;
+    this.newConnections.add(network);
+    return false;
+  }
+
+  /** Counts a response's body as memory as soon as it is complete, also while it waits to be compressed. */
+  trackResponses(server: FastifyInstance): void {
+    server.addHook('onSend', async ({ raw }, _reply, payload) => {
+      if (typeof payload !== 'string' && !Buffer.isBuffer(payload)) return;
+      const connection = this.connections.get(raw.socket);
+      if (connection) connection.bufferedResponse = this.toBufferedResponse(payload);
+      this.addBytes(payload.length);
+    });
+  }
+
+  private toBufferedResponse(payload: string | Buffer): BufferedResponse {
+    const response = { bytes: payload.length };
+    if (typeof payload === 'string') return response;
+    const known = this.sharedResponses.get(payload) ?? response;
+    this.sharedResponses.set(payload, known);
+    return known;
+  }
+
+  /**
+   * Measures requests to data sources. They are counted separately from the client's connection, because they continue
+   * after the client has disconnected.
+   */
+  trackFetches(source: DataSourceFetcher): DataSourceFetcher {
+    return async (request) => {
+      const network = getCurrentClientNetwork();
+      if (network === undefined) return source(request);
+      const clientFetch = new OutgoingClientRequest(network);
+      this.fetches.add(clientFetch);
+      const onChunk = (bytes: number): void => {
+        clientFetch.heldBytes += bytes;
+        this.addBytes(bytes);
+      };
+      return source({ ...request, signal: clientFetch.signal, onChunk }).finally(() =>
+        this.fetches.delete(clientFetch),
+      );
+    };
+  }
+
+  /**
+   * Checks the limit as soon as much new memory is in use. Otherwise it is only checked once a second, because there
+   * may be thousands of connections.
+   */
+  private addBytes(bytes: number): void {
+    this.newBytes += bytes;
+    if (this.isCheckScheduled || this.newBytes < this.maxBytes / 8) return;
+    this.isCheckScheduled = true;
+    setImmediate(() => this.enforceLimit());
+  }
+
+  /**
+   * Disconnects the clients that hold most when the limit is exceeded. Their oldest connections are closed first, so
+   * that another user behind the same address can still open a new one.
+   */
+  private enforceLimit(): void {
+    this.newBytes = 0;
+    this.isCheckScheduled = false;
+    let totalBytes = 0;
+    for (const { heldBytes: weight } of this.fetches) totalBytes += weight;
+    const waitingByResponse = new Map<BufferedResponse | undefined, number>();
+    for (const { bufferedResponse: ready } of this.connections.values())
+      waitingByResponse.set(ready, (waitingByResponse.get(ready) ?? 0) + 1);
+    for (const connection of this.connections.values())
+      totalBytes += connection.measureMemory(waitingByResponse.get(connection.bufferedResponse));
+    if (totalBytes <= this.maxBytes) return;
+
+    const clients = new Map<string, Client>();
+    const count = (network: string, item: ClientConnection | OutgoingClientRequest): void => {
+      const client = clients.get(network) ?? { network, items: [], totalBytes: 0 };
+      clients.set(network, client);
+      client.items.push(item);
+      client.totalBytes += item.expectedBytes;
+    };
+    // The largest requests are cancelled first, because small ones may belong to another user behind the same address.
+    // Requests without any data yet hold no memory.
+    const activeFetches = [...this.fetches].filter(({ heldBytes: weight }) => weight > 0);
+    for (const clientFetch of activeFetches.toSorted((a, b) => b.heldBytes - a.heldBytes))
+      count(clientFetch.clientNetwork, clientFetch);
+    for (const connection of this.connections.values()) {
+      const { currentRequest, socket } = connection;
+      count(
+        getClientNetwork(currentRequest ? this.getClientAddress(currentRequest) : socket.remoteAddress),
+        connection,
+      );
+    }
+    const bytesLeft = (7 / 8) * this.maxBytes;
+    const all = [...clients.values()];
+    const sums = all.map((client) => client.totalBytes);
+    const share = getFairShare(bytesLeft, sums);
+    for (const client of sortClientsToDisconnect(all)) {
+      if (client.totalBytes <= share || totalBytes <= bytesLeft) continue;
+      this.recentlyDisconnected.add(client.network);
+      for (const item of client.items) {
+        if (client.totalBytes <= share || totalBytes <= bytesLeft) break;
+        client.totalBytes -= item.expectedBytes;
+        totalBytes -= item.heldBytes;
+        item.abort();
+      }
+    }
+  }
+}

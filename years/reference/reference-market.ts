@@ -1,0 +1,226 @@
+/**
+ * The prices and exchange rates that are right for one user. They depend on the user's time zones and on the days on
+ * which the exchangers' quotes were received.
+ */
+import type { Scenario } from '../user/scenario';
+import { getOfficialRate, listPossibleCurrentRates, listPossibleRates } from '../world/currencies';
+import { getClosingPrice, getDollarPrice } from '../world/prices';
+import { type ReceivedQuote, getExchangerRate, listPossibleExchangerRates } from '../world/exchanger-rates';
+import { isCurrency, getQuoteCurrency, LISTED_ASSETS } from '../world/listed-assets';
+import { dayAfter, dayOf, listMidnights } from './days';
+
+interface MarketClient {
+  zone: string;
+  online: boolean;
+}
+
+/** Possible ages of a live price: the app requests coins every few seconds and shares twice a minute. */
+const PRICE_AGES_SECONDS = [0, 3, 6, 9, 20, 32, 60];
+
+/**
+ * The allowed relative difference between a price of the app and the right one: exchanges differ a little, and a price
+ * may be some seconds old.
+ */
+const PRICE_TOLERANCE = 0.005;
+
+/** For this long the app reuses an exchanger's quote, also across midnight. */
+const QUOTE_CACHE_MS = 1_500_000;
+
+const HOUR_MS = 3_600_000;
+/**
+ * For older days sources have only hourly candles of shares. They begin at the full or at the half hour, depending on
+ * the exchange.
+ */
+const SHARE_QUARTER_HOURS_MS = 55 * 24 * HOUR_MS;
+const HOUR_OFFSETS_MS = [0, HOUR_MS / 2];
+/** For older days exchanges have only hourly candles of coins. */
+const COIN_QUARTER_HOURS_MS = 100 * 24 * HOUR_MS;
+
+export class ReferenceMarket {
+  private readonly zones = new Set<string>();
+  private readonly rateSources: { since: string; by: Scenario['roubles'] }[];
+  private readonly quotesByDay = new Map<string, (ReceivedQuote & { by: MarketClient })[]>();
+  /**
+   * Days that ended while another source was chosen. The quotes of such a day are ignored, but earlier days may still
+   * be based on them.
+   */
+  private readonly ignoredDays = new Set<string>();
+  /** The last day on which each device was online. */
+  private readonly lastOnlineDay = new Map<MarketClient, string>();
+  /** The ruble rates by day, cached until the next visit or the next day. */
+  private readonly ratesByDay = new Map<string, number[]>();
+  /** The quotes that each device has, cached in the same way. */
+  private readonly quotesByClient = new Map<MarketClient, ReadonlyMap<string, readonly ReceivedQuote[]>>();
+  private today = '';
+  /** The last quote of the exchangers. */
+  private lastQuote = { at: 0, rate: 0 };
+
+  constructor(
+    private readonly now: () => number,
+    /** With "bank" the ruble is treated like the other currencies. */
+    roublesBy: Scenario['roubles'],
+    /** Whether the source of the dollar's market price is unavailable, or was until a moment ago. */
+    private readonly isSilent: () => boolean,
+  ) {
+    this.rateSources = [{ since: '', by: roublesBy }];
+  }
+
+  /** Changes the source of the ruble rate from today on. Closed days keep theirs. */
+  setRubleRateSource(source: Scenario['roubles']): void {
+    const today = dayOf(this.now());
+    this.rateSources.push({ since: today, by: source });
+    if (source !== 'exchangers') this.ignoredDays.add(today);
+    this.clearCaches();
+  }
+
+  private clearCaches(): void {
+    this.ratesByDay.clear();
+    this.quotesByClient.clear();
+  }
+
+  /** A device has received a quote of the exchangers. */
+  addExchangerQuote(client: MarketClient): void {
+    if (this.rateSources.at(-1)?.by !== 'exchangers') return;
+    this.ignoredDays.delete(dayOf(this.now()));
+    const [at, day] = [this.now(), dayOf(this.now())];
+    this.lastQuote = { at, rate: getExchangerRate(at) };
+    this.clearCaches();
+    this.quotesByDay.set(day, [...(this.quotesByDay.get(day) ?? []), { by: client, ...this.lastQuote }]);
+  }
+
+  /** The user opens the app on these devices. */
+  recordVisit(devices: readonly MarketClient[]): void {
+    const today = dayOf(this.now());
+    this.clearCaches();
+    for (const by of devices) {
+      this.zones.add(by.zone);
+      if (!by.online) continue;
+      this.lastOnlineDay.set(by, today);
+    }
+  }
+
+  /** Units of a currency per dollar. If there are several rates, each of them is right. */
+  rates(code: string, day: string): readonly number[] {
+    if (code === 'USD') return [1];
+    const isThen = ({ since }: { since: string }): boolean => since <= day;
+    // A portfolio may have been created after the source was changed, and may have closed that day only then.
+    const sources = code === 'RUB' ? this.rateSources.slice(this.rateSources.findLastIndex(isThen)) : [];
+    const all = sources.flatMap(({ by }) =>
+      by === 'bank' ? [] : by === 'exchangers' ? this.listExchangerRates(day) : by,
+    );
+    return sources.length > 0 && sources.every(({ by }) => by !== 'bank')
+      ? all
+      : [...all, ...this.listOfficialRates(code, day)];
+  }
+
+  private listOfficialRates(code: string, day: string): readonly number[] {
+    const now = this.now();
+    return day === dayOf(now)
+      ? listPossibleCurrentRates(code, now)
+      : listPossibleRates(code, day, listMidnights(day, this.zones), now);
+  }
+
+  private listExchangerRates(day: string): number[] {
+    const today = dayOf(this.now());
+    if (today !== this.today) this.clearCaches();
+    this.today = today;
+    const rates = this.ratesByDay.get(day) ?? this.calculateExchangerRates(day);
+    this.ratesByDay.set(day, rates);
+    return rates;
+  }
+
+  /**
+   * Whether a device has the quotes of that day. Those of another device arrive when that one is online on a later day.
+   */
+  private hasQuotesOf(device: MarketClient, day: string): boolean {
+    return (
+      this.quotesByDay.get(day)?.some(({ by }) => by === device || (this.lastOnlineDay.get(by) ?? '') > day) ?? false
+    );
+  }
+
+  private listQuotesOf(device: MarketClient): ReadonlyMap<string, readonly ReceivedQuote[]> {
+    return new Map([...this.quotesByDay].filter(([day]) => this.hasQuotesOf(device, day)));
+  }
+
+  private listCachedQuote(): number[] {
+    return this.now() - this.lastQuote.at < QUOTE_CACHE_MS ? [this.lastQuote.rate] : [];
+  }
+
+  /**
+   * The rates of today are the quotes received today.
+   * For a past day the rate is the market's at midnight plus the exchangers' margin, taken from the quotes of that day
+   * or of the nearest one.
+   */
+  private calculateExchangerRates(day: string): number[] {
+    const evening = day === this.today && !this.quotesByDay.has(day) ? this.listCachedQuote() : [];
+    // The quote is used as it is, and later also as it was adjusted when yesterday was closed.
+    if (evening.length > 0) return [...evening, ...this.listExchangerRates(dayAfter(day, -1))];
+    const known = {
+      now: this.now(),
+      endsOf: (one: string) => listMidnights(one, this.zones),
+      isSilent: this.isSilent(),
+    };
+    const ratesBy = (device: MarketClient): readonly number[] => {
+      const rates = this.quotesByClient.get(device) ?? this.listQuotesOf(device);
+      this.quotesByClient.set(device, rates);
+      const told = day === this.today ? rates.get(day)?.map(({ rate }) => rate) : undefined;
+      if (told) return told;
+      const used = new Map([...rates].filter(([on]) => !this.ignoredDays.has(on)));
+      const by = (words: typeof rates): number[] =>
+        words.size > 0 ? listPossibleExchangerRates(day, words, known) : [getOfficialRate('RUB', day)];
+      return used.size < rates.size ? [...by(used), ...by(rates)] : by(rates);
+    };
+    return [...new Set([...this.lastOnlineDay.keys()].flatMap(ratesBy))];
+  }
+
+  /**
+   * Prices in dollars now, or at the end of an earlier day. A user who has changed the time zone had several midnights,
+   * and the price at each of them is right.
+   */
+  prices(asset: string, day: string): number[] {
+    const now = this.now();
+    const rates = this.rates(getQuoteCurrency(asset), day);
+    if (day === dayOf(now))
+      return PRICE_AGES_SECONDS.flatMap((ago) => rates.map((units) => getDollarPrice(asset, now - ago * 1000, units)));
+    const ends = listMidnights(day, this.zones);
+    return rates.flatMap((units) => ends.flatMap((end) => this.listClosingPrices(asset, day, end, units)));
+  }
+
+  /**
+   * The closing price. For long past days only hourly candles are available, so the app may have interpolated within
+   * the hour of midnight.
+   */
+  private listClosingPrices(asset: string, day: string, end: number, units: number): number[] {
+    const close = getClosingPrice(asset, day, end, units);
+    const hourEnds = Math.ceil(end / HOUR_MS) * HOUR_MS;
+    if (!LISTED_ASSETS[asset] && this.now() - end > COIN_QUARTER_HOURS_MS)
+      return [close, getClosingPrice(asset, day, hourEnds, units)];
+    if (!LISTED_ASSETS[asset] || isCurrency(asset) || this.now() - end <= SHARE_QUARTER_HOURS_MS) return [close];
+    const straight = HOUR_OFFSETS_MS.map((begins) => {
+      const part = ((end - begins) % HOUR_MS) / HOUR_MS;
+      // The first price of the hour: the exchange may have opened only then.
+      const opened = getClosingPrice(asset, day, Math.min(end, end - part * HOUR_MS + 2000), units);
+      return opened * (1 - part) + getClosingPrice(asset, day, end + (1 - part) * HOUR_MS, units) * part;
+    });
+    return [close, ...straight];
+  }
+
+  getPrice(asset: string, day: string): number {
+    return this.prices(asset, day)[0] ?? 0;
+  }
+
+  /** The one among the right prices that is closest to the app's. */
+  getNearestPrice(asset: string, day: string, shownPrice: number): number {
+    const away = (price: number): number => Math.abs(price - shownPrice);
+    return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
+  }
+
+  /**
+   * The app's own price if it is close enough to a right one, since what the app computes from it must match to the
+   * last digit.
+   */
+  getConfirmedPrice(asset: string, day: string, shownPrice: number): number {
+    const price = this.getNearestPrice(asset, day, shownPrice);
+    return Math.abs(shownPrice / price - 1) < PRICE_TOLERANCE ? shownPrice : price;
+  }
+}

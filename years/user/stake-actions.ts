@@ -1,0 +1,72 @@
+/** Stakes with daily or weekly rewards. A week that is cut short pays its part. */
+import type { Device } from '../device/device';
+import { dayOf, daysBetween } from '../reference/days';
+import type { LedgerEntry } from '../reference/reference-ledger';
+import {
+  roundToDigits,
+  findHolding,
+  isStablecoin,
+  MAIN_STABLECOIN,
+  pickByFraction,
+  type ActionContext,
+} from './operation-actions';
+import type { Action } from './actions';
+import type { ActiveStake, Portfolio } from './user-portfolios';
+
+const YEARLY_RATES = [4, 12, 36.5];
+
+function endStakeOn({ truth, stakes }: Portfolio, earning: ActiveStake, day: string): void {
+  const entry = truth.entries.get(earning.id);
+  if (entry?.every) truth.entries.set(earning.id, { ...entry, every: { ...entry.every, last: day } });
+  stakes.splice(stakes.indexOf(earning), 1);
+}
+
+/** The staked units on a day, including rewards that are staked again. */
+function getStakedUnits(day: string, { entry, qty }: { entry: LedgerEntry | undefined; qty: number }): number {
+  if (!entry?.every) return 0;
+  const times = Math.floor((daysBetween(entry.day, day).length - 1) / entry.every.days);
+  return qty * (1 + entry.every.growth) ** Math.max(0, times);
+}
+
+/** Ends all stakes of an asset if fewer units stay than are staked. */
+export function endUncoveredStakes(portfolio: Portfolio, asset: string, staying: number, day: string): void {
+  const all = portfolio.stakes.filter((one) => one.asset === asset);
+  const needed = all.map(({ id, qty }) => getStakedUnits(day, { entry: portfolio.truth.entries.get(id), qty }));
+  if (staying > 1e-9 && staying >= needed.reduce((sum, units) => sum + units, 0) - 1e-9) return;
+  for (const earning of all) endStakeOn(portfolio, earning, day);
+}
+
+export const STAKE_ACTIONS = {
+  stake: (act, { app }, { truth, stakes, cats, homes }, scene) => {
+    const there = findHolding(scene, act.money ? [MAIN_STABLECOIN, act.money] : scene.coins, act.which);
+    if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
+    const { asset } = there;
+    const { day: start } = scene;
+    // The rewards from before a category was deleted would belong to that category.
+    if ([...truth.entries.values()].some(({ closed, day }) => closed && day >= start))
+      return `leaves ${asset} as it is`;
+    const qty = roundToDigits(there.units * (0.2 + 0.8 * act.size), 4);
+    const apr = pickByFraction(YEARLY_RATES, act.other);
+    const [payout, days] = act.size < 0.5 ? (['D', 1] as const) : (['W', 7] as const);
+    const share = (apr / 100 / 365) * days;
+    const id = app.saveStake({ asset, qty, apr, start, payout, term: 0, compound: act.priced });
+    const home = homes[isStablecoin(asset) ? 'fund' : 'coins'];
+    const moves = [{ asset, cat: cats.length > 0 ? home : undefined, units: qty * share }];
+    truth.entries.set(id, {
+      day: start,
+      at: 0,
+      moves,
+      money: 0,
+      every: { days, last: '9999', growth: act.priced ? share : 0 },
+    });
+    stakes.push({ id, asset, qty });
+    return `stakes ${qty} ${asset} from ${start} on at ${apr} %, paid each ${payout}${act.priced ? ' and left there' : ''}`;
+  },
+  unstake: ({ which }, { app }, portfolio, { now }) => {
+    const earning = portfolio.stakes[Math.floor(which * portfolio.stakes.length)];
+    const entry = earning && portfolio.truth.entries.get(earning.id);
+    if (!entry || !app.endStake(earning.id)) return 'has nothing to end';
+    endStakeOn(portfolio, earning, dayOf(now));
+    return `takes back what earned since ${entry.day}`;
+  },
+} satisfies Record<string, (act: Action, device: Device, portfolio: Portfolio, scene: ActionContext) => string>;
