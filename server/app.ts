@@ -1,3 +1,17 @@
+/**
+ * Puts the server together: the hooks that every request passes, and the paths of all folders. Rules for a new path:
+ *
+ * - Its body and query have a schema (`requests/kit/`). It refuses a request by throwing an `HttpError`; the user's
+ *   text for the error code is in `src/account/client/error-text.ts`.
+ * - `createAccountServices` provides what paths share. `auth.requireSignedIn` tells who has sent the request.
+ * - A body above 256 KB needs a `bodyLimit`, and is accepted only from signed-in users unless the path is
+ *   `largeFromAnybody`. Stored data counts towards a daily limit, less what the path `replaces`.
+ * - The server has one thread. Data that many clients need is loaded once (`async-cache.ts`), and long work is done in
+ *   steps (`database/event-loop-yielder.ts`).
+ * - A handler checks and writes without an `await` in between. Otherwise two requests could use the same code.
+ * - Work that continues for other clients runs in `runDetachedFromClient`. It must not depend on unchecked input of a
+ *   single client.
+ */
 import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { MINUTE, SECOND } from '../src/foundation/time/durations';

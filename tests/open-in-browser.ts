@@ -1,4 +1,9 @@
-/** Opens the app in a browser. An error in the page's console fails the test. */
+/**
+ * Opens the app in a browser. An error in the page's console fails the test.
+ *
+ * Tests set no timeouts of their own, because `timeouts.ts` adapts them to how busy the machine is. They check toasts
+ * through `toasts.ts`, since a toast may be gone before a slow machine looks.
+ */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { SkinId } from '../src/app/appearance/skins';

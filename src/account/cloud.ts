@@ -1,6 +1,17 @@
 /**
  * The synchronisation of the diary through its encrypted copy in the account, as the module `QZ.cloud`. `merge/` and
- * `sync/` hold the logic; `cloud/` connects them to the app.
+ * `sync/` hold the logic; `cloud/` connects them to the app. The rules:
+ *
+ * - An upload is accepted only if it is based on the account's latest revision. Otherwise both sides are merged, based
+ *   on the last copy that both had (`merge/merge.ts`).
+ * - Changes by the user win over automatic ones (`merge/user-data.ts`). Of two automatic versions all devices choose
+ *   the same, or they would replace each other's without end.
+ * - Both sides are stored as recovery copies before one of them is replaced. A revision counts as common only once the
+ *   diary's file contains it.
+ * - If a whole diary is replaced or deleted while nobody is signed in, `endAgreement` must be called. The next sign-in
+ *   then asks the user instead of overwriting the account's copy.
+ *
+ * `sync/three-devices.test.ts` and `sync/kills.test.ts` simulate several devices, and crashes at every write.
  */
 import { runWhenLeaderTab } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';

@@ -1,4 +1,11 @@
-/** The client of the app's own server, as the module `QZ.server`. */
+/**
+ * The client of the app's own server, as the module `QZ.server`.
+ *
+ * `client/` sends the requests and stores the account's record. `session/` has the requests of a sign-in and of changes
+ * of the account, and `sheets/` the forms. The password never leaves the device: `encryption/password.ts` derives two
+ * keys from it, one for the server and one that decrypts the data key. `sheets/after-sign-in.ts` synchronises the diary
+ * before it reports success.
+ */
 import { QZ } from '../foundation/qz';
 import {
   base,

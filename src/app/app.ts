@@ -2,7 +2,7 @@
  * The app's shell as one object: the live state and everything that the shell does. Its folders, from the lowest; each
  * uses only those above it in this list:
  *
- * - `look`: themes, light and dark, language
+ * - `appearance`: themes, light and dark, language
  * - `pages`: the list of pages, and navigation by clicks and swipes
  * - `rates`: exchange rates of the dollar
  * - `kit`: how every screen draws money, assets and operations (`vc`)

@@ -1,4 +1,11 @@
-/** The community page, the panel beside a chart, and a function that opens a thread. */
+/**
+ * The community page, the panel beside a chart, and a function that opens a thread.
+ *
+ * `compose/` publishes a post, and `feed/feed-list.ts` adds it to every list of its feed. If the response is lost,
+ * `kit/text-submission.ts` finds out whether the post was published. `cards/post-registry.ts` keeps one object for each
+ * post, which all lists and the thread share. `feed/virtual-post-list.ts` draws only the cards near the visible part of
+ * a list.
+ */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { refreshAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';

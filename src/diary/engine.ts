@@ -1,6 +1,10 @@
 /**
  * The diary engine: the open document, and the functions that read and change it. The calculations are in the folders
  * beside this file.
+ *
+ * `addOp`, `updateOp` and `removeOp` recompute only the days from the first changed one on; the result always equals
+ * that of a complete computation. After any other change of the document call `replay` if operations have changed, else
+ * `rebuild`. Closed days are never edited: `updateDayRecords` in `document/` replaces them.
  */
 import { QZ } from '../foundation/qz';
 import { catValue, catValues, applyMoveToAllocation, createMovesThroughCategory } from './ledger/allocation';

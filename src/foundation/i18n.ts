@@ -1,3 +1,13 @@
+/**
+ * Translates the texts of the app. The Russian phrase in the code is the key of its translations.
+ *
+ * - A phrase is a whole sentence with placeholders. For "{n} активов" the other Russian forms of the noun are in
+ *   `text/russian-plurals.ts`; a noun without its number goes through `getPluralForm`.
+ * - Texts that the code joins use a phrase, too, such as `T('{a}: {b}')`, because languages have different colons.
+ * - An English text that translates several phrases is listed in `src/lang/shared.ts`.
+ * - The key of a cached markup contains `i18n.wording`, because translations are loaded a moment after the user has
+ *   chosen a language.
+ */
 import { inflectRussianNouns, getRussianNounForm } from './text/russian-plurals';
 import { hash, addTranslationContext } from './text/dictionary-key';
 import { getBuiltInLanguage, known, LANGS, LAZY, LOCALE, getHtmlLang, getServerLanguage } from './text/languages';

@@ -1,6 +1,15 @@
 /**
  * Linked portfolios: their operations come from an exchange account or a wallet address. The sheets and cards are in
- * `apiui`.
+ * `apiui`. The folders:
+ *
+ * - `sheets/connect`: a new exchange key goes to the vault and is checked before the portfolio is created
+ * - `vault`: the native host stores the keys and signs all requests; the page can't read a stored key
+ * - `okx`, `binance`, `wallet`: read an account as a snapshot of its holdings and events
+ * - `sync`: runs one reading at a time; the position where the next one continues is stored only after the snapshot was
+ *   applied
+ * - `history`: creates operations from a snapshot, with ids made from those of the source, so that every device creates
+ *   the same ones; corrections account for the differences that remain
+ * - `orders`: real orders, whose amounts stay decimal texts · `report`: tells the app server which keys exist
  */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';

@@ -1,6 +1,6 @@
 /**
  * The module `markets`: figures of the whole market that pages, tiles and alerts need. The implementation is in
- * `documents/`.
+ * `datasets/`.
  */
 import { QZ } from '../foundation/qz';
 import { mkDiffRows, mkHalving } from './datasets/difficulty';

@@ -1,6 +1,7 @@
 /**
  * The picture of a trade that users share: the functions that choose, load and draw its parts. It is part of the main
- * script, because its callers need a result at once.
+ * script, because its callers need a result at once. So no file of `card/` may import the painter of a theme, which is
+ * loaded later.
  */
 import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/trade-card-data';
 import { createTradeCardTexts } from '../forms/trade-card/trade-card-texts';

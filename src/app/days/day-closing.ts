@@ -1,4 +1,11 @@
-/** Closes finished days automatically, with prices from hourly candles and official exchange rates. */
+/**
+ * Closes finished days automatically, with prices from hourly candles and official exchange rates.
+ *
+ * A day ends at midnight in the device's time zone. `market/portfolio/split-midnight-hours.ts` splits the hourly
+ * candles that contain a midnight, and `midnight-prices.ts` finds what stocks cost at that moment. A closed day stores
+ * only the prices and rates that are known. Missing and preliminary ones are looked up later (`day-repair.ts`,
+ * `../rates/fx-history.ts`).
+ */
 import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
 import { convertLivePricesAtDayRates, createKnownPriceFromLive } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';

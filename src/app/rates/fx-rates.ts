@@ -1,4 +1,10 @@
-/** Keeps the current exchange rates of the dollar up to date, for all currencies that the diary uses. */
+/**
+ * Keeps the current exchange rates of the dollar up to date, for all currencies that the diary uses.
+ *
+ * `rate-source.ts` selects the source of a currency, and `past-rates.ts` requests the rates of past days from the same
+ * one. Exchangers don't report past rates: their last quote of each day is adjusted to midnight (`exchanger-quotes.ts`)
+ * and shared by all portfolios and devices. `fx-history.ts` fills in rates that closed days lack.
+ */
 import { getKnownExchangeRate } from '../../diary/days/merge-day-records';
 import { getRateTimestamp, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';

@@ -2,6 +2,9 @@
  * Updates the prices and exchange rates of closed days. A market close replaces a live price of that day, of two live
  * prices the one nearer to midnight stays, and any price replaces a missing one. A figure is replaced by a worse one
  * only if something shows that it was wrong.
+ *
+ * Closing, later repairs, the merge with another device and combined portfolios all use these functions, so that every
+ * device ends with the same figures.
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';

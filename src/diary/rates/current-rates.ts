@@ -1,3 +1,14 @@
+/**
+ * The current exchange rates of the dollar. Code that converts amounts follows these rules, because a difference
+ * between two rates would appear as income:
+ *
+ * - An amount is converted to dollars and back at the same rate: the current one for today, and the day's own for a
+ *   closed day (`rates-on-day.ts`). Values of two days are compared at the rates of these two days.
+ * - A currency held as an asset has no price of its own. Its dollar price follows from the exchange rate
+ *   (`getFiatAssetCurrency` in `../document/asset-currency.ts`).
+ * - An operation that moves such a currency has its own rate (`../ledger/operation-rates.ts`), so that the amount paid
+ *   stays the number that the user has entered.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';

@@ -1,7 +1,11 @@
 /**
  * The base of every theme with a mood: its settings, the choice of the mood, previews, notices and the attributes on
- * the page's root. The module on `QZ` is `{ ...createMoodTheme(definition).face, icon, … }`; it is small and always loaded.
- * The code that draws is loaded later, see `Painter`.
+ * the page's root. The module on `QZ` is `{ ...createMoodTheme(definition).face, icon, … }`; it is small and always
+ * loaded. The code that draws is loaded later, see `Painter`.
+ *
+ * A new animated theme needs a folder with such a module and a `painter.ts`; `bulls/` is a short example. Its settings
+ * are listed in `../page/sections.ts`, and a row in `tests/themes/animated-themes.ts` has its contrast and its frame
+ * rate tested. Autumn and winter share `sky/`, and football and Petersburg share `scene/`.
  */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
