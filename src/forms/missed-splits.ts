@@ -19,7 +19,10 @@ import { tv } from '../market/shares/tv';
 import type { ShareSplit } from '../market/types';
 import { isPortfolioFilledFromAccount } from './manual-entry';
 
-/** The difference in units that a correction may have, because brokers pay out fractions of a share. */
+/**
+ * By how many units a user's correction can differ from the result of a split. Brokers pay out fractions of a share in
+ * money.
+ */
 const MAX_FRACTION_PAID_OUT = 1;
 const RELATIVE_TOLERANCE = 0.01;
 
@@ -28,7 +31,7 @@ export interface MissedSplit {
   d: Day;
   before: number;
   after: number;
-  /** How many units one unit has become. */
+  /** How many new units replace one old unit. */
   ratio: number;
 }
 
@@ -43,8 +46,9 @@ function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
 }
 
 /**
- * Whether the diary counts the share in the units before the split. The last price that was paid shows this. The price
- * of a gift is unknown, and a close that was fetched after the split may be in either units; then the user can decide.
+ * Whether the diary still counts the share in the units from before the split. The last price that was paid shows this.
+ * If no price was paid, for example for a gift, the result is true, so the app offers the correction and the user
+ * decides.
  */
 function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
   const bought = findLastOperationPrice(asset.id, before, portfolioId);
@@ -72,7 +76,10 @@ function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: str
   });
 }
 
-/** Returns the units by portfolio, because each member of a combined portfolio may or may not have the correction. */
+/**
+ * Returns the held units by portfolio. The members of a combined portfolio are checked separately, because some of them
+ * may already have the correction.
+ */
 function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, number> {
   return sumpf.isSum()
     ? getOrCompute(requireComputedDiary(), `who held ${id} on ${day}`, () =>

@@ -10,7 +10,7 @@ import { haptic } from '../../foundation/ui/elements';
 const TOUCH_HOLD_MS = 380;
 const TOUCH_MOVE_LIMIT = 8;
 const MOUSE_DRAG_DISTANCE = 6;
-/** The browser sends a click within this time after the tile is released, which must not run the tile's action. */
+/** After a drag the browser sends a click within this time. This click must not run the tile's action. */
 const CLICK_AFTER_DRAG_MS = 50;
 const MOVABLE_TILES = '[data-act]:not([data-act="move"])';
 

@@ -58,7 +58,10 @@ function matchQuoteItem(item: QuoteItem): InstrumentMatch | null {
   return pair ? matchPair(pair, quoteData(item).p) : null;
 }
 
-/** Returns null for an asset that the portfolio has already, and for a pair from which no asset can get its price. */
+/**
+ * Finds the asset that can be added from an instrument. Returns null if the portfolio already has it, or if the
+ * instrument can't provide a price.
+ */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
   const match = matchQuoteItem(item);
   const picked = match && createPendingAsset(match);

@@ -48,8 +48,8 @@ export interface AssetFormCallbacks {
 }
 
 /**
- * Whether the user has entered an amount. Otherwise the asset is added without a purchase. An unreadable amount counts
- * as well, so that the form reports it.
+ * Whether the user has entered an amount for the first purchase. A text that isn't a number counts as an amount, so the
+ * form reports it as an error.
  */
 function hasPurchaseAmount(draft: OperationDraft): boolean {
   const { qty, price, sum, fee } = draft;
@@ -227,7 +227,10 @@ export class AssetEditor {
     this.callbacks.onCreated?.(storedAsset);
   }
 
-  /** Asks whether the asset was really bought today. Otherwise the gain of years would count as today's income. */
+  /**
+   * Asks whether the asset was really bought today. If an old purchase were dated today, its whole gain would count as
+   * today's income.
+   */
   private async confirmBoughtToday(sheet: Sheet): Promise<void> {
     const why = T(
       'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
@@ -237,7 +240,7 @@ export class AssetEditor {
     else showFormProblem(this, { text: 'Укажите день покупки', field: 'd' });
   }
 
-  /** The asset of the portfolio that has this instrument already. */
+  /** Returns the portfolio's asset that already uses the selected instrument. */
   private findExisting(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;
   }
@@ -261,7 +264,7 @@ export class AssetEditor {
     void app.afterDataChange(text);
   }
 
-  /** The context of the first purchase, with the new asset as if it were in the diary already. */
+  /** Creates the context of the first purchase. It contains the new asset as if the diary already had it. */
   private createContext(asset: Asset): OperationContext {
     const context = this.contextCache.getContext(this.operationFormValues.typed, [asset.cat]);
     const marketPrice = isToday(context, this.operationFormValues.typed.d) ? this.marketPrice : null;
@@ -298,8 +301,8 @@ export class AssetEditor {
   }
 
   /**
-   * The price that the form offers for a day. For an earlier day only currencies get one, because what was paid for
-   * other assets only the user knows.
+   * Returns the price that the form suggests for a day. For an earlier day only currencies get a price, because only
+   * the user knows what was paid for other assets.
    */
   private getPriceOnDay(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
@@ -326,8 +329,8 @@ export class AssetEditor {
   }
 
   /**
-   * Sets the market price. `shouldFillField` tells whether the price also goes into the field; a price that follows
-   * from quantity and sum stays.
+   * Sets the market price. With `shouldFillField` the price is also written into the form, unless the form calculates
+   * it from quantity and sum.
    */
   private setMarketPrice(price: number | null, shouldFillField: boolean): void {
     const {

@@ -29,7 +29,7 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 export interface AssetFormState {
   asset: PendingAsset;
   isNew: boolean;
-  /** The asset of the portfolio that has this instrument already. */
+  /** The portfolio's asset that already uses the selected instrument. */
   existingAsset: Asset | undefined;
   search: InstrumentSearch;
   fields: FormFields;
@@ -189,7 +189,7 @@ function renderCategoryField({ asset, fields }: AssetFormState): MarkupPart {
 }
 
 /**
- * The hint when a currency's rate is unavailable. A purchase that is paid from outside the portfolio may be saved
+ * The hint when a currency's rate is unavailable. A purchase that is paid from outside the portfolio can be saved
  * without a price.
  */
 const MISSING_RATE_HINTS = {

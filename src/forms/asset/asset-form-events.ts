@@ -31,8 +31,8 @@ function selectOption(editor: AssetEditor, key: string, value: string): void {
 }
 
 /**
- * Selects a search result and goes on to the quantity. On a phone the keyboard is hidden instead, to make room for the
- * form.
+ * Selects a search result and moves the focus to the quantity. On a phone the keyboard is hidden instead, to make room
+ * for the form.
  */
 function pickMatch(editor: AssetEditor, match: InstrumentMatch): void {
   editor.pickInstrument(match);

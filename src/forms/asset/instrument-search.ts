@@ -36,9 +36,7 @@ export class InstrumentSearch {
   private listedInstruments: TradingViewSearchResult[] | null = null;
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /**
-   * `includesBuiltins` tells whether the built-in stablecoins, which need no quote, and currencies are offered as well.
-   */
+  /** With `includesBuiltins` a search for coins or shares also finds built-in stablecoins and national currencies. */
   constructor(
     public market: InstrumentMarket,
     private readonly includesBuiltins: boolean,

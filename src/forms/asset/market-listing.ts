@@ -23,7 +23,7 @@ export function exSpread(asset: Asset): Markup {
   return html`<dl class="slip places">${places}</dl>`;
 }
 
-/** `quote` is null until the exchanges have answered. */
+/** Shows on which exchanges the asset's pair is listed. `quote` is null until the exchanges have answered. */
 export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, quote) => {
   const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
   if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;

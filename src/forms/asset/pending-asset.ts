@@ -143,8 +143,8 @@ async function fetchListedPrice({
 }
 
 /**
- * Fetches the dollar price of a selected instrument, or null if no data source answers. The quote is also stored in the
- * app's state, so that a new asset has a price at once.
+ * Fetches the dollar price of a selected instrument. `price` is null if no data source answers. The quote is also
+ * stored in the app's state, so that a new asset has a price at once.
  */
 export async function fetchAssetPrice(asset: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   try {

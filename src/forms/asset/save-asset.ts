@@ -16,7 +16,10 @@ export function assignDefaultCategory(asset: Asset): Asset {
   return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
 }
 
-/** The pair in the spelling of its exchange. The average price only exists for pairs with USDT. */
+/**
+ * Returns the pair as its exchange writes it. For an average price the pair must be one with USDT; otherwise the result
+ * is null.
+ */
 function normalizeSymbol({ source, sym }: Asset): string | null {
   if (!sym) return null;
   if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
@@ -45,7 +48,7 @@ function findOrCreateCategory(categoryName: string): string {
   return engine.categoryCalled(engine.catAlias(categoryName)).name;
 }
 
-/** Changes everything but the id, by which operations refer to the asset. */
+/** Saves all fields of an asset except its id, because operations refer to the asset by this id. */
 export function updateAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);

@@ -3,8 +3,8 @@ import { findStoredCategoryName } from './rename-categories';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 
 /**
- * Asks the user for a category's name. If a category has this name, also as a translation, the name by which the diary
- * stores it is returned.
+ * Asks the user for a category's name. Returns null if the user enters none. If a category is already displayed under
+ * this name, its stored name is returned.
  */
 export async function promptForCategoryName(): Promise<string | null> {
   const name = (await askText(T('Новая категория'), T('Название')))?.trim();

@@ -16,8 +16,8 @@ export type CategoryRename = readonly [from: string, to: string];
 const TEMPORARY_PREFIX = '\u0001';
 
 /**
- * Returns the stored name of the category that is displayed under this name, because two categories must not look the
- * same.
+ * Returns the stored name of the category that is displayed under this name. If there is no such category, the name
+ * itself is returned.
  */
 export function findStoredCategoryName(displayedName: string): string {
   const categories = engine.get()?.categories ?? [];
@@ -34,8 +34,8 @@ export function resolveTypedCategoryName(typedName: string, previousName?: strin
 }
 
 /**
- * Returns a name that two categories would share, and then changes nothing. Returns null when all are renamed.
- * The caller computes the diary again.
+ * Renames the categories and returns null. If two categories would get the same name, nothing is renamed, and that name
+ * is returned. The caller must recompute the diary afterwards.
  */
 export function renameCategoriesOrGetDuplicate(diary: Diary, renames: readonly CategoryRename[]): string | null {
   const known = new Set(diary.categories.map(({ name }) => name));

@@ -5,7 +5,7 @@ import { getFiatDepositCurrency } from './fiat-deposit';
 import { isSettledInPortfolio } from './payment';
 import { getAssetTicker } from './asset-ticker';
 
-/** Returns the currency of each amount field. The user may type its sign with the amount. */
+/** Returns for each amount field the currency whose sign the user can type with the amount. */
 export function getAmountCurrencies(
   context: OperationContext,
   draft: OperationDraft,

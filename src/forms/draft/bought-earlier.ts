@@ -4,8 +4,8 @@ import { isPositiveAmount, type OperationDraft, type OperationContext, isToday }
 const MAX_PRICE_DEVIATION = 0.1;
 
 /**
- * Whether a purchase of today has a price that is far from the market's. The asset was then probably bought earlier,
- * and its whole gain would count as today's.
+ * Whether a purchase that is dated today has a price far from the market price. The asset was then probably bought
+ * earlier, and its whole gain would wrongly count as today's.
  */
 export function isProbablyEarlierPurchase(
   context: OperationContext,

@@ -193,7 +193,7 @@ function getAutomaticPrice(
   return isPricedAtOneDollar(context, asset) || (isPositiveAmount(price) && price !== found) ? null : storedPrice;
 }
 
-/** Creates the record of the operation from a draft with its final amounts, whether it is valid or not. */
+/** Creates the record of the operation from a draft with its final amounts. The draft isn't validated here. */
 export function createOperationRecord(context: OperationContext, draft: OperationDraft): NewOperation {
   const { edited, at, now } = context;
   const { type, d, time, note, ex } = draft;
@@ -219,8 +219,9 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
 }
 
 /**
- * Replaces a trade of a national currency against outside money by a deposit or withdrawal, if the exchange rate of the
- * day is unknown. These need no price now, and get the rate once it is known.
+ * If the exchange rate of the day is unknown, a purchase or sale of a national currency with money from outside the
+ * portfolio becomes a deposit or withdrawal. A deposit or withdrawal needs no price now, and gets the rate once it is
+ * known.
  */
 function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;

@@ -44,7 +44,10 @@ export function calculateDepositUnits(deposit: Deposit): number | null {
   return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? subtractFee(deposit) / rubRate : null;
 }
 
-/** Returns the rate, calculated from the amount and the received units; null when the user has typed a rate. */
+/**
+ * Returns the exchange rate that follows from the amount paid and the units received. Returns null if the user has
+ * typed a rate, or if one of the two is missing.
+ */
 export function calculateDepositExchangeRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;
   return !isPositiveAmount(rubRate) && isPositiveAmount(rub) && isPositiveAmount(qty)
@@ -52,12 +55,12 @@ export function calculateDepositExchangeRate(deposit: Deposit): number | null {
     : null;
 }
 
-/** Rounds to six decimals, except for rates that are smaller than that. */
+/** Rounds to six decimals. A rate that would become 0 stays unrounded. */
 export function roundExchangeRate(rate: number): number {
   return round(rate, 6) || rate;
 }
 
-/** Returns the current exchange rate in units of the currency for one dollar. */
+/** Returns the current exchange rate, or null if it is unknown. */
 export function getCurrentExchangeRate(currencyCode: string): number | null {
   return engine.rate(currencyCode);
 }

@@ -31,8 +31,8 @@ export function isQuoteMissing(assetId: string | null | undefined): boolean {
 }
 
 /**
- * Whether the quote is missing, or older than the device's sleep. National currencies have exchange rates instead of
- * quotes, so an existing one never counts as old.
+ * Whether the quote is missing, or so old that the device has probably slept since. National currencies have exchange
+ * rates instead of quotes, so their known prices never count as old here.
  */
 export function isQuoteMissingOrOld(assetId: string | null | undefined): boolean {
   const asset = isBuiltinStablecoinOption(assetId) ? null : engine.asset(assetId);
@@ -50,8 +50,8 @@ export function isCurrentPricePending(assetId: string | null | undefined): boole
 }
 
 /**
- * Returns the dollar price on a day, or the latest known one if that day's is unknown. A stablecoin without a price
- * counts as one dollar.
+ * Returns the dollar price on a day. If that price is unknown, the latest known price is returned. A stablecoin without
+ * any price counts as one dollar.
  */
 export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;

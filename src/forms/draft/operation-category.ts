@@ -11,7 +11,7 @@ import {
   getUnitsInLedger,
 } from './operation-draft';
 
-/** Returns the asset's own category, or the cash fund. */
+/** Returns the asset's own category, or the cash fund if that category didn't exist at the time of the operation. */
 function getCategoryOfAsset(context: OperationContext, assetId: string | null | undefined): string {
   const category = findAsset(context, assetId)?.cat;
   return category && hasCategory(context, category) ? category : context.fund;

@@ -10,8 +10,8 @@ import { resolveOperationTime, isValidDay, type DayAndTime } from './operation-t
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * Removes the holdings of these categories. A new category may have the name of a deleted one, but it can't pay with
- * what the deleted one held.
+ * Returns the ledger's state without the holdings of these categories. A new category can have the name of a deleted
+ * one, but it doesn't own what the deleted one held.
  */
 function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;

@@ -28,7 +28,7 @@ export interface OperationContext {
   /** New categories that the user has named in the form. They are created when the operation is saved. */
   fresh: readonly string[];
   catsOn: boolean;
-  /** Built-in stablecoins that the portfolio doesn't have yet, as values for lists. */
+  /** Built-in stablecoins that the portfolio doesn't have yet, as values for the options of a select list. */
   builtins: readonly string[];
   now: EpochMilliseconds;
   /** The time of the operation. */
@@ -42,7 +42,7 @@ export interface OperationContext {
    * is known.
    */
   offer: (assetId: string) => number | null;
-  /** A lack of units or money is shown but doesn't prevent saving. */
+  /** Whether the operation can be saved although units or money are missing. The form still shows a warning. */
   mayOwe?: boolean;
   /** For an edit: the stored operation, and the draft with which the form was opened. */
   edited?: { stored: Operation; opened: OperationDraft };

@@ -1,6 +1,6 @@
 /**
- * Fetches what an asset cost at the end of an earlier day, if the diary doesn't know it: because the asset wasn't held
- * then, or because a split has changed its units since.
+ * Fetches an asset's closing price on an earlier day if the diary doesn't know it. The diary lacks this price if the
+ * asset wasn't held then, or if a split has changed the asset's units since.
  */
 import { fetchUnadjustedClose } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
@@ -16,10 +16,11 @@ import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import { isValidDay } from './operation-time';
 
-/** Fetched closing prices by market and day. The two maps below have the same keys. */
+/** Fetched closing prices in dollars. The key consists of the market and the day. */
 const fetchedClosingPrices = new Map<string, number>();
+/** Running requests, with the same keys as the fetched prices. */
 const runningRequests = new Map<string, Promise<boolean>>();
-/** The time of the last failed request, in milliseconds. */
+/** When the last request for a key failed, in milliseconds. */
 const failedAt = new Map<string, EpochMilliseconds>();
 
 async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {
@@ -29,7 +30,7 @@ async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<nu
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
-/** Returns the exchange rate with which the diary counts an earlier day; null when it can't be found now. */
+/** Returns the exchange rate that the diary uses for an earlier day, or null if no data source has it now. */
 export async function fetchExchangeRateOnDay(currencyCode: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
   return (
@@ -105,8 +106,8 @@ function sendPriceRequest({ key, fetchPrice }: PriceRequest): Promise<boolean> {
 }
 
 /**
- * Fetches a past price for a form, which calls this at every update. After a failure there is a pause of a minute.
- * Returns whether a price was found.
+ * Fetches an asset's closing price on an earlier day into the cache, unless it is there already. A form calls this at
+ * every update, so after a failed request there is a pause of a minute. Returns whether a new price has arrived.
  */
 export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Promise<boolean> {
   const request = createPriceRequest(toAsset(assetOrId), day);
@@ -117,8 +118,8 @@ export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Pro
 }
 
 /**
- * Fetches a past price that the user has asked for with a button. A running request is awaited, and after a failure
- * there is a new one at once, since the connection may be back.
+ * Like `cachePastClosingPrice`, but for a price that the user has requested with a button. Waits for a running request,
+ * and sends a new one immediately after a failure.
  */
 export async function ensurePastClosingPrice(assetId: string | undefined, day: Day): Promise<void> {
   const request = createPriceRequest(engine.asset(assetId), day);

@@ -16,14 +16,14 @@ import {
   isToday,
 } from './operation-draft';
 
-/** Stands for money from outside the portfolio, or money taken out of it. */
+/** The value of an operation's `fund` for money that comes from outside the portfolio or leaves it. */
 export const EXTERNAL_FUNDS = 'ext';
 
 export function listStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
-/** Whether an asset of the portfolio pays, or receives the money. */
+/** Whether an asset of the portfolio pays for the purchase, or receives the money of the sale. */
 export function isSettledInPortfolio({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
@@ -61,7 +61,10 @@ export function getDefaultPaymentAsset(context: OperationContext, draft: Operati
   return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
 
-/** Returns the dollar price of the asset that pays; null if it is unknown. A stored price stays. */
+/**
+ * Returns the dollar price of the asset that pays; null if it is unknown. For an edited operation the price that is
+ * stored with it is used.
+ */
 export function getPaymentAssetPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);
   const { edited } = context;
@@ -88,8 +91,8 @@ export function listManuallyValuedCategories(context: OperationContext, draft: O
 }
 
 /**
- * Returns what the cash fund's stablecoins can add when the purchase's own category has too little money, in units of
- * the asset that pays.
+ * Returns how much the cash fund can add if the category that pays has too little money. The amount is in units of the
+ * asset that pays.
  */
 export function calculateCashFundContribution(
   context: OperationContext,

@@ -25,7 +25,7 @@ export interface Shortage {
   c?: string;
   /** Whether money for a purchase is missing. */
   money?: boolean;
-  /** Whether the cash fund's stablecoins were included. */
+  /** Whether `have` includes the cash fund's stablecoins. */
   withFund?: boolean;
 }
 

@@ -18,7 +18,7 @@ export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmount
   return TRADE_AMOUNT_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
 }
 
-/** Calculates the amount that follows from the two others; null when one of them is missing. */
+/** Returns all three amounts. One is calculated from the two others, and is null if one of them is missing. */
 export function calculateDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
   switch (getDerivedAmountField(typedFields)) {
     case 'sum':

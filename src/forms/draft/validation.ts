@@ -17,7 +17,7 @@ import { getPaymentAssetPrice, isSettledInPortfolio } from './payment';
 import { type Shortage, findShortage } from './shortage';
 
 export interface ValidationProblem {
-  /** A Russian phrase; undefined for a shortage. */
+  /** The error message as a Russian phrase. It is undefined if units or money are missing, which `short` describes. */
   text?: string;
   /** The name of the field with the problem. */
   field?: string;
@@ -28,7 +28,7 @@ type DraftCheck = (draft: OperationDraft, context: OperationContext) => Validati
 
 const NO_PRICE = 'Нет котировки для этого актива';
 
-/** The field may be empty, but its text has to be a number. */
+/** Creates a check for a number field. The field can be empty, but its text must be a number. */
 function createReadableCheck(field: AmountKey, text: string): DraftCheck {
   return (draft) => isInvalidNumber(draft[field]) && { text, field };
 }

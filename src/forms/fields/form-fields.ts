@@ -27,7 +27,7 @@ export function readExactNumber(input: HTMLInputElement): number | null {
   return parseTypedNumber(readNumberField(input));
 }
 
-/** Reads a field in which the user has just typed, so that its previous exact number is no longer valid. */
+/** Reads a field in which the user has just typed. The field's previous exact number is discarded. */
 export function readTypedNumber(input: HTMLInputElement): number | null {
   exactNumbers.delete(input);
   return readExactNumber(input);
@@ -182,13 +182,13 @@ export class FormFields {
     return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);
   }
 
-  /** A date field that may be empty. */
+  /** Renders a date field, which can be empty. */
   day(key: string, label: string, value: string, hint?: string): Markup {
     this.setTextLater(key, value);
     return this.field(key, label, html`<input type="date" ${this.attributes(key)}>${icon('calendar')}`, { hint });
   }
 
-  /** Renders the date and the time. `decoration` has texts for the date. */
+  /** Renders the date and the time. `decoration` has a hint and a note for the date. */
   dayAndTime(d: string, time: string, decoration: Pick<FieldDecoration, 'hint' | 'note'> = {}): Markup[] {
     this.setTextLater('d', d);
     this.setTextLater('time', time);

@@ -2,7 +2,6 @@ import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation
 import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
 import type { TypedAmount } from '../draft/operation-draft';
 
-/** Formats a number for an input field. */
 export type NumberFormatter = (value: TypedAmount) => string;
 
 /** Formats a number without thousands separators, with the decimal mark of the user's language. */

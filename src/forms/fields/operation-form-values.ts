@@ -54,7 +54,10 @@ export class OperationFormValues {
     return this.lastTypedFields;
   }
 
-  /** The entered operation, including the amount that follows from the other two of quantity, price and sum. */
+  /**
+   * The entered operation. Of quantity, price and sum, the one that the user hasn't typed is calculated from the two
+   * others.
+   */
   get draft(): OperationDraft {
     return this.getDraftAtPrice(null);
   }
@@ -132,7 +135,10 @@ export class OperationFormValues {
     else delete this.typed.feeIn;
   }
 
-  /** Without an argument the money comes from outside the portfolio, or leaves it. */
+  /**
+   * Sets which asset and category pay for a purchase or receive the money of a sale. Without an argument the money
+   * comes from outside the portfolio, or leaves it.
+   */
   choosePaymentSource(choice?: PaymentSource): void {
     if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
     else this.typed.fund = EXTERNAL_FUNDS;

@@ -9,13 +9,12 @@ import { type SelectOption, renderOptionElements } from './form-fields';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
-/** Values of options that create something new. */
 export const NEW_ASSET_OPTION = '__new';
 export const NEW_CATEGORY_OPTION = '__newcat';
 
 export const ADD_PREFIX = '＋ ';
 
-/** Held assets come first. Otherwise the order of the diary is kept. */
+/** Moves assets that are held to the front; with `cat`, those that this category holds. Otherwise the order stays. */
 export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, cat) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];

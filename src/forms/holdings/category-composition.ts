@@ -44,8 +44,8 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
 }
 
 /**
- * Prepares the operation, or returns which money is missing. Assets that the user didn't change keep their current
- * units, because a reward may have come while the editor was open.
+ * Prepares the operation that changes the composition, or returns in `short` how much money is missing. Assets that the
+ * user didn't change keep their current units, because a reward may have come while the editor was open.
  */
 export function prepareCompositionChange(
   context: ChangeContext,

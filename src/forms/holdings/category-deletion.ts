@@ -53,8 +53,8 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
 }
 
 /**
- * Prepares the deletion of a category. `replacementCategory` gets the category's assets and, if the category was the
- * cash fund, this role, whatever `mode` says.
+ * Prepares the deletion of a category. In both modes the assets that were assigned to this category are assigned to
+ * `replacementCategory`. If the cash fund is deleted, `replacementCategory` becomes the new one.
  */
 export function prepareCategoryDeletion(
   context: ChangeContext,

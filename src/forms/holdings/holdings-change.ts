@@ -54,7 +54,7 @@ export function calculateHoldingsByCategory(context: ChangeContext, endingStakes
   return replayLedger(new DiaryIndex(doc), getCurrentDay(context)).finalState.alloc;
 }
 
-/** Writes a change into the diary. The caller computes the diary again. */
+/** Writes a change into the diary. The caller must recompute the diary afterwards. */
 export function applyHoldingsChange(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
   if (stakes?.length) doc.stakes = withStakes(doc, stakes);
   for (const op of ops) appendOperation(doc, op);

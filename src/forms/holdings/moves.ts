@@ -28,8 +28,8 @@ function createReallocation({ cat, id, q }: CategoryHolding, toCat: string) {
 }
 
 /**
- * Moves a negative number of units. Categories that hold the asset cover the debt, beginning with the target. Anything
- * that remains becomes a debt of the target.
+ * Creates operations that move a debt, which is a negative number of units. Categories that hold the asset pay the
+ * debt, beginning with the target. Anything that remains becomes a debt of the target.
  */
 function createDebtMoves(
   alloc: Allocation,

@@ -18,8 +18,8 @@ export function isHoldingAboveDust({ q }: CategoryHolding): boolean {
 }
 
 /**
- * Creates the withdrawals. A debt is corrected to zero. Without a known price the operation has none, and the ledger
- * uses the last price that it knows.
+ * Creates operations that withdraw the holdings. A debt is corrected to zero. If the price is unknown, the operation
+ * has none, and the ledger uses the last price that it knows.
  */
 export function createWriteOffOperations(
   context: ChangeContext,
@@ -35,8 +35,8 @@ export function createWriteOffOperations(
 }
 
 /**
- * Returns the asset's running stakes, ended today, if fewer units remain than they need. Otherwise they would earn
- * rewards on units that don't exist.
+ * If fewer units remain than the asset's running stakes need, returns copies of these stakes that end today. Otherwise
+ * the stakes would earn rewards on units that don't exist. The diary isn't changed here.
  */
 export function endUncoveredStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
   const today = getCurrentDay(context);

@@ -32,8 +32,8 @@ function requestPrice(key: string, isOnTradingView: boolean): RunningPriceReques
 }
 
 /**
- * Polls the markets of the assets in an open form. If an asset isn't held, or if its price is older than the device's
- * sleep, the current price is requested at once.
+ * Polls the markets of the assets in an open form. The current price is requested at once if the asset isn't held, or
+ * if its price is so old that the device has probably slept since.
  */
 export class AssetPriceWatcher {
   private readonly unsubscribers = new Map<string, () => void>();
@@ -56,13 +56,16 @@ export class AssetPriceWatcher {
     }
   }
 
-  /** Whether the known price is older than the form's request for a new one. */
+  /** Whether a newer price was requested and hasn't arrived yet. */
   isWaitingForPrice(assetId: string | undefined): boolean {
     const request = this.requests.get(assetId ?? '');
     return request !== undefined && !((app.prices[assetId ?? '']?.ts ?? 0) >= request.at);
   }
 
-  /** Returns null when no price of these assets had to be requested. */
+  /**
+   * Resolves when the requested prices of these assets have arrived, or after some seconds. Returns null if none had to
+   * be requested.
+   */
   waitForPrices(assetIds: readonly (string | undefined)[]): Promise<unknown> | null {
     const pendingRequests = assetIds.flatMap((id) => this.requests.get(id ?? '')?.answered ?? []);
     return pendingRequests.length > 0 ? Promise.all(pendingRequests) : null;

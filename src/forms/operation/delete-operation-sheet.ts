@@ -54,8 +54,8 @@ function renderConsequences(preview: RemovalPreview | null): Markup {
 }
 
 /**
- * Whether the user moved units between categories in a portfolio that is filled from an account. Only such operations
- * can be deleted there.
+ * Whether the operation is a move between categories that the user made in a portfolio that is filled from an account.
+ * In such a portfolio no other operations can be deleted.
  */
 function isUserReallocation(op: Operation | undefined): boolean {
   return op?.type === 'realloc' && !op.api && isPortfolioFilledFromAccount();

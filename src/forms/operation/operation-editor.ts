@@ -135,7 +135,7 @@ export class OperationEditor {
     if ((await cachePastClosingPrice(id, day)) && this.element.isConnected) this.draw();
   }
 
-  /** The list of types may be wider than a phone's screen. */
+  /** Scrolls to the selected type, because the list of types can be wider than a phone's screen. */
   scrollToActiveType(): void {
     scrollToCenter(this.element.querySelector('.chip.active'));
   }
@@ -179,7 +179,7 @@ export class OperationEditor {
     this.save(sheet);
   }
 
-  /** Returns null when the form doesn't have to wait for a price. */
+  /** Waits for the market prices that the operation would use. Returns null if there is nothing to wait for. */
   private waitForOfferedPrices(): Promise<unknown> | null {
     const context = this.getContext();
     const draft = this.getDisplayedDraft(context);

@@ -145,7 +145,7 @@ function renderCoinAmountFields(
     ${renderHint(T(text.hint))}`;
 }
 
-/** An amount that is calculated from others as long as the user hasn't typed one. */
+/** Renders an amount field. While the field is empty, it shows `result`, which is calculated from other fields. */
 function renderComputedAmount(
   fields: FormFields,
   key: AmountKey,

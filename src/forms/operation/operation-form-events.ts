@@ -18,7 +18,7 @@ function showMissingQuoteToast(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
-/** If one of these fields changes during a request for a price, its result is no longer wanted. */
+/** If one of these fields changes while a price is being requested, the response is ignored. */
 const REQUEST_FIELDS = [
   'type',
   'asset',

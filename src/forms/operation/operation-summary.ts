@@ -71,7 +71,7 @@ function formatSignedChange(value: number, write: (value: number) => string): Pi
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
-/** How far the price differs from the market's. Very small differences aren't shown. */
+/** Renders by what fraction the price differs from the market price. Very small differences aren't shown. */
 function renderPriceDeviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.
   const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');

@@ -41,7 +41,10 @@ function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: 
     ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderRowDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
-/** Saves all rows. Returns a name that two categories would share, and then saves nothing. */
+/**
+ * Saves all rows and returns null. If two categories would get the same name, nothing is saved, and that name is
+ * returned.
+ */
 function saveRows(rows: readonly CategoryRow[]): string | null {
   const doc = requireOpenDiary();
   const names = rows.map(getCategoryName);

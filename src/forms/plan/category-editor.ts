@@ -83,7 +83,7 @@ class CategoryEditor {
     };
   }
 
-  /** Negative holdings aren't part of the composition and stay unchanged. */
+  /** Returns the category's holdings without debts. Debts aren't part of the composition and stay unchanged. */
   private listHoldings(): CategoryHolding[] {
     return getHoldingsInCategory(engine.allocNow(), this.categoryName).filter(({ q }) => q > 0);
   }

@@ -80,8 +80,8 @@ export function splitPercentEqually(count: number): number[] {
 }
 
 /**
- * Assets without a planned weight get the remaining percentage in proportion to their value. If no weight is given at
- * all, none is added.
+ * Gives the remaining percentage to the assets without a planned weight, in proportion to their value. If no asset has
+ * a planned weight, nothing is added.
  */
 export function distributeRemainingPercent(
   percentByAsset: ReadonlyMap<string, number>,

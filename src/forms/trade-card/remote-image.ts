@@ -9,7 +9,10 @@ const TIMEOUT_MS = 6000;
 /** These statuses mean that the image doesn't exist. File storage services also use 403 for that. */
 const MISSING_STATUSES = new Set([403, 404, 410]);
 
-/** Null for an image that doesn't exist. After a network error there is no entry, so that it is requested again. */
+/**
+ * Loaded images as data URLs, or null for an image that doesn't exist. After a network error there is no entry, so the
+ * image is requested again.
+ */
 const imageCache = new Map<string, string | null>();
 
 export function convertSvgToDataUrl(svgText: string): string {

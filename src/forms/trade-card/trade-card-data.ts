@@ -36,8 +36,9 @@ export interface TradeCardData {
   qty: number;
   price: number;
   sum: number;
-  /** The units received by a purchase, and the units given by a sale. */
+  /** The units that a purchase added; null for a sale. */
   got: number | null;
+  /** The units that a sale removed; null for a purchase. */
   gave: number | null;
   /** The money that was paid or received, including the fee. */
   total: number;
@@ -61,7 +62,10 @@ export function cardShow(): TradeCardVisibility {
   return { cost: stored?.cost === true, pnl: stored?.pnl === true };
 }
 
-/** The diary has no result for a sale in an imported report; it is then calculated from the average price. */
+/**
+ * Returns the result of a sale. The diary has none for a sale in an imported report; it is then calculated from the
+ * average price.
+ */
 function getSaleResult(op: Operation): SaleResult | null {
   const storedResult = engine.tradeResult(op.id);
   if (storedResult) return storedResult;

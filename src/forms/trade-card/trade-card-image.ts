@@ -23,7 +23,7 @@ export class TradeCardImage {
 
   constructor(private readonly container: Element) {}
 
-  /** Until the card is ready it takes up its space but is invisible. */
+  /** Shows a card. If `isReady` is false, the card is invisible but takes up its space. */
   show(canvas: HTMLCanvasElement, isReady: boolean): void {
     this.version++;
     this.replaceElement(canvas, isReady);

@@ -76,7 +76,10 @@ export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> 
   return { logo, scene, coin, needScene: source !== null };
 }
 
-/** Loads the app's own images and the card's fonts, which have to be there before the canvas is drawn. Never fails. */
+/**
+ * Loads the app's own images and the card's fonts, which have to be there before the canvas is drawn. The promise never
+ * rejects.
+ */
 export async function tradeCardLocal(data: TradeCardData): Promise<TradeCardImages> {
   try {
     const source = getSceneUrl(data);

@@ -17,8 +17,9 @@ export interface TradeCardTexts {
   letters: string;
   /** The line below the ticker. */
   under: string;
-  /** The large figure with the result, and the small one below. Either may be empty. */
+  /** The large figure with the result. It can be empty. */
   figure: string;
+  /** The small figure below the large one. It can be empty. */
   pill: string;
   /** The percentage with one decimal, for a screen that is part of the card's background. */
   score: string;

@@ -66,8 +66,8 @@ export class Account {
   ) {}
 
   /**
-   * Saves a change that the user made. `byHand` grows with each one, even if another device set it with a clock that
-   * runs ahead.
+   * Saves a change that the user made. `byHand` always increases, even if it was last set by a device whose clock is
+   * ahead.
    */
   private recordUserChange(change: Paper.PaperAccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
@@ -97,7 +97,7 @@ export class Account {
     return this.d.funded !== false;
   }
 
-  /** Returns the net deposit. */
+  /** Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first. */
   getDeposit(): number {
     return getNetDeposit(this.d);
   }

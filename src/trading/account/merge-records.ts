@@ -1,7 +1,7 @@
 /**
  * Merges the demo account of two devices that both traded before they synchronised. Cash, positions and orders depend
- * on each other, so they can't be merged field by field. Instead, everything that happened on both devices since the
- * merge base is repeated in order of time, each trade at its original price.
+ * on each other, so they can't be merged field by field. Instead, everything that happened on both devices since their
+ * last common state, the merge base, is repeated in order of time, each trade at its original price.
  */
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/type-guards';

@@ -56,8 +56,8 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
 }
 
 /**
- * Returns what was deposited less what was withdrawn. Withdrawn profits aren't subtracted. Percentages of the deposit
- * refer to this amount.
+ * Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first, so withdrawn profits don't
+ * reduce this amount. Percentages of the deposit refer to it.
  */
 export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
   return Math.max(0, roundTo8Decimals(start + taken));
@@ -65,7 +65,7 @@ export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 
 
 /**
  * Changes the balance by a deposit or, if `signedAmount` is negative, a withdrawal. Profits are withdrawn first, so the
- * net deposit stays the same as long as there are profits.
+ * remaining deposit stays the same as long as there are profits.
  */
 export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: number): void {
   const deposit = getNetDeposit(record);

@@ -88,8 +88,8 @@ function liquidateIfReached(
 }
 
 /**
- * Orders fill in the order in which they were created. `getOtherPrice` returns the prices of the account's other
- * positions, which cross margin needs.
+ * Fills the open orders that a new price reaches, in the order in which they were created, and then liquidates the
+ * position if necessary. `getOtherPrice` returns the prices of the account's other positions, which cross margin needs.
  */
 export function processPriceTick(
   record: PaperRecord,

@@ -48,19 +48,18 @@ export interface Order {
   type: OrderType;
   qty: number;
   price?: number | null;
-  /** The take profit and stop loss that are created when the order fills; 0 means none. */
+  /** The price of the take profit that is created when the order fills; 0 means none. */
   tp?: number;
+  /** The price of the stop loss that is created when the order fills; 0 means none. */
   sl?: number;
   status: 'open' | 'filled' | 'cancelled';
   at: number;
   /** When the order's price was last changed, in milliseconds. */
   movedAt?: number;
   lev?: number;
-  /**
-   * Whether the order only closes a position, as a take profit and a stop loss do. Open orders with the same `oco`
-   * cancel each other.
-   */
+  /** Whether the order only closes a position, as a take profit and a stop loss do. */
   reduce?: boolean;
+  /** When an order fills, all open orders with the same `oco` are cancelled. */
   oco?: string;
   role?: BracketRole;
   /** Whether this is a market order that closes the whole position. */
@@ -116,7 +115,7 @@ export interface InstrumentSplit {
 export interface PaperRecord {
   /** All deposits less all withdrawals, in dollars. */
   start: number;
-  /** The part of the withdrawals that was profit. It doesn't reduce the net deposit. */
+  /** The part of the withdrawals that was profit. It doesn't reduce the remaining deposit. */
   taken?: number;
   /** The balance: `start` plus realised profits less fees. */
   cash: number;
@@ -125,11 +124,12 @@ export interface PaperRecord {
   pos: Record<string, Position>;
   /** The orders, oldest first. */
   orders: Order[];
-  /** The fills, newest first. `moves` has the same order. */
+  /** The fills, newest first. */
   fills: Fill[];
   funded?: boolean;
   lev?: number;
   mode?: MarginMode;
+  /** The deposits and withdrawals, newest first. */
   moves?: MoneyMove[];
   /**
    * When the user or a bot last changed the account, in milliseconds. When devices are merged, such changes take
@@ -178,7 +178,7 @@ export interface OrderResult {
 export type FillsWithUnpaidOrders = Fill[] & { cancelled?: number; unpaid?: string[] };
 
 export interface PaperAccountSummary {
-  /** The net deposit. */
+  /** The deposited money that hasn't been withdrawn. Withdrawals take profits first. */
   start: number;
   cash: number;
   equity: number;

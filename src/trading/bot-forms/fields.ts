@@ -1,6 +1,6 @@
 /**
- * Form fields for the settings of both bots. Labels are passed translated, but the labels of choices as Russian
- * phrases.
+ * Form fields for the settings of both bots. Labels of fields must be translated already. Labels of choices are Russian
+ * phrases, which are translated here.
  */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

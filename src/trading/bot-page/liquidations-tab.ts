@@ -28,7 +28,7 @@ const TIMEFRAME_CHOICES = [
   ['1h', '1 час'],
 ] as const;
 const COINS_SHOWN = 12;
-/** Waits until the opening animation of the chart's sheet or tab has ended. */
+/** After this time the opening animation of the chart's sheet or tab has ended. */
 const BOT_OPEN_DELAY_MS = 500;
 
 export function openLiq(coinInput: string, timeframe: string): void {

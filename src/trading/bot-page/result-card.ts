@@ -29,7 +29,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 
 const TRADES_SHOWN = 15;
-/** A year of hourly checks can have thousands of trades. */
+/** The trades are divided into pages, because a year of hourly checks can have thousands of them. */
 const TRADES_PER_PAGE = 100;
 const SERIES_COLORS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
@@ -41,7 +41,10 @@ function formatTradeTime({ tf }: RebalancingResult, time: number): string {
   return `${fmtDate(isoAt(time), 'num')} ${fmtTime(time, false)}`;
 }
 
-/** The bitcoin line has a gap wherever no closing price is known. */
+/**
+ * Creates the lines of the strategy, of holding the same assets, and of bitcoin. The bitcoin line has a gap wherever no
+ * closing price is known.
+ */
 export function createSimulationChartData({ sim, btc, tf }: RebalancingResult): ChartData<ValuePoint> {
   const points = (series: ValueHistory): ValuePoint[] => {
     const byTime = new Map(series);

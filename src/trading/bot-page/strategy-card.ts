@@ -52,8 +52,8 @@ export function findInvalidTargetWeightSum({ cats, fund }: RebalanceSettings): n
 }
 
 /**
- * Stores the value of a form field. An invalid value is ignored. The field of a category's target is named by the
- * category's index.
+ * Stores the value of a form field. An invalid value is ignored. The field for a category's target weight has the
+ * category's index as its name.
  */
 export function updateRebalancingSetting({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
   const number = parseNum(value);

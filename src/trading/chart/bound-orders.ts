@@ -8,8 +8,8 @@ import { getOrderErrorText, showFillToast } from '../demo/order-toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Whether orders don't follow their lines at the moment. The flag holds for the whole page, because every chart of the
- * instrument is notified of a change and would move the order back to its line.
+ * Whether orders currently stay in place instead of following their lines. The flag applies to the whole page, because
+ * every chart of the instrument is notified of a change and would move the order back to its line.
  */
 let isSyncPaused = false;
 /**

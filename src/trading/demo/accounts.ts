@@ -15,10 +15,7 @@ const LAST_REPLAY_RECORD = 'qz-sim';
 let temporaryAccount: Account | null = null;
 let diaryAccount: Account | null = null;
 
-/**
- * Saves immediately, so that another tab knows of this trade before it saves the account itself and overwrites the
- * trade.
- */
+/** Saves the diary immediately. Otherwise another tab that doesn't know of a trade yet could overwrite it. */
 const saveDiaryImmediately = (): void => void saveDiaryNow();
 
 /**

@@ -28,7 +28,8 @@ function getTradedKeys(): Set<string> {
 }
 
 /**
- * Returns the tickers of traded shares. Their candles stay in the archive, because share splits are detected with them.
+ * Returns the tickers of shares with an open order or position in the demo account. Their candles stay in the archive,
+ * because share splits are detected with them.
  */
 export function getTradedStockTickers(): string[] {
   return [...getTradedKeys()].flatMap((key) => {
@@ -63,7 +64,7 @@ export function check(): void {
   }
 }
 
-/** Makes the app poll the prices of traded instruments, even if no chart shows them. */
+/** Makes the app poll the prices of instruments with an open order or position, even if no chart shows them. */
 export function watch(): void {
   for (const key of getTradedKeys()) {
     const parts = !polledKeys.has(key) && splitInstrumentKey(key);

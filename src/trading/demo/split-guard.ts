@@ -32,7 +32,10 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
   return dayCandle !== undefined && isSplitSizedJump(lastFill.price, dayCandle[3], dayCandle[2]);
 }
 
-/** Returns whether the account may process this price. If so, all known splits are applied to the account first. */
+/**
+ * Returns whether the account can use this price. If so, all known splits are applied to the account first. If the
+ * price may have jumped because of an unknown split, it is put on hold.
+ */
 export function applySplitsAndAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
@@ -49,8 +52,8 @@ export function applySplitsAndAcceptPrice(account: Account, instrumentKey: strin
 }
 
 /**
- * Like `applySplitsAndAcceptPrice`, but if the price is on hold, the daily candles are loaded first, because they may
- * show a split.
+ * Like `checkPriceAndApplySplits`, but if the price is on hold, loads the daily candles and checks again, because they
+ * may show a split.
  */
 export async function loadSplitsAndAcceptPrice(
   account: Account,

@@ -19,7 +19,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 export const MAX_BARS = 30_000;
 const MIN_CANDLES = 30;
 const CANDLES_PER_REQUEST = 2000;
-/** Below the number of candles for which the server returns liquidations in one response. */
+/** The server returns liquidations for more candles than this in one response. */
 const CANDLES_PER_LIQUIDATION_REQUEST = 10_000;
 
 /** The properties of a chart that are needed to load its history. */

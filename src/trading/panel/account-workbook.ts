@@ -56,7 +56,7 @@ const RUSSIAN_NAMES = {
   in: 'Пополнение',
 };
 
-/** Not translated: column titles, which aren't translated. */
+/** Not translated: the column titles, because the workbook is always in Russian. */
 const FILL_COLUMNS: readonly Column<Fill>[] = [
   ['Дата и время', 20, TIME_STYLE, toExcelTime],
   ['Инструмент', 22, TEXT_STYLE, ({ title, key }) => title || key],
@@ -70,7 +70,7 @@ const FILL_COLUMNS: readonly Column<Fill>[] = [
   ['Плечо', 8, TEXT_STYLE, ({ lev }) => `${lev ?? 1}×`],
 ];
 
-/** Not translated: column titles, which aren't translated. */
+/** Not translated: the column titles, because the workbook is always in Russian. */
 const MONEY_MOVE_COLUMNS: readonly Column<MoneyMove>[] = [
   ['Дата и время', 20, TIME_STYLE, toExcelTime],
   ['Операция', 16, TEXT_STYLE, ({ kind }) => RUSSIAN_NAMES[kind]],
@@ -85,7 +85,7 @@ function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFi
   });
 }
 
-/** Not translated: the names of the sheets and their rows aren't translated. */
+/** Not translated: the names of the sheets and rows, because the workbook is always in Russian. */
 function writeSheets(book: Workbook, account: Account, priceOf?: GetPrice): void {
   const { fills, moves = [], fee = 0 } = account.d;
   const trades = book.sheet('Сделки');
@@ -115,7 +115,7 @@ function getWorkbookWriter(): WorkbookWriter {
   return QZ.xlsxw;
 }
 
-/** Not translated: the file name isn't translated. */
+/** Not translated: the file name, because the workbook is always in Russian. */
 function getFileName({ kind }: Account): string {
   return `${RUSSIAN_NAMES[kind]} — сделки ${dayNow()}.xlsx`;
 }

@@ -18,7 +18,7 @@ const NO_VALUE = '—';
 
 type TableColumn<Row> = readonly [title: string, cell: (row: Row) => MarkupPart];
 
-/** Each cell also has its column's label, because a row is shown as a card if the panel is narrow. */
+/** Renders a table. Each cell also has its column's label, because a row is shown as a card if the panel is narrow. */
 function renderTable<Row>(rows: readonly Row[], empty: string, columns: readonly TableColumn<Row>[]): Markup {
   if (rows.length === 0) return html`<p class="pp-empty">${empty}</p>`;
   const head = columns.map(([title]) => html`<th>${title}</th>`);
@@ -28,7 +28,7 @@ function renderTable<Row>(rows: readonly Row[], empty: string, columns: readonly
   return html`<table class="tbl num"><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`;
 }
 
-/** Uses the time zone of the device. */
+/** Formats a time in the device's time zone. */
 function formatTime({ at }: { at: number }): string {
   const date = new Date(at);
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(pad).join(':');

@@ -30,9 +30,11 @@ export const COMPARED_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 
 
 export interface RebalancingResult {
   sim: Simulation;
-  /** The performance of the strategy (`s`), of holding the same assets (`h`), and of bitcoin (`b`). */
+  /** The performance of the strategy. */
   s: PerformanceStats;
+  /** The performance of holding the same assets without trading. */
   h: PerformanceStats;
+  /** The performance of bitcoin; null if its prices are unknown. */
   b: PerformanceStats | null;
   btc: ValueHistory | null;
   from: number;
@@ -91,7 +93,7 @@ function getBitcoinHistory(
   });
 }
 
-/** Pauses between two thresholds, so that the page stays responsive. */
+/** Simulates the strategy with each threshold. Pauses before each simulation, so that the page stays responsive. */
 async function testThresholds(
   thresholds: readonly number[],
   simulateThreshold: (threshold: number) => Simulation,

@@ -12,8 +12,9 @@ import type {
   RebalanceTrade,
 } from './types';
 
-/** In dollars. Smaller trades aren't made, and a category isn't bought for less than `MIN_PURCHASE`. */
+/** Smaller trades aren't made. The amount is in dollars. */
 const MIN_TRADE = 0.01;
+/** A category isn't bought for a smaller amount than this, in dollars. */
 const MIN_PURCHASE = 1;
 
 /** A coin of one category. The same coin in two categories has two holdings. */

@@ -63,7 +63,7 @@ export interface PathTick {
   p: number;
   hi: number;
   lo: number;
-  /** The fraction of the ticks that are done after this one. */
+  /** The fraction of the candle's ticks up to and including this one. */
   f: number;
   /** The index of the tick's last price in the path. */
   last: number;

@@ -18,22 +18,22 @@ const PRICES_PER_LOWER_CANDLE = 4;
 const LAST_TIME_IN_CANDLE = 0.999;
 
 interface FormingCandle {
-  /** `whole` is the finished candle, `bar` the part of it that is visible so far. */
+  /** The finished candle. */
   whole: Candle;
+  /** The part of the candle that is visible so far. */
   bar: Candle;
   /** When the path begins: at the candle's open, or later if a part was already played in another timeframe. */
   since: number;
   /** The prices from open to close. Empty until the first tick. */
   path: number[];
-  /**
-   * `lower` has the candles of the lower timeframe for the whole candle, `along` those that the path follows. Both are
-   * empty if the path is random.
-   */
+  /** The candles of the lower timeframe for the whole candle; empty if the path is random. */
   lower: readonly Candle[];
+  /** Those candles of the lower timeframe that the path follows; empty if the path is random. */
   along: readonly Candle[];
   ticks: PathTick[];
-  /** `k` is the number of finished ticks, `at` the index of the last price that was played. */
+  /** The number of finished ticks. */
   k: number;
+  /** The index of the last price in the path that was played. */
   at: number;
 }
 
@@ -59,9 +59,9 @@ function getTotalVolume(candles: readonly Candle[]): number | null {
 }
 
 /**
- * Returns the time of a price in the path. If the path follows candles of the lower timeframe, their times count,
- * because a stock exchange may be open for only seven hours a day. Otherwise a change to a shorter timeframe would
- * repeat prices that were already played.
+ * Returns the time of a price in the path. If the path follows candles of a lower timeframe, the price gets a time
+ * within its own candle. The time can't be calculated from the length of the whole candle, because a stock exchange may
+ * be open for only seven hours a day.
  */
 function getPathTime({ path, along, since }: FormingCandle, index: number, barEnd: number, end: number): number {
   const share = index / (path.length - 1);
@@ -188,8 +188,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Plays one tick of the current candle. The speed only determines how many prices a tick has. Every price is passed
-   * on, always with the same time.
+   * Plays one tick of the current candle. The speed only determines how many prices a tick has. `onPriceMove` is called
+   * for every price, with a time that doesn't depend on the speed.
    */
   advance(lowerCandles: readonly Candle[] | null, speed: number, onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;

@@ -6,7 +6,10 @@ export function getCanvasY({ canvas }: Chart, { clientY }: MouseEvent): number {
   return clientY - canvas.getBoundingClientRect().top;
 }
 
-/** Whether a height is in the plot. `tolerance` extends the plot at the top and bottom; a negative value shrinks it. */
+/**
+ * Whether a vertical position is inside the plot. `tolerance` extends the plot at the top and bottom; a negative value
+ * shrinks it.
+ */
 export function isInPlot({ padT, plotH }: ChartLayout, y: number, tolerance = 0): boolean {
   return y >= padT - tolerance && y <= padT + plotH + tolerance;
 }

@@ -19,7 +19,7 @@ const MARK_SHAPES = {
   sell: 'M7 28l4-6H8v-8h3q3 0 3-3V3q0-3-3-3H3Q0 0 0 3v8q0 3 3 3h3v8H3z',
 };
 
-/** A mark's position: its upper left corner in the layer. */
+/** A trade's mark with the position of its upper left corner. */
 export interface PlacedTradeMark {
   fill: Fill;
   x: number;

@@ -34,7 +34,7 @@ const HALF_LABEL_HEIGHT = 14;
 /** The labels are in the right part of the plot, from this fraction of its width. */
 const LABELS_START = 0.6;
 
-/** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */
+/** Returns the highest position at which the window covers the fewest candles and, if possible, no price label. */
 export function findTopCoveringFewestCandles(
   { layout, candles, labeledPrices: levels }: ChartContentToKeepVisible,
   left: number,

@@ -40,11 +40,12 @@ export class TradeWindow {
   private readonly element = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
   private readonly abortController = new AbortController();
   private isMinimised = readTradeWindowState().min;
-  /** Keeps the whole window inside the chart when either of them changes its size. */
+  /** Keeps the whole window inside the chart when the window changes its size. */
   private readonly windowResizeObserver = new ResizeObserver(() => this.onResize());
   private size = { w: 0, h: 0 };
-  /** The chart size for which the window was placed last, and whether candles were there then. */
+  /** The size of the chart, and of the area covered by another element, for which the window was last placed. */
   private placedForChart = '';
+  /** Whether the chart had candles when the window was last placed. */
   private placedWithCandles: boolean | null = null;
   private readonly chartResizeObserver = new ResizeObserver(() => this.updatePlacement());
 

@@ -1,4 +1,4 @@
-/** Tests the liquidation bot on history. */
+/** Tests the liquidation bot on past candles. */
 import type { Candle } from '../../../market/types';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import { findEntries, getLiquidationPrice, createPriceArrays, type RoundTrip, simulateRoundTrips } from './round-trips';

@@ -31,7 +31,7 @@ type OnProgress = (done: number, total: number) => void;
 type TestedStrategy = BacktestStats & { strategy: LiquidationStrategy };
 
 interface StrategyGroup {
-  /** A key of the settings that decide about entries. */
+  /** Identifies the settings that decide when positions are opened. */
   rule: string;
   members: { strategy: LiquidationStrategy; terms: TradingTerms }[];
 }

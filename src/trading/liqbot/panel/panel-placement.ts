@@ -7,7 +7,10 @@ import type { ChartRectangle } from '../../chart/plot/label-placement';
 const MIN_PANEL_HEIGHT = 240;
 const HEADER_HEIGHT = 44;
 const GAP = 8;
-/** Below the chart's legend, and beside the default position of the trading window. */
+/**
+ * The panel's default distance in pixels from the chart's upper left corner. The panel is then below the chart's
+ * legend.
+ */
 const DEFAULT_OFFSET = { x: 4, y: 44 };
 
 export interface PanelPosition {

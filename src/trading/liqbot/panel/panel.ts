@@ -76,7 +76,7 @@ export class LiquidationBotPanel {
     this.show();
   }
 
-  /** While a bot trades, its status stays visible. */
+  /** Scrolls to the bot's status while the bot trades, unless the user is editing a field. */
   private scrollToStatus(): void {
     const { bot, element: el } = this;
     if ((bot.live || bot.sim) && !$('input:focus, select:focus', el))
