@@ -29,13 +29,16 @@ export class DraftStorage<Written> {
     private readonly parse: (stored: unknown) => Written | null,
   ) {}
 
-  /** `key` names the author and the place of the text, such as a thread. */
+  /**
+   * Returns the stored draft, or null if there is none. `key` identifies the author and the place of the text, such as
+   * a thread.
+   */
   get(key: string): Written | null {
     const found = readStoredDrafts().find((one) => one.place === `${this.kind} ${key}`);
     return found ? this.parse(found.written) : null;
   }
 
-  /** Stores the draft. Null deletes it, because nothing was written or the text has been sent. */
+  /** Stores the draft, or deletes the stored one if `draft` is null. */
   save(key: string, draft: Written | null): void {
     const before = readStoredDrafts();
     const others = before.filter((one) => one.place !== `${this.kind} ${key}`);
@@ -45,8 +48,8 @@ export class DraftStorage<Written> {
   }
 
   /**
-   * Stores the draft whenever the user pauses typing in `body`, and when the page closes. Returns a function that stops
-   * this and stores the draft a last time.
+   * Stores the draft whenever the user pauses typing in `body`, and when the page closes. Returns a function that
+   * stores the draft one last time and ends this.
    */
   autosave(body: HTMLElement, getKey: () => string, getDraft: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;

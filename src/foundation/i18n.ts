@@ -55,16 +55,16 @@ export function T(phrase: string, values?: TranslationValues): string {
 }
 
 /**
- * For a Russian word with two meanings. Returns the word itself in Russian. In other languages returns
- * `unambiguousPhrase`, which is translated instead.
+ * Chooses the phrase to pass to `T` for a Russian word with two meanings: the word itself in Russian, and the
+ * unambiguous phrase in every other language.
  */
 export function translateAmbiguousWord(russianWord: string, unambiguousPhrase: string): string {
   return state.lang === 'ru' ? russianWord : unambiguousPhrase;
 }
 
 /**
- * The form of a noun beside a number. The other languages' translations list the forms for one, two and five things:
- * "operacja|operacje|operacji".
+ * Returns the form of a noun that belongs to the number, without the number itself. The other languages' translations
+ * list the forms for one, two and five things: "operacja|operacje|operacji".
  */
 export function getPluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return getRussianNounForm(count, noun);

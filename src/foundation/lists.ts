@@ -6,7 +6,6 @@ export function sum<Item>(list: readonly Item[], getValue?: (item: Item) => numb
   return total;
 }
 
-/** Whether two lists have the identical items in the same order. */
 export function areArraysShallowEqual<Item>(a: readonly Item[], b: readonly Item[]): boolean {
   return a.length === b.length && a.every((item, i) => item === b[i]);
 }

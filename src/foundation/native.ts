@@ -19,7 +19,7 @@ const bridge = page.QZAndroid;
 
 /**
  * Timeouts in milliseconds for calls that the host completes alone or with a short question to the user. File dialogs
- * and share sheets have no timeout: the user may leave them open.
+ * and share sheets have no timeout, because the user can leave them open for any time.
  */
 const TIMEOUTS_MS: Readonly<Record<string, number | undefined>> = {
   tvHistory: 15_000,
@@ -85,7 +85,10 @@ function resolve(id: string, status: number): void {
   finish({ status, text: takePayload(id) });
 }
 
-/** Waits a second longer than the host's own timeout, which doesn't cover the DNS lookup, for example. */
+/**
+ * Resolves to a failed result one second after the timeout. The host has the same timeout, but starts it only after the
+ * DNS lookup, for example.
+ */
 function withHostTimeout(
   ms: number,
   answer: Promise<NativeCallResult>,
@@ -100,7 +103,10 @@ function withHostTimeout(
   });
 }
 
-/** Calls the host, and fails when the result takes longer than `timeoutMs`. */
+/**
+ * Calls a function of the host. After `timeoutMs` milliseconds the result has a negative status; 0 means no timeout.
+ * The promise never rejects.
+ */
 export function callNativeWithTimeout(
   timeoutMs: number,
   functionName: string,

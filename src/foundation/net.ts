@@ -28,9 +28,9 @@ import { QZ } from './qz';
 import { valueAtPath } from './type-guards';
 
 export interface NetGetOptions {
-  /** The relay fetches from the data source instead of answering from its cache of a few seconds. */
+  /** Makes the relay fetch the data from its source instead of answering from its cache. */
   fresh?: boolean;
-  /** The direct route is tried first, for data that changes every second. */
+  /** Tries the direct route first, because the data changes every second. */
   direct?: boolean;
 }
 
@@ -44,8 +44,9 @@ export interface ResponseError extends Error {
 
 type SendRequest = (ms: number) => Promise<HttpResponse>;
 
-/** Timeouts of the first attempt, which leave time for a second one within the caller's timeout. */
+/** The timeout of the first attempt, which leaves time for a second attempt by the other route. */
 const FIRST_RELAY_MS = 9000;
+/** The timeout of the direct route when the relay is tried only after it. */
 const FIRST_DIRECT_MS = 8000;
 
 /**
@@ -235,7 +236,7 @@ function changed(reason = ''): void {
   );
 }
 
-/** Whether requests should be saved: the page's only route is the app server, and it limits the page's requests. */
+/** Whether the page should send fewer requests, because the app server is its only route and limits them. */
 const isCrowded = (): boolean => !native.available && isThrottledByServer();
 
 export const net = { online: true, route, get, request, requestJson, json, changed, isCrowded };

@@ -90,7 +90,7 @@ export const store = {
   clearAux,
   /** Deletes an auxiliary record even when the disk refuses other changes. */
   discardAux: deleteRecordToFreeSpace,
-  /** The names of the closed portfolios' files. */
+  /** The names of the closed portfolios' files and of the list of portfolios; empty in a native host. */
   portfolioFiles: listPortfolioFileNames,
   saveBig: saveBigRecord,
   loadBig: loadBigRecord,

@@ -48,7 +48,7 @@ export const cond = {
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,
-  /** Every user may use the exchangers' exchange rates. */
+  /** Whether the user can use the exchange rates of exchangers, which is true for every user. */
   bestchange: (): boolean => true,
   dateOf,
   banners,

@@ -1,4 +1,6 @@
-/** The host names of all outside data sources. The app server's relay accepts only these. */
+/**
+ * The host names of the data sources that can be reached through the app server's relay. The relay accepts no others.
+ */
 export const HOSTS = {
   mexc: 'api.mexc.com',
   binance: 'api.binance.com',

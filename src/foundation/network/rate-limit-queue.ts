@@ -21,7 +21,10 @@ const MAX_COOLDOWN_MS = MINUTE;
 const LIMIT_EXPIRY_MS = MINUTE;
 const INITIAL_INTERVAL_MS = SECOND / 4;
 const MAX_INTERVAL_MS = 2 * SECOND;
-/** An interval below this is as good as none, and ends the limit. */
+/**
+ * The shortest interval between queued requests. When the interval has shrunk to this and no request is waiting, the
+ * limit ends.
+ */
 const NEGLIGIBLE_INTERVAL_MS = 20;
 const INTERVAL_DECAY = 0.9;
 

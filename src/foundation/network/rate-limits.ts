@@ -32,7 +32,7 @@ const MAX_ACCEPTED_COOLDOWN_MS = 10 * SECOND;
 const serverQueue = new RateLimitQueue();
 const queuesBySource = new Map<string, RateLimitQueue>();
 
-/** The response that the server itself gives over its limit. */
+/** The response to a request that isn't sent because of a rate limit. It equals the app server's own response. */
 const TOO_MANY_REQUESTS: HttpResponse = { status: 429, text: '{"code":"too_many"}' };
 
 export function hasRateLimit(url: string): boolean {

@@ -167,7 +167,10 @@ export function recordSourceUnreachableByRelay(host: string): void {
   route.hostSkip.set(host, Date.now() + 3 * MINUTE);
 }
 
-/** The device is online again, so every route may be tried at once. */
+/**
+ * Ends the cooldowns of both routes and the back-offs of all data sources, so that the next requests can try them at
+ * once.
+ */
 export function resetRouteCooldowns(): void {
   route.relayDownUntil = 0;
   route.relayFails = 0;
@@ -175,7 +178,7 @@ export function resetRouteCooldowns(): void {
   route.silent.clear();
 }
 
-/** Forgets all measurements after a change of the network. */
+/** Forgets all cooldowns, failures and response times. Called after a change of the network. */
 export function resetRouteStatistics(): void {
   resetRouteCooldowns();
   route.directFails.clear();

@@ -33,9 +33,9 @@ export interface OutgoingRequest {
   /** Null for a plain GET, which then needs no CORS preflight. */
   headers: RequestHeaders | null;
   body: string;
-  /** The relay fetches from the data source instead of answering from its cache. */
+  /** Makes the relay fetch the data from its source instead of answering from its cache. */
   fresh?: boolean;
-  /** The request may wait for a rate limit, because no other route is left. */
+  /** Whether the request waits for a rate limit instead of failing, because no other route is available. */
   canWait?: boolean;
   /** The app server's rate limit has refused the request; this says nothing about the data source. */
   throttled?: 'at once' | 'after a wait';
@@ -49,7 +49,7 @@ const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
 /** The data source responds, but has no such resource. */
 const NOT_FOUND_STATUSES = new Set([404, 405]);
-/** The timeout of an address of the app server while another address is left to try. */
+/** The timeout for each address of the app server except the last one. */
 const ADDRESS_TIMEOUT_MS = 5000;
 
 /** The relay responded with an error of its own instead of the data source's response. */

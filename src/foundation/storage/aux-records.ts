@@ -11,7 +11,10 @@ import {
   writeEncryptedRecord,
 } from './encrypted-records';
 
-/** The names of the portfolio files in a browser's storage. Empty in a native host, which can't list its files. */
+/**
+ * The names of the closed portfolios' files in a browser's storage, and of the list of portfolios. Empty in a native
+ * host, which can't list its files.
+ */
 export function listPortfolioFileNames(): string[] {
   return tabStorage.browserFiles.names().filter(isPortfolioFile);
 }
@@ -44,7 +47,8 @@ export function saveRecordText(recordName: string, text: string): boolean {
 }
 
 /**
- * Only the leader tab can change the files of portfolios. In a browser, `store.written` tells whether they have reached
+ * Stores a value as JSON and returns whether that worked. The files of portfolios can be changed only in the leader
+ * tab. In a browser, true for such a file only means that the write has begun; `store.written` tells whether it is on
  * the disk.
  */
 export function saveAux(recordName: string, value: unknown): boolean {

@@ -60,7 +60,7 @@ export function deleteBigRecord(recordName: string): Promise<boolean> {
   return queueDatabaseJob<boolean>((database) => writeRecords(database, [recordName], null), false);
 }
 
-/** The sorted names of the big records that begin with `start`. */
+/** The sorted names of the big records that begin with `prefix`. */
 export async function listBigRecordNames(prefix = ''): Promise<string[]> {
   const names = native.available ? hostFiles.listed() : await queueDatabaseJob(readRecordNames, []);
   return names.filter((recordName) => recordName.startsWith(prefix)).toSorted();

@@ -23,7 +23,10 @@ export const browserTabs: TabsPort = {
   visibility: { offerIfHidden: offerTabLeadershipIfHidden, follow: keepLeadershipInVisibleTab },
 };
 
-/** Calls `onRecordChanged` when another tab has written a record to local storage. */
+/**
+ * Calls `onRecordChanged` when another tab has changed a record in local storage that isn't part of the diary. Also
+ * reloads a page that the browser restores from its back-forward cache, because that page has missed changes.
+ */
 export function watchOtherTabs(onRecordChanged: (name: string) => void): void {
   addEventListener('storage', ({ key }) => {
     const name = getRecordNameOfKey(key ?? '');

@@ -30,7 +30,10 @@ const CACHE_NAME_PATTERNS = [
 ].join('|');
 const CACHE_NAME = new RegExp(`^qz-(?:${CACHE_NAME_PATTERNS})$`);
 const OPEN_TIMEOUT_MS = 1500;
-/** The maximum length in characters. Other tabs read a longer record from the database. */
+/**
+ * The maximum length, in characters, of a record that is sent to the other tabs. They read a longer one from the
+ * database.
+ */
 const MAX_MESSAGE_LENGTH = 50_000;
 
 const texts = new Map<string, string>();

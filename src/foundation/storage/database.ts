@@ -15,7 +15,7 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
 }
 
 /**
- * Opens a database. `onNewerVersion` is called when a newer version of the app wants to upgrade it, which is blocked
+ * Opens a database. `onNewerAppVersion` is called when a newer version of the app wants to upgrade it, which is blocked
  * until this page has closed the database.
  */
 export async function openDatabase(databaseName: string, onNewerAppVersion?: () => unknown): Promise<IDBDatabase> {
@@ -142,7 +142,10 @@ export function writeInOneTransaction(
   });
 }
 
-/** Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. */
+/**
+ * Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. Never
+ * rejects: an error is only logged.
+ */
 export function waitForDatabase(work: Promise<void>, timeoutMs: number): Promise<void> {
   return waitAtMost(
     timeoutMs,

@@ -23,7 +23,7 @@ export interface DiaryPort {
   filed(doc: DiaryDocument): DiaryDocument;
   /** Writes the id of the open portfolio into the diary. */
   setPortfolioId(doc: DiaryDocument): void;
-  /** The main file now holds another portfolio. */
+  /** Called when the main file has started to hold another portfolio. */
   onPortfolioOpened(): void;
   /** The owner of a field of the diary, or of a single setting when `setting` is given. */
   ownerOf(field: string, setting?: string): DataOwner;

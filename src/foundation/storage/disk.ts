@@ -131,7 +131,8 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
 }
 
 /**
- * Change notes in local storage are deleted once they are in the database. A page that closed may have left them there.
+ * Deletes the files that an earlier version kept in local storage. Change notes stay until they are in the database,
+ * because a closing page may have stored them there.
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())
@@ -251,8 +252,8 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
 }
 
 /**
- * Opens the storage of the diary's files. Throws when they are in a database that can't be opened: a new, empty diary
- * would hide them. `onNewerVersion` is called when a newer version of the app waits for this page to close.
+ * Opens the storage of the diary's files. Throws when they are in a database that can't be opened, because a new, empty
+ * diary would hide them. `onNewerAppVersion` is called when a newer version of the app waits for this page to close.
  */
 export async function openDiaryStorage(onNewerAppVersion: () => unknown): Promise<Disk> {
   try {

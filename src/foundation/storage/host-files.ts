@@ -9,8 +9,8 @@ import { parseJson } from './parse-json';
 const LIST_FILE = 'qz-big';
 
 /**
- * Reads a failed file a second time, because callers take null for a missing file and could then replace a lock, a list
- * or a diary.
+ * Reads a file. If that fails, tries once more, except for cached data: callers take null for a missing file and could
+ * then replace a lock, a list or a diary.
  */
 function read(name: string): string | null {
   const once = (): unknown => native.sync('readFile', `${name}.json`);

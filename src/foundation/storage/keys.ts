@@ -113,7 +113,10 @@ function deleteExpendableKeys(): void {
   if (isDiaryKeyCopy) deleteFromLocalStorage(DIARY_KEY);
 }
 
-/** When the storage is full, makes room and tries once more. */
+/**
+ * Stores a text and returns whether that worked. If local storage is full, first deletes cached data and the copy of
+ * the diary.
+ */
 export function writeLocalStorage(key: string, text: string): boolean {
   if (trySetItem(key, text)) return true;
   deleteExpendableKeys();

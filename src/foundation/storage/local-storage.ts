@@ -12,7 +12,7 @@ export function getLocalItem(key: string): string | null {
   }
 }
 
-/** Returns whether the text was stored. */
+/** Returns whether the text was stored. If not, it is available until the page closes. */
 export function setLocalItem(key: string, text: string): boolean {
   unstoredTexts.set(key, text);
   try {

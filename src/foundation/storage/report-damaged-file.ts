@@ -16,7 +16,10 @@ async function saveFileForUser(name: string, text: string): Promise<void> {
   }
 }
 
-/** With `isPartlyReadable`, the portfolio has opened without the damaged records. */
+/**
+ * Shows a message with the name of the backup, and a button to download it. `isPartlyReadable` means that the portfolio
+ * has opened without its damaged records.
+ */
 export function reportDamagedFile(copyName: string, fileText: string, isPartlyReadable: boolean): void {
   const text = isPartlyReadable
     ? T(

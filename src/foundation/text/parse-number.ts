@@ -76,8 +76,9 @@ export function findNumberBesideCurrency(typed: string, currency = ''): string |
 }
 
 /**
- * Removes the currency from an amount such as "20 000,00 zł", "−$5" or "PLN 20". Other texts are returned unchanged. An
- * amount in another currency or with an ambiguous number therefore isn't accepted as a number later.
+ * Removes the sign of `currency` from an amount such as "20 000,00 zł", "−$5" or "PLN 20". Returns any other text
+ * unchanged, also an amount in another currency or one with an ambiguous number, so that it isn't accepted as a number
+ * later.
  */
 export function stripCurrencySign(typed: string, currency = ''): string {
   return getAmbiguousAmountReadings(typed, currency) ? typed : (findNumberBesideCurrency(typed, currency) ?? typed);
@@ -108,7 +109,10 @@ function getBothReadings(typed: string): AmbiguousReadings | null {
   return whole ? [whole + fraction, localizeDecimalMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))] : null;
 }
 
-/** Both possible meanings of a number; null if its mark is the decimal mark of the current language. */
+/**
+ * Both possible meanings of an ambiguous number. Null if the number isn't ambiguous or contains the decimal mark of the
+ * current language.
+ */
 export function getAmbiguousReadings(typed: string): AmbiguousReadings | null {
   return typed.includes(localizeDecimalMark('.')) ? null : getBothReadings(typed);
 }

@@ -1,4 +1,4 @@
-/** Waiting for a time, for work with a timeout, and for longer after each failure. */
+/** Functions for waiting: pauses, timeouts, and the delay before the next attempt after a failure. */
 
 /** Waits for `ms` milliseconds. With 0 it only lets the browser render and handle events. */
 export function pause(ms = 0): Promise<void> {

@@ -97,7 +97,7 @@ export function setService(data: unknown): boolean {
   return changed;
 }
 
-/** Every start requests the conditions. The stored copy only serves until the response arrives. */
+/** Requests the conditions at every start of the app. The stored copy is used only until the response arrives. */
 export function start(): void {
   lastState = getCurrentState();
   scheduleCheck();

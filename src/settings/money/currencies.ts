@@ -99,7 +99,10 @@ export function openCurrencyPicker(): void {
   });
 }
 
-/** Removes a currency from the list. Its exchange rate settings stay in case it is added again. */
+/**
+ * Removes a currency from the list, unless it is the only one. Its exchange rate settings stay in case it is added
+ * again.
+ */
 export function removeDisplayCurrency(currencyCode: string): void {
   const curList = engine.curList().filter((one) => one !== currencyCode);
   const [first] = curList;

@@ -33,7 +33,10 @@ function saveCurrencyConfig(currencyCode: string, config: FiatConfig, successTex
   QZ.emit('fx:changed');
 }
 
-/** The initial manual rate of the ruble is the rate used so far, because new diaries contain only a placeholder. */
+/**
+ * For the ruble without a manual rate, returns the current rate as the first manual one. Returns nothing to change for
+ * other currencies.
+ */
 function getInitialManualRate(currencyCode: string): FiatConfig {
   const rate = currencyCode === 'RUB' && engine.fiatCfg(currencyCode).manual === null && engine.rate(currencyCode);
   return rate ? { manual: Number(rate.toFixed(4)) } : {};

@@ -128,7 +128,10 @@ function renderManualRateRow(currencyCode: string): Markup {
 
 const RATE_ROWS = { cbr: renderOfficialRow, bestchange: renderExchangerRows, manual: renderManualRateRow };
 
-/** Renders the card of a currency's exchange rate. The settings' search leads to the first card of the page. */
+/**
+ * Renders the card of a currency's exchange rate. Only the first card of the page has a help button and can be found
+ * with the settings' search.
+ */
 export function renderRateCard(currencyCode: string, isFirstCard: boolean): Markup {
   const { src } = engine.fiatCfg(currencyCode);
   const sources = [

@@ -113,7 +113,7 @@ export function enableNoticeSheets(): void {
   isEnabled = true;
 }
 
-/** Lets announcements for every start and the maintenance be shown again. */
+/** Allows the maintenance, and the announcements that are shown at every start, to be shown again. */
 export function forgetShownNotices(): void {
   shownAnnouncementIds.clear();
   shownMaintenance = null;

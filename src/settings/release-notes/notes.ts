@@ -1,4 +1,4 @@
-/** The release notes, newest first. They contain their own translations into three languages. */
+/** The languages of the release notes, which contain their own translations. */
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
 /** `only` limits the line to the Android app or to computers. */

@@ -16,7 +16,10 @@ function listShortLines({ short }: ReleaseNote, { lang, windows, wide }: Release
   return (short?.[lang] ?? []).filter(([, , only]) => only !== otherPlatform);
 }
 
-/** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */
+/**
+ * Returns the lines of the release note, followed by those of the versions that the user has skipped since
+ * `sinceVersion`.
+ */
 export function collectReleaseNoteLines(
   notes: readonly ReleaseNote[],
   shownNote: ReleaseNote,
@@ -27,7 +30,10 @@ export function collectReleaseNoteLines(
   return [shownNote, ...skipped].flatMap((note) => listShortLines(note, reader)).slice(0, MAX_LINES);
 }
 
-/** Returns the release note to show after an update from version `seen`, or null if the update has no new note. */
+/**
+ * Returns the release note to show after an update from version `lastSeenVersion`, or null if the update has no new
+ * note.
+ */
 export function findUnseenReleaseNote(
   notes: readonly ReleaseNote[],
   installedVersion: string,

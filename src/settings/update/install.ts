@@ -61,6 +61,10 @@ export function viaBrowser(): boolean {
   return build !== null;
 }
 
+/**
+ * Returns false if the installer didn't start. Then either the system has to ask the user for a permission first, or
+ * the update must be downloaded again.
+ */
 export function startInstaller(): boolean {
   const result = native.sync('installUpdate');
   installState.waitPermission = result === 'permission';

@@ -42,7 +42,7 @@ function formatMegabytes(bytes: number): string {
   return num(bytes / 2 ** 20, 1);
 }
 
-/** Until the first data arrives, both sizes have a unit. */
+/** Shows the unit "MB" after both sizes until the first data arrives, and later only after the total size. */
 function renderProgress({ done, total }: UpdateDownload): Markup {
   const share = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 5;
   const amounts = `${formatMegabytes(done)}${done > 0 ? '' : ` ${T('МБ')}`} / ${formatMegabytes(total)} ${T('МБ')}`;

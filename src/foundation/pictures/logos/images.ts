@@ -39,7 +39,7 @@ export function getTradingViewLogoUrl(logoId: string): string {
   return `${TV}${logoId}.svg`;
 }
 
-/** "GOLD(XAUT)" becomes "XAUT". */
+/** Returns "XAUT" for "GOLD(XAUT)", and any other ticker unchanged. */
 export function resolveCoinAlias(ticker: string): string {
   return /^GOLD\((.+)\)$/.exec(ticker)?.[1] ?? ticker;
 }
@@ -97,7 +97,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
 
 /**
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
- * next.
+ * next. After the last one it searches TradingView for the logo of `coinTicker`.
  */
 export function renderLogoImage([firstUrl, ...fallbackUrls]: readonly string[], coinTicker?: string): Markup {
   if (!firstUrl) return html``;

@@ -28,7 +28,7 @@ export interface BrowserFilesListener {
    * again.
    */
   onWriteConflict(): unknown;
-  /** Whether refused changes can be dropped, because the files on the disk contain the same data. */
+  /** Whether refused changes can be dropped. They can if the files on the disk contain the same data. */
   canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean;
 }
 
@@ -157,7 +157,7 @@ export class BrowserFiles implements FilesPort {
     return this.pendingChanges.isEmpty && this.checkpoints.areDone;
   }
 
-  /** Whether changes of the user, and not only market data, aren't on the disk yet. */
+  /** Whether some changes that the user has made aren't on the disk yet. Market data doesn't count. */
   hasUnsavedEntries(): boolean {
     return this.pendingChanges.all.some(([name]) => name !== MARKET_FILE);
   }
@@ -382,7 +382,10 @@ export class BrowserFiles implements FilesPort {
     return this.conflictResolution;
   }
 
-  /** Follows the tab that has written first. Returns false if a switch of portfolios had to be dropped. */
+  /**
+   * Replaces this tab's changes of files by those of the tab that has written first. Returns whether everything is on
+   * the disk; false also if a switch of portfolios had to be dropped.
+   */
   private async followOtherTab(): Promise<boolean> {
     const followed = this.pendingChanges.all.every(isChangeOfOpenDiary);
     await this.leaderElection.suspendLeadershipDuring(() => this.stepDown());

@@ -1,6 +1,6 @@
 /**
  * Treats the demo trading account as one value when diaries are merged, because its cash, positions and fills must
- * match. If two tabs change the account at the same time, the later note is valid in all tabs.
+ * match. If two tabs change the account at the same time, all tabs use the later change.
  */
 import { isOlderThan } from '../../time/age';
 import { MINUTE } from '../../time/durations';
@@ -24,11 +24,13 @@ export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUN
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT_SETTING] };
 }
 
-/** Tracks from which note the open diary's demo account comes, so that an older note can't replace the account. */
+/**
+ * Tracks which change note the open diary's demo account comes from, so that an older note can't replace the account.
+ */
 export class DemoAccountVersionTracker {
   private newest: { key: string; at: number } | null = null;
 
-  /** Removes the demo account from a note's patch if the diary already has the account of a later note. */
+  /** Removes the demo account from a change note's patch if the diary already has the account of a later note. */
   removeOutdatedAccount(key: string, patch: Patch): void {
     const settings = getSettingsEntries(patch);
     const at = settings.findIndex(([name]) => name === ACCOUNT_SETTING);

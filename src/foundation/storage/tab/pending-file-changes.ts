@@ -52,9 +52,9 @@ export class PendingFileChanges {
   }
 
   /**
-   * The changes for the next transaction. Files are included again while they are being written, because that
-   * transaction may still fail. A note isn't: a file that is being written may already contain it, and then it must
-   * stay deleted.
+   * Returns the changes for the next transaction. With `withFiles`, this includes files that are just being written,
+   * because that write may still fail. New change notes aren't repeated: a file that is being written may already
+   * contain such a note, and the note would reappear after its deletion.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

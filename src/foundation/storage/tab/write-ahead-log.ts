@@ -247,9 +247,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * Writes changes of shared data and of days as notes of their own. After an update the app recalculates all days, and
-   * their note may be too long for the local copy that is saved when the page closes: an operation that was saved with
-   * them is in a short note and isn't lost.
+   * Writes changes of shared data and of days as separate notes. After an update the app recalculates all days, and the
+   * note with the days may be too long for the local copy that is saved when the page closes. An operation that was
+   * saved at the same time is in a short note of its own and isn't lost.
    */
   private writeNotes(portfolioId: string, patch: Patch): void {
     const diary = this.ports.diary();

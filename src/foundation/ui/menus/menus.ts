@@ -93,7 +93,7 @@ export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, clo
 
 /**
  * The item that is `step` places after the focused one, or before it if `step` is negative; null beyond the ends of the
- * list.
+ * list. If no item has the focus, the first or the last one.
  */
 export function getItemNextToFocused(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
