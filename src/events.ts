@@ -18,7 +18,7 @@ export interface Events {
   'net:offline': void;
   /** The device has moved to another network. The value is the native host's reason, for the log. */
   'net:changed': string;
-  /** The app's window was hidden. */
+  /** The window of the Windows program was hidden. */
   'win:pause': void;
   'win:resume': void;
   /** Another browser tab has written the record of this name. */
@@ -48,15 +48,18 @@ export interface Events {
   'page:shown': void;
   /** Today's figures at current prices; null while the diary is empty. */
   live: LiveView | null;
-  /** Exchange rates, and the prices in the user's list of quotes. */
+  /**
+   * Data for the lists of quotes has arrived, for example stock prices, sparklines or the official exchange rate. The
+   * price loop announces the prices of coins with "live" instead.
+   */
   quotes: void;
   'data:changed': void;
   'days:closed': Day[];
   fx: { cur: string; best: BankRate };
   'fx:changed': void;
   /**
-   * The data that quotes are computed from has arrived: yesterday's closing prices, the official exchange rate. The
-   * event "quotes" follows.
+   * Prices at midnight or the official exchange rate have arrived, but the figures don't use them yet. The event
+   * "quotes" follows.
    */
   'quotes:heard': void;
   /** The user has edited the list of quotes. */
@@ -67,7 +70,10 @@ export interface Events {
   'money:chosen': void;
   /** The user has chosen another theme or language. */
   'look:changed': void;
-  /** The code of the language that the user has chosen. */
+  /**
+   * The translations of the chosen language have been loaded, and the interface was drawn in it. The value is the
+   * language's code.
+   */
   lang: string;
   tz: void;
   // charts

@@ -171,8 +171,9 @@ export interface Modules {
   cloud: typeof cloud;
   qr: typeof qr;
   lock: typeof lock;
-  /** The security page of the settings, and its click handler, which returns whether it has handled the click. */
+  /** The markup of the settings' security page. */
   securityPage: () => Markup;
+  /** Handles a click on the security page. Returns whether the click was handled. */
   securityClick: (event: MouseEvent) => boolean;
   // linked
   api: typeof api;

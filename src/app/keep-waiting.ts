@@ -15,7 +15,7 @@ export const DEVICE_SLEEP_THRESHOLD = 5 * MINUTE;
 /** How long to wait after requests were refused. A device that wakes up has no connection at first. */
 const TIMEOUT_AFTER_FAILURE = MINUTE / 6;
 
-/** An unstable connection can't prolong a wait beyond this. */
+/** The longest wait, which an unstable connection can't prolong. */
 const MAX_WAIT = MINUTE;
 
 /** The waits by name: when each began, since when there has been a connection, and when it was last checked. */

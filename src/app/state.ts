@@ -29,7 +29,7 @@ export interface Overlay {
 /** The duration of the splash in milliseconds. A special build can shorten it. */
 const SPLASH_MS = Number((globalThis as { QZ_SPLASH_MS?: unknown }).QZ_SPLASH_MS) || 7000;
 
-/** The keys come from outside, so the object has no prototype. */
+/** Creates an empty table. It has no prototype, because its keys come from outside. */
 function table<Entry>(): Record<string, Entry | undefined> {
   return Object.create(null) as Record<string, Entry | undefined>;
 }
@@ -79,14 +79,18 @@ export interface State {
   closing: boolean;
   /** Whether "—" is shown in place of today's change, because it isn't known yet. */
   catchingUp: boolean;
-  /** The dates with which the period pickers start. */
+  /** The dates that the period pickers show at first. */
   period: { from: string | null; to: string | null };
 
-  /** Messages for the end of the splash. Each is cleared when it has been shown. */
+  /** A message for the end of the splash. Like the four below, it is cleared when it has been shown. */
   firstRunToast: string | null;
+  /** The message about a new season. */
   seasonIntro: string | null;
+  /** Whether the Petersburg theme is announced. */
   spbIntro: boolean;
+  /** Whether the football theme is announced. */
   fbIntro: boolean;
+  /** Whether the Wall Street theme is announced. */
   wsIntro: boolean;
 }
 

@@ -23,7 +23,7 @@ import { $ } from '../foundation/ui/elements';
 
 let screen: WorkspaceScreen | null = null;
 
-/** Called whenever the app's shell has been drawn. */
+/** Must be called whenever the app's shell has been drawn. */
 function mount(): void {
   const main = $('#app .main');
   if (main && !isWorkspaceDisabled()) (screen ??= new WorkspaceScreen()).mount(main);
@@ -94,7 +94,10 @@ export const workspaceModule = {
   mount,
   enabled,
   isOn,
-  /** The Back button leaves both the tab and the page under it as they are. */
+  /**
+   * Whether a chart tab covers the diary, so that Back applies to the tab. The app's Back handler decides what happens
+   * then.
+   */
   back: isOn,
   state: getLoadedWorkspace,
   open,

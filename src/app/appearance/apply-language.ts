@@ -12,7 +12,10 @@ async function loadChinese(): Promise<void> {
   if (await loadFontsFor(Object.values(i18n.dict['zh'] ?? {}))) i18n.arrived('zh');
 }
 
-/** Before the diary is open, the language of the last start is used. */
+/**
+ * Loads the texts of the language that was used last. The diary, which contains the setting, isn't open yet at that
+ * time.
+ */
 export function loadLastUsedLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST_LANGUAGE_KEY) ?? 'ru');
 }

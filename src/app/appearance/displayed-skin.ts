@@ -1,8 +1,8 @@
 import { skin } from './skins';
 
 /**
- * The theme with which the app was last drawn, to detect when the server's owner makes another one available or
- * unavailable.
+ * The theme with which the app was last drawn. If the active theme differs from it, the server's owner has made a theme
+ * available or unavailable since.
  */
 export const displayedSkin = {
   id: null as string | null,

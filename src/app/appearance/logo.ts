@@ -5,7 +5,10 @@ import { skin } from './skins';
 
 let drawn = 0;
 
-/** The logo fills the element around it. The ids inside the SVG are different in every copy. */
+/**
+ * The app's logo, which fills the element around it. Each copy has its own ids inside the SVG, because an id must be
+ * unique on the page.
+ */
 export function logo(cls = '', style = ''): Markup {
   return html`<span class="lg-wrap jv${cls && ` ${cls}`}" ${style && html`style="${trustAsHtml(esc(style))}"`}>${QZ.jvLogo?.(skin().id, { id: `l${++drawn}` })}</span>`;
 }

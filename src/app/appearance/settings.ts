@@ -9,12 +9,12 @@ import { introduceNewThemes } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
-/** The native host has its own texts in three languages. */
+/** Sends the language to the Windows program, which has its own texts in three languages. */
 export function sendLanguageToHost(): void {
   if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
 }
 
-/** Applies language, theme, text size and screen lock from the settings. */
+/** Applies language, theme and text size from the settings, and whether the screen stays on. */
 export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;

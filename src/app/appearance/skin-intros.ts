@@ -32,7 +32,10 @@ function introduceThemes(doc: Diary): void {
   if (changed) store.save(1000);
 }
 
-/** Is called each time the settings are applied, and does nothing after the first time. */
+/**
+ * Does nothing for a diary in which these themes were introduced before. The seasonal theme is checked once after each
+ * start.
+ */
 export function introduceNewThemes(): void {
   const doc = engine.get();
   if (!doc) return;

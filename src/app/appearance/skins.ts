@@ -5,7 +5,10 @@ import { QZ } from '../../foundation/qz';
 import { renderAutumnThemePreview } from './autumn-theme-preview';
 import type { AnimatedTheme } from './animated-theme';
 
-/** Tables by theme are a `Record` of these ids, so that the compiler finds a missing one. */
+/**
+ * The ids of all themes. Tables by theme are typed as a `Record` of these ids, so that the compiler reports a missing
+ * theme.
+ */
 export type SkinId = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
 
 export interface Skin {
@@ -92,14 +95,15 @@ function findSkin(id: string | undefined): Skin {
 }
 
 /**
- * The theme that the user has chosen. The four seasonal themes are one choice, which gives that of the current season.
+ * The theme that the user has chosen. If that is one of the four seasonal themes, the one of the current season is
+ * returned.
  */
 export function chosenSkin(): Skin {
   const chosen = engine.get()?.settings.skin ?? STANDARD.id;
   return findSkin(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
 }
 
-/** The active theme: the chosen one, or the standard one while that isn't available to this account. */
+/** The active theme: the chosen one, or the standard theme if the chosen one isn't available to this account. */
 export function skin(): Skin {
   const chosen = chosenSkin();
   return QZ.cond?.skinOpen(chosen.id) === false ? STANDARD : chosen;
@@ -115,7 +119,10 @@ export function skinsShown(): Skin[] {
   return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
 }
 
-/** Spring and summer have an animated layer that doesn't depend on the market. */
+/**
+ * Returns the animated theme that belongs to each theme. Spring and summer have none: their animated background doesn't
+ * depend on the market.
+ */
 const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
   spb: () => QZ.spb,
   autumn: () => QZ.wx,

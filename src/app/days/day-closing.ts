@@ -39,7 +39,7 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
-/** Fetches what the held stocks cost at midnight. Only exchanges that trade at that time make this necessary. */
+/** Fetches the prices of the held stocks at midnight. They are only needed for exchanges that trade at midnight. */
 async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
   const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
   const held = days.flatMap((day) => {
@@ -93,7 +93,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
 }
 
-/** When closing last failed: days were open, and none could be closed. */
+/** When an attempt to close days last failed, which means that not one of the open days could be closed. */
 let lastFailureAt: EpochMilliseconds = 0;
 
 export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFailureAt >= since;

@@ -20,7 +20,7 @@ const RETRY_INTERVAL = 10 * MINUTE;
 let dataVersion = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
 
-/** The state of the data at the last search. */
+/** The time of the last search, and the versions of the diary (`rev`) and of the market data (`news`) that it used. */
 let lastSearch: { at: EpochMilliseconds; rev: number; news: number } | null = null;
 
 function hasNoNewData(): boolean {

@@ -7,13 +7,14 @@ import type { ExchangeSession } from '../../market/shares/opening-hours';
 /** How long an exchange can be closed at most, with all its holidays. */
 export const MAX_MARKET_CLOSURE = 10 * DAY;
 
-/** Interpolates between two prices. `fraction` goes from 0 to 1. */
+/** Interpolates between two prices. `fraction` goes from 0 to 1; larger values count as 1. */
 export function interpolateLinear(from: number, to: number, fraction: number): number {
   return from + (to - from) * Math.min(1, fraction);
 }
 
 /**
- * How much of a session's trading time had passed by a moment. Hours with less trade, as at weekends, count for less.
+ * How much of a session's trading time had passed by a moment, in milliseconds. Hours with less trade, as at weekends,
+ * count for less.
  */
 export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
@@ -34,8 +35,8 @@ export function subtractTradingTime(
 }
 
 /**
- * How old an interpolated price counts as when prices are compared. The farther away the known prices before and after
- * it are, the less certain it is.
+ * The age of an interpolated price, in milliseconds, for comparing it with other prices. The age is greater the farther
+ * away the known prices before and after it are.
  */
 export function estimateInterpolatedPriceAge(
   timeSincePreviousPrice: EpochMilliseconds,

@@ -44,8 +44,8 @@ const MAX_PARALLEL_REQUESTS = 3;
 const TIMEOUT = 20_000;
 
 /**
- * The fetched prices, in the units of the day `on` which they were fetched. `sure`: whether a metal's price was
- * calculated from a current quote.
+ * The fetched prices. `on` is the day of the request: later splits aren't applied to the price. `sure` tells whether a
+ * metal's price was calculated from a current quote.
  */
 const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
 /** The last request of each price. `failed`: how many requests in a row got no answer. */
@@ -92,7 +92,7 @@ function isFetchable(stock: Asset, midnight: EpochMilliseconds): boolean {
   return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(stock.tv ?? '', midnight);
 }
 
-/** Whether only a data source has the price, and it hasn't been fetched yet. */
+/** Whether the price at midnight has to be fetched from a data source and hasn't been fetched yet. */
 export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds): boolean =>
   isFetchable(stock, midnight) && !fetchedPrices.has(getPriceKey(stock, midnight));
 
@@ -157,7 +157,7 @@ function getPriceFromCandles(
   return day ? estimatePriceFromCandle(day, session, midnight) : null;
 }
 
-/** Fetches the prices at several midnights with one request. All of them need candles of the same length. */
+/** Fetches the prices at several midnights with one request. The midnights must all need candles of the same length. */
 async function fetchStockPrices(stock: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
   for (const name of midnights.map((midnight) => getPriceKey(stock, midnight)))
     lastRequests.set(name, { at: Date.now(), failed: (lastRequests.get(name)?.failed ?? 0) + 1 });

@@ -1,7 +1,7 @@
 /**
- * Candles of metals and oil, calculated from their futures. These assets trade all night, and a browser has no source
- * of their own candles. The candles of the future show how the price moved, and are scaled to the asset's current
- * price.
+ * Candles of metals and oil, calculated from futures contracts. These assets trade all night, and a browser has no
+ * source of their own candles. The candles of the contract show how the price moved, and are scaled to the asset's
+ * current price.
  */
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
@@ -22,27 +22,34 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
   'TVC:USOIL': 'CL=F',
 };
 
-/** The tickers for which the native host has no candles either. */
+/** The tickers for which the native host turned out to have no candles. */
 const tickersWithoutHostCandles = new Set<string | undefined>();
 
-/** The Yahoo Finance symbol of the asset's future; null for an asset that has candles of its own. */
+/**
+ * The Yahoo Finance symbol of the futures contract whose candles are used for the asset; null for an asset that has
+ * candles of its own.
+ */
 export function getFuturesSymbol({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !tickersWithoutHostCandles.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
-/** Notes that the host has no candles of the asset. Returns whether those of a future can be used instead. */
+/**
+ * Remembers that the host has no candles of the asset. Returns whether those of a futures contract can be used instead.
+ */
 export function switchToFuturesCandles(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
   return getFuturesSymbol(asset) !== null;
 }
 
-/** The asset's price; null if it is more than an hour old. Candles of the future are scaled to this price. */
+/**
+ * The asset's price; null if it is more than an hour old. The candles of the futures contract are scaled to this price.
+ */
 export function getPriceIfRecent({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
 
-/** The price of the future at the moment when the metal's own price was received. */
+/** The price of the futures contract at the moment when the asset's own price was received. */
 function getFuturePriceAt(rows: YahooCandleRows, timeframe: Timeframe, receivedAt: EpochMilliseconds): number {
   const [t = 0, openPrice = NaN, , , closePrice = NaN] = rows.findLast((row) => row[0] <= receivedAt) ?? [];
   return interpolateLinear(

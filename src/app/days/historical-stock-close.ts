@@ -1,6 +1,6 @@
 /**
- * Fetches what a stock cost on a day before its stored candles begin. Only a stock that has been held for longer needs
- * this price, for the day of its last purchase.
+ * Fetches what a stock cost on a day before its stored candles begin. The form of an operation suggests this price, and
+ * the check for splits compares it with the price of the last purchase.
  */
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';

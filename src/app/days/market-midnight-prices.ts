@@ -15,8 +15,9 @@ import type { Instrument, MarketKey } from '../../market/types';
 import { findPriceAtMoment, dayOpen, storeMidnightPrice, getLastMidnight } from './day-change';
 import { isMidnightPriceMissing, fetchMidnightPrices } from './fetch-midnight-prices';
 
-/** How soon a source is asked again for the same market: after an answer without a candle, and after no answer. */
+/** How soon a source is asked again for the same market after an answer without a candle. */
 const RETRY_INTERVAL = 10 * MINUTE;
+/** How soon a source is asked again for the same market after it didn't answer. */
 const NO_ANSWER_RETRY_INTERVAL = MINUTE;
 /** How soon the stored candles are searched again. */
 const SEARCH_INTERVAL = MINUTE / 2;
@@ -102,8 +103,8 @@ function isMidnightPriceUnknown(asset: Asset): boolean {
 }
 
 /**
- * Held assets whose price at the last midnight isn't known. It is only needed on a diary's first day, because later
- * days count from the last close.
+ * Held assets whose price at the last midnight isn't known, on a diary's first day. Empty on later days, whose change
+ * counts from the last close.
  */
 export function listAssetsWithoutMidnightPrice(): Asset[] {
   if (engine.lastClosed()) return [];
@@ -111,6 +112,7 @@ export function listAssetsWithoutMidnightPrice(): Asset[] {
   return held.filter(isMidnightPriceUnknown);
 }
 
+/** On a diary's first day, fetches the missing prices of held assets at the last midnight. */
 export async function fetchMidnightPricesOfHoldings(): Promise<void> {
   const unknown = listAssetsWithoutMidnightPrice();
   if (unknown.length === 0) return;

@@ -26,14 +26,14 @@ import {
   getElapsedTradingTime,
 } from './estimate-session-price';
 
-/** How late some sources report a price. */
+/** The longest delay with which sources report a price. */
 const MAX_REPORT_DELAY = HOUR / 2;
 /** A close is improved at most this often while late reports may still arrive. */
 const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
  * The time by which a price is compared with others: the later, the better. A price that was reported after `end`
- * counts as a few milliseconds before `end`, and a later report as closer to it.
+ * counts as a few milliseconds before `end`. The later it was reported, the fewer these are.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end
@@ -143,7 +143,7 @@ export function getStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null
   return known?.final ? known : pickBetterClosingPrice(known, getPriceFromQuote(stock, day, end));
 }
 
-/** The change as a fraction; null until it is known. */
+/** The change since midnight as a fraction; null until it is known. */
 export function getStockChangeSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
   const midnightPrice = p ? getStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;

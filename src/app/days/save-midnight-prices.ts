@@ -1,7 +1,7 @@
 /**
- * Finds better closing prices for yesterday. A quote tells what a stock cost at midnight. If yesterday was closed with
- * an older price, for example without a connection, its closing price is corrected as soon as the quote arrives.
- * Otherwise today's change would count from the older price until the next repair.
+ * Corrects yesterday's closing prices of stocks. If yesterday was closed with an older price, for example without a
+ * connection, the first quote of today shows what the stock cost at midnight. The correction is saved at once, because
+ * today's change counts from the closing price.
  */
 import { isBetterClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
 import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
@@ -29,8 +29,8 @@ function findBetterCloses(): KnownClosingPrice[] {
 const SAME_PRICE_TOLERANCE = 1e-5;
 
 /**
- * Whether better closes are known that can't be saved yet, because the account has to be checked first. Figures have to
- * wait for them, unless the difference is too small to be seen.
+ * Whether better closing prices of yesterday are known but not saved yet, because the changes of other devices have to
+ * be checked first. Differences that are too small to be seen don't count.
  */
 export function hasUnsavedMidnightPrices(): boolean {
   const better = findBetterCloses();
@@ -38,6 +38,7 @@ export function hasUnsavedMidnightPrices(): boolean {
   return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME_PRICE_TOLERANCE);
 }
 
+/** Saves better closing prices of yesterday, if the app may change the diary now. */
 export function saveMidnightPrices(): void {
   const better = areAutomaticDiaryEditsAllowed() ? findBetterCloses() : [];
   if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryWithCorrectedDays();

@@ -13,7 +13,7 @@ import { diffDays } from '../../foundation/time/days';
 import { getShareCountMultiplierSince as unitsOfMarket } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
-/** How many of today's units one unit of that day has become. */
+/** By how much the splits since a day have multiplied the number of shares, for example 10 if each share became ten. */
 export function getSplitFactorSinceDay(splits: readonly ShareSplit[], day: Day): number {
   return unitsOfMarket(splits, Date.parse(day));
 }
@@ -24,8 +24,8 @@ interface DatedPrice {
 }
 
 /**
- * The price of the last operation up to a day that names one. `portfolioId` selects a single member of a combined
- * portfolio.
+ * The price in the asset's last operation on or before a day. Operations without a price are ignored. `portfolioId`
+ * selects a single member of a combined portfolio.
  */
 export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: string): DatedPrice | null {
   let latest: Operation | null = null;
@@ -44,17 +44,24 @@ const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
   Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < MAX_DAYS_APART;
 
 export interface SplitAdjustment {
-  /** How many of today's units one unit of the day has become by the splits that the user entered. */
+  /**
+   * By how much splits since the day have multiplied the number of shares. Only splits that the user has entered and
+   * that the market data contains are counted.
+   */
   enteredFactor: number;
   /**
-   * The same by splits that the user hasn't entered. Only the diary's prices show whether it takes them into account.
+   * The same factor for splits that the user hasn't entered. Only the diary's prices show whether its quantities take
+   * them into account.
    */
   missingFactor: number;
   /** Whether the stored candles take all entered splits into account. If not, their prices may be in either units. */
   hasAllEnteredSplits: boolean;
 }
 
-/** `splits` are those that the candle archive knows. Its prices take only these into account. */
+/**
+ * Compares the splits in the diary with those in the market data. `marketSplits` must be the splits that the candles'
+ * prices take into account.
+ */
 export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
   const enteredSplits = requireComputedDiary().index.splits.getSplits(assetId);
   const known = enteredSplits.filter((one) => splits.some((split) => isSame(split, one)));

@@ -95,8 +95,8 @@ export function fetchCandlesOfNewStock(): void {
 }
 
 /**
- * Finds past exchange rates of the dollar: a day's stored rate, else one from a data source. For closed days in a
- * currency that the diary uses nothing is fetched here, because `fx-history.ts` fills in their missing rates.
+ * Finds past exchange rates of the dollar: a day's stored rate, else one from a data source. If the diary uses the
+ * currency, nothing is fetched for closed days, because `fx-history.ts` fills in their missing rates.
  */
 async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
   const doc = engine.get();
@@ -144,8 +144,8 @@ interface SplitCheck {
 }
 
 /**
- * Returns null when there is nothing to check, and undefined while the stock's market price on the day of purchase
- * isn't known.
+ * Finds the purchase that shows in which units the diary counted on the day of a close. Returns null when there is
+ * nothing to check, and undefined while the stock's market price on the day of purchase isn't known.
  */
 async function getSplitCheck({ id, d }: StockClose): Promise<SplitCheck | null | undefined> {
   const stock = engine.asset(id);

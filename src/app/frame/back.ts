@@ -10,7 +10,7 @@ import { closeTimePop, isTimePickerOpen } from '../../foundation/ui/menus/time-p
 import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
-/** Lists and pickers lie above everything else. */
+/** Whether a list or a picker is open. Back closes these first, because they lie above everything else. */
 function isListOpen(): boolean {
   return isPopoverOpen() || isTimePickerOpen();
 }

@@ -44,7 +44,6 @@ export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
   ];
 }
 
-/** Opens the user's profile, or the sign-in sheet when nobody is signed in. */
 export function openProfileOrSignIn(): void {
   if (QZ.server?.signedIn()) QZ.profile?.mine();
   else QZ.forms?.accountSheet?.();

@@ -39,7 +39,7 @@ function closeMenu(): void {
   restoreFocus(panel, opener);
 }
 
-/** Closes the menu and runs the next step after its animation. */
+/** Closes the menu, and runs `next` after the given time, when the menu's animation has ended. */
 function closeThen(ms: number, next: () => void): void {
   closeMenu();
   setTimeout(next, ms);

@@ -5,7 +5,10 @@ import { confirmBeforeUnload } from '../../foundation/reload';
 const FORMS = '.sheet:is(.show, :not([inert])), .setup';
 const TEXT_FIELDS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 
-/** Forms are noted rather than their fields, because a form that is drawn again may have new fields. */
+/**
+ * The forms in which the user has typed. The fields themselves aren't stored, because a form that is drawn again may
+ * have new ones.
+ */
 const typedIn = new WeakSet<Element>();
 
 function hasTypedText(): boolean {

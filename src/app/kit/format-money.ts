@@ -60,7 +60,10 @@ export function money(
   return formatMoneyInCurrency(currency, conv(usd, dayRates, currency), options);
 }
 
-/** Rounds to whole units in currencies with small units, else to two decimals. Bitcoin keeps its own decimals. */
+/**
+ * Formats dollars in the display currency, rounded to two decimals. Currencies whose unit has a low value get none, and
+ * bitcoin keeps its own decimals.
+ */
 export function formatRoundedMoney(usd: Amount, dayRates?: RatesOfDay): string {
   const currency = displayCur();
   return money(usd, dayRates, currency, currency === 'BTC' ? {} : { dec: curSmall(currency) ? 0 : 2 });
@@ -99,7 +102,7 @@ export function dayView(day: Day | null | undefined): DayRates | null {
   return day && day < dayNow() ? engine.ratesThen(day) : null;
 }
 
-/** Whether the asset is money in the display currency. Its price is always 1. */
+/** Whether the asset is money in the display currency. The price of such an asset is always 1. */
 export function isAssetDisplayCurrency(asset: Asset | null | undefined): boolean {
   return getFiatAssetCurrency(asset) === displayCur();
 }

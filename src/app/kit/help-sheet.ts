@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-/** A small "?" button. The caller handles the click, and finds the button by its `data-help` attribute. */
+/** A small "?" button. The caller must handle the click, and finds the button by its `data-help` attribute. */
 export function helpBtn(id: string): Markup {
   return html`<button type="button" class="help-btn" data-help="${id}" aria-label="${T('Что это?')}">?</button>`;
 }

@@ -29,7 +29,10 @@ export function retInfo(): void {
   void showMessageDialog(T('Как считается доходность'), `${invested}\n\n${assets}`);
 }
 
-/** Handles the click before other elements do, because the button often stands on a clickable card. */
+/**
+ * Opens the explanation of returns when its button is clicked. The click is handled before other elements receive it,
+ * because the button often stands on a clickable card.
+ */
 export function openReturnInfoOnClick(): void {
   document.addEventListener(
     'click',

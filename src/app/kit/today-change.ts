@@ -8,8 +8,9 @@ import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 
 export interface TodayChange {
-  /** Both values are null until they are known. */
+  /** The amount in the requested currency; null until it is known. */
   income: number | null;
+  /** The return as a fraction; null until it is known. */
   ret: number | null;
 }
 

@@ -1,10 +1,11 @@
-/** The day of the first operation, which may be earlier than the first day with a valuation. */
+/** The first day of the diary. Operations can be older than the first day with a valuation. */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
 import { state } from '../state';
 
+/** The first valued day, or the day of the first operation if that is earlier. */
 export function findFirstOperationDay(): Day {
   return (engine.get()?.ops ?? []).reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
 }

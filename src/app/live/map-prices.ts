@@ -72,7 +72,10 @@ function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
   return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
 }
 
-/** Prices are stored by asset id, and another diary may use the same id for another asset. */
+/**
+ * Must be called when another diary is opened. Prices are stored by asset id, and another diary may use the same id for
+ * another asset.
+ */
 export function clearLivePrices(): void {
   removePrices();
   state.live = null;
@@ -106,7 +109,7 @@ export function mapPrices(): void {
   }
 }
 
-/** Marks prices that are no longer updated. It runs after all markets had the chance to respond. */
+/** Marks prices that are no longer updated. Must be called after all markets had the chance to respond. */
 export function markStalePrices(): void {
   for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, STALE_AFTER)) price.late = true;
 }

@@ -15,7 +15,7 @@ import { views } from '../views';
 import { background } from './background';
 import { dayNow } from '../../foundation/time/days';
 
-/** The shortest time between two writes of live values alone, in milliseconds. */
+/** The shortest time between two writes of the diary when only current prices have changed, in milliseconds. */
 const SAVE_INTERVAL = 60_000;
 const SAVE_DELAY = 2000;
 
@@ -57,8 +57,8 @@ function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'li
 }
 
 /**
- * Recalculates today's figures from the current prices, and updates the screen. `noView`: the caller updates the page
- * itself.
+ * Recalculates today's figures from the current prices, and updates the screen. With `noView` the caller must update
+ * the page.
  */
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();

@@ -41,7 +41,7 @@ const STOCKS_TIMEOUT = 3000;
  */
 const HELD_STOCKS_TIMEOUT = 15_000;
 const TRAY_INTERVAL_SEC = 15;
-/** A timer may fire a little before the clock reaches its time. */
+/** In milliseconds. A timer can fire a little before the clock reaches its time. */
 const TIMER_TOLERANCE = 20;
 
 let currentRun: Promise<void> | null = null;
@@ -55,8 +55,9 @@ function getPauseMs(): number {
 }
 
 /**
- * The pause is counted from the start of a run. Counted from its end, pages that share a response would gradually run
- * in step, and send all their requests at once. After a slow run the full pause follows.
+ * Schedules the next run a fixed time after the start of this one, not after its end. Otherwise browser tabs that share
+ * a response would gradually run at the same time, and send all their requests at once. After a slow run the full pause
+ * follows.
  */
 function scheduleNextRun(tookMs: number): void {
   const pause = getPauseMs();

@@ -24,10 +24,9 @@ const TRAY_INTERVAL = 110_000;
 /** After so long without a run, the app was in the background or the device slept. */
 const LONG_ABSENCE = 180_000;
 const RUN_TIMEOUT = 60_000;
-/**
- * Yahoo Finance is asked when TradingView hasn't answered for this long, and then at most this often for each symbol.
- */
+/** Yahoo Finance is asked when TradingView hasn't answered for this long. */
 const YAHOO_AFTER = 120_000;
+/** The shortest time between two requests to Yahoo Finance for the same symbol. */
 const YAHOO_INTERVAL = 60_000;
 const FIRST_RETRY_DELAY = 5000;
 
@@ -43,7 +42,9 @@ function hasPrice(ticker: string): boolean {
   return state.tvq[ticker]?.p != null;
 }
 
-/** Alternative tickers of an instrument are requested only while its main one has no price. */
+/**
+ * The tickers to request for an instrument. Its alternative tickers are requested only while the main one has no price.
+ */
 function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   const needsAlternatives = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
   return needsAlternatives ? [sym, ...alt] : [sym];

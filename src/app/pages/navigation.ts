@@ -16,7 +16,7 @@ import { navigated } from '../../foundation/ui/motion/frames';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 export interface NavigationOptions {
-  /** Whether the address stays unchanged. */
+  /** Whether the URL stays unchanged. */
   noHash?: boolean;
   /** Whether the page slides in from the right (1) or from the left (−1). */
   dir?: 1 | -1;
@@ -39,7 +39,10 @@ function resetPosition(host: HTMLElement): void {
   host.style.opacity = '';
 }
 
-/** The timer also moves the page into place if the browser draws no frames, because the app has just been hidden. */
+/**
+ * Lets a page slide in from the side. The timer moves it into place even if the browser draws no frames, because the
+ * app has just been hidden.
+ */
 function slideIn(host: HTMLElement, dir: 1 | -1): void {
   const slide = ++lastSlideId;
   host.classList.remove('snap');
@@ -128,7 +131,7 @@ function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, sc
   if (host) requestAnimationFrame(() => fitAll(host));
 }
 
-/** Shows a page from its top. */
+/** Shows a page, scrolled to its top. */
 export function go(pageId: string, options: NavigationOptions = {}): void {
   showPage(pageId, options, 0);
   QZ.emit('page:shown');

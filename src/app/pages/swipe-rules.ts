@@ -20,10 +20,7 @@ export function findAdjacentPage({ view, lastMain, order }: SwipeContext, direct
   return index < 0 ? null : (order[index + direction] ?? null);
 }
 
-/**
- * Whether a swipe was long or quick enough to change the page. `dx` is its distance in px, `duration` is in
- * milliseconds.
- */
+/** Whether a swipe was long or quick enough to change the page. `dx` is its distance in px. */
 export function isSwipeComplete(dx: number, durationMs: number, windowWidth: number): boolean {
   const distance = Math.abs(dx);
   return distance > 0.22 * windowWidth || (distance > 40 && distance / Math.max(1, durationMs) > 0.45);

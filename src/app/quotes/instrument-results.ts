@@ -15,7 +15,7 @@ export interface FoundInstrument {
   title: string;
   sub: string;
   badge: string;
-  /** The letters of the round icon, which its logo covers. */
+  /** The letters in the round icon. The logo covers them once it has loaded. */
   mark: string;
   /** The id of a logo, or the ticker of a coin. */
   logo: string | null;
@@ -40,7 +40,9 @@ async function searchTradingView(query: string): Promise<FoundInstrument[]> {
     }));
 }
 
-/** The query "USDT" alone matches every pair. */
+/**
+ * Finds the pairs whose coin matches the query, the most relevant first. An empty query and "USDT" match every pair.
+ */
 function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[] {
   const coins = new CoinSearch(query);
   return pairs

@@ -19,7 +19,7 @@ import { MINUS, num } from '../../foundation/text/numbers';
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 
-/** Responses by day, until the page is closed. */
+/** The rates of the last two years by the day on which they were fetched, so that they are fetched once a day. */
 const histories = new Map<Day, readonly DailyRate[]>();
 
 function formatRubles(value: number, decimals = 4): string {

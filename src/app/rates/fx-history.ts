@@ -55,8 +55,8 @@ function findFirstHeldDay(doc: Diary, code: string): Day {
 }
 
 /**
- * The first day for which a currency's exchange rate is needed. If no amounts are shown in the currency, that is the
- * day on which an asset quoted in it was first held.
+ * The first day for which a currency's exchange rate is needed. An empty text means every day, because amounts are
+ * shown in the currency. Otherwise this is the day on which an asset quoted in the currency was first held.
  */
 export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
   if (listShownFiatCodes(diary.settings).includes(currency)) return '';

@@ -25,8 +25,9 @@ import { saveExchangerQuotesOfPastDays } from './exchanger-quotes';
 import { estimateExchangerRate } from './past-rates';
 import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getRateSource } from './rate-source';
 
-/** How long a rate is good: a bank sets one a day, while market and exchangers change all day. */
+/** How long an official rate is used before it is fetched again. A bank sets one rate a day. */
 const OFFICIAL_RATE_MAX_AGE = 180 * MINUTE;
+/** How long a rate of the market or of exchangers is used before it is fetched again. These rates change all day. */
 const MARKET_RATE_MAX_AGE = 15 * MINUTE;
 const TIMEOUT = MINUTE / 20;
 const RETRY_INTERVAL = 10 * MINUTE;

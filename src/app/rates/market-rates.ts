@@ -19,7 +19,7 @@ const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
 /** The longest time without trading: longer than a weekend with holidays. */
 const LONGEST_CLOSURE = 5 * DAY;
 
-/** Nothing is traded at weekends, so the last rate holds. */
+/** Whether a moment is at a weekend, when nothing is traded and the last rate holds. */
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
 /** The market's rates at certain moments, in any order. Moments without a rate are missing in the result. */

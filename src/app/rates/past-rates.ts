@@ -63,14 +63,16 @@ const countDaysApart = (quoteDays: QuoteDay | undefined, day: Day): number =>
 /** Whether the day is over in UTC. Every source has published its rate by then. */
 const isOverInUtc = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
-/** In UTC. By this time every bank has published its rate of the day, or publishes none because of a holiday. */
+/**
+ * The time of day in UTC by which every bank has published its rate of the day, or publishes none because of a holiday.
+ */
 const BANKS_PUBLISH_BY = 18 * HOUR;
 
 const hasBankPublished = (day: Day): boolean => Date.parse(day) + BANKS_PUBLISH_BY <= Date.now();
 
 /**
  * Whether the bank has published a day's rate after the day was closed. In time zones far east of the bank, a day ends
- * before that.
+ * before the bank publishes its rate.
  */
 export function hasNewerBankRate(currency: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(currency).cb ?? {};
@@ -176,8 +178,9 @@ function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher
 }
 
 /**
- * Estimates the exchangers' current rate, assuming that they differ from the market as much as at their last quote.
- * Null if there is no quote yet. `knownSource` is the source of the stored rate.
+ * Estimates the exchangers' current rate, assuming that they differ from the market as much as at their last quote. In
+ * the result, `beside` is the estimate and `value` the rate on which it is based. Null if there is no quote yet.
+ * `knownSource` is the source of the stored rate.
  */
 export async function estimateExchangerRate(
   currency: string,
@@ -217,8 +220,8 @@ async function estimateRates(
 }
 
 /**
- * The market's rates give the best estimate, since they move with the exchangers all day. The bank's daily rates are
- * used where they are missing.
+ * Estimates the exchangers' rates on past days. The market's rates give the best estimate, since they move with the
+ * exchangers all day. The bank's daily rates are used for days without a market rate.
  */
 async function estimateExchangerRates(
   code: string,
@@ -233,8 +236,8 @@ async function estimateExchangerRates(
 }
 
 /**
- * Units of the currency for one dollar. The given days have to be in ascending order. Days without a rate are missing
- * in the result.
+ * Fetches exchange rates of the dollar on past days, in units of the currency for one dollar. The given days have to be
+ * in ascending order. Days without a rate are missing in the result.
  */
 export async function fetchPastExchangeRates(currency: string, days: readonly Day[]): Promise<Rates> {
   const { src, manual } = engine.fiatCfg(currency);

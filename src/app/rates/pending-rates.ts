@@ -87,8 +87,8 @@ export function isRatePending(diary: Diary, currency: string): boolean {
 }
 
 /**
- * Whether a better rate for the last midnight will follow in a moment. Until then it doesn't fit the new current rate,
- * and their difference would appear as a change.
+ * Whether a better rate for the last midnight will follow in a moment. Until then the stored rate of midnight doesn't
+ * fit the new current rate, and the difference between them would appear as a change.
  */
 export const isMidnightRateUpdatePending = (doc: Diary, currency: string): boolean =>
   shouldKeepWaitingForValue(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });

@@ -12,7 +12,10 @@ import { list } from '../../diary/registry/portfolio-registry';
 import type { Day, DayRecord } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 
-/** Rounding saves space, because years of trading have thousands of rates. */
+/**
+ * The number of significant digits in stored rates. Rounding saves space, because years of trading have thousands of
+ * rates.
+ */
 const DIGITS = 8;
 
 /**

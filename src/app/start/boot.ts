@@ -111,7 +111,10 @@ function showSplashIfPossible(): Splash {
   return splash;
 }
 
-/** An error here means that the app can't start: no diary, no frame, or a lock screen that doesn't work. */
+/**
+ * Starts the app. An error thrown here means that the app can't start: no diary, no frame, or a lock screen that
+ * doesn't work.
+ */
 export function boot(): void {
   runOrLogError('host', readHostInfo);
   openStoredDiary();

@@ -1,4 +1,4 @@
-/** A special build can include a user's history. In this one the file is empty. */
+/** Reads the history of a user that a special build can include. In the ordinary build the file is empty. */
 import type { ImportResult } from '../../diary/opening/import';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
@@ -6,7 +6,7 @@ import { native } from '../../foundation/native';
 const FLAG = 'preload.flag';
 const FLAG_KEY = 'qz-preload';
 
-/** Null when the build includes no history. Throws when the file couldn't be read. */
+/** The included history; null when the build includes none. Throws when the file couldn't be read. */
 export async function readBundledPortfolioHistory(): Promise<ImportResult | null> {
   const answer = await fetch('data/preload.json', { cache: 'no-store', signal: AbortSignal.timeout(8000) });
   if (answer.status === 404) return null;
@@ -15,7 +15,7 @@ export async function readBundledPortfolioHistory(): Promise<ImportResult | null
   return Array.isArray(result?.days) && result.days.length > 0 ? { assets: [], ...result, days: result.days } : null;
 }
 
-/** The included history; null when there is none or it couldn't be read. */
+/** The included history; null when there is none or the file couldn't be read. */
 export async function checkPreload(): Promise<ImportResult | null> {
   try {
     return await readBundledPortfolioHistory();

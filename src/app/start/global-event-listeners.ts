@@ -32,7 +32,7 @@ function isTyping(): boolean {
   return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
 }
 
-/** Another browser tab has changed the diary. Its settings are applied here too, without saving. */
+/** Shows a change that another browser tab has made to the diary, and applies its settings here without saving them. */
 function applyOtherTabsChange(): void {
   if (state.view === null) return;
   applySettings();
@@ -47,7 +47,7 @@ function showPageOfAddress(): void {
   go(id, { noHash: true });
 }
 
-/** The interface is drawn in English first, and again when the translations have been loaded. */
+/** Redraws the interface when the translations of its language have been loaded. Until then it is in English. */
 function redrawInLanguage(code: string): void {
   if (!engine.get()) return;
   redrawApp();

@@ -15,7 +15,10 @@ function renderBrowserHelp(): Markup {
     <p class="splash-help">${T('Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.')}</p>`;
 }
 
-/** A file that is lost must not lock its owner out, nor prevent a restore from the account. */
+/**
+ * Explains that the native host can't read the diary's file, and offers to start with an empty diary. Without this
+ * offer, a user whose file is lost couldn't open the app or restore the diary from the account.
+ */
 function renderHostHelp(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.')}</p>
@@ -24,8 +27,8 @@ function renderHostHelp(): Markup {
 }
 
 /**
- * The file may still exist although the host can't read it. No backup can be made before it is replaced, so the user
- * has to confirm this.
+ * Asks the user to confirm that an empty diary replaces the file. The file may still exist although the host can't read
+ * it, and no backup can be made of it.
  */
 function renderConfirmation(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>

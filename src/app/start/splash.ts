@@ -74,7 +74,7 @@ function showStartMessages(): void {
   if (seasonIntro) showLater(600, seasonIntro);
 }
 
-/** While the splash covers the page, the keyboard can't reach it. */
+/** Makes the page unreachable for the keyboard while the splash covers it. */
 function setPageInert(on: boolean): void {
   $('#app')?.toggleAttribute('inert', on);
 }

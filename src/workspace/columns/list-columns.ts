@@ -55,7 +55,9 @@ export class ListColumns {
     return column ? getColumnWidth(column, getStoredColumnSettings(this.list)) : 0;
   }
 
-  /** Sets a column's width in pixels; `null` restores the default. The caller saves the width when the drag ends. */
+  /**
+   * Sets a column's width in pixels; `null` restores the default. The caller must save the width when the drag ends.
+   */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);
     if (column) getStoredColumnSettings(this.list).w[id] = width === null ? undefined : clampColumnWidth(column, width);

@@ -28,8 +28,9 @@ import { relTime } from '../../foundation/time/date-text';
 interface InstrumentPanelHost {
   host: HTMLElement;
   disposables: DisposableStore;
-  /** `redraw` draws the content again. `close` closes the sheet before another one opens. */
+  /** Draws the content again. */
   redraw(): void;
+  /** Closes the sheet before another one opens. Missing if the content is in the side panel. */
   close?(): void;
 }
 

@@ -52,7 +52,10 @@ export const PORTFOLIO_GROUPINGS = [
   ['day', 'По изменению за день'],
 ] as const;
 
-/** The table can also be sorted by "price", but only with the column's header. */
+/**
+ * The sort orders that the user can choose from a list. The table can also be sorted by "price", but only with the
+ * column's header.
+ */
 export const PORTFOLIO_SORTINGS = [
   ['value', 'Стоимость'],
   ['dayPct', 'За день, %'],

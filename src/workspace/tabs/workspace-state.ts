@@ -17,6 +17,7 @@ export function isDesktopApp(): boolean {
   return native.desktop;
 }
 
+/** Whether a test or a special build has switched the workspace off with a global variable. */
 export function isWorkspaceDisabled(): boolean {
   return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
 }

@@ -11,8 +11,9 @@ import { compact } from '../../../foundation/text/money';
 import { pct } from '../../../foundation/text/numbers';
 
 export interface AllocationDonutStyle {
-  /** The diameter and the thickness of the ring in px. */
+  /** The diameter of the ring in px. */
   size: number;
+  /** The thickness of the ring in px. */
   thickness: number;
   hasLegendBelow: boolean;
   /** Whether the legend shows amounts, and the middle the full total. */

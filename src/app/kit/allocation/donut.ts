@@ -12,8 +12,9 @@ import { haptic, setText } from '../../../foundation/ui/elements';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 export interface AllocationDonutOptions {
-  /** The diameter and the thickness of the ring in px. */
+  /** The diameter of the ring in px. */
   size?: number;
+  /** The thickness of the ring in px. */
   thick?: number;
   /** Whether the legend stands below the ring instead of beside it. */
   stack?: boolean;
@@ -36,7 +37,7 @@ export interface AllocationDonut {
   destroy(): void;
 }
 
-/** The old chart fades out, then the new one fades in; the style sheet animates both. */
+/** How long the old chart takes to fade out before the new one fades in. The style sheet animates both. */
 const LEAVES_MS = 200;
 const ENTERS_MS = 260;
 

@@ -14,14 +14,14 @@ export function formatAssetWeight(weight: number): string {
 }
 
 /**
- * The length in per cent of the line under an asset, which shows its weight in the portfolio. One decimal keeps the
- * line still during small price changes.
+ * The length of the line under an asset, which shows its weight in the portfolio: a number of per cent without the
+ * sign. One decimal keeps the line still during small price changes.
  */
 export function formatWeightBarWidth(weight: number): string {
   return (clamp(weight, 0, 1) * 100).toFixed(1);
 }
 
-/** A gain of less than a cent has no plus sign. */
+/** Formats a gain in the display currency. A gain of less than a cent has no plus sign. */
 export function formatGain(usd: Amount, dayRates: RatesOfDay): string {
   return money(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
 }

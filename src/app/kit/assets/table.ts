@@ -25,8 +25,9 @@ import { sum } from '../../../foundation/lists';
 
 export interface AssetTotals {
   v: number;
-  /** Null until today's change is known. */
+  /** Today's change in dollars; null until it is known. */
   dayAbs: number | null;
+  /** Today's change as a fraction; null until it is known. */
   dayPct: number | null;
   /** The purchase cost of all assets for which it is known. */
   cost: number;
@@ -89,7 +90,10 @@ function createFullFormatters(live: LiveView): AmountFormatters {
   };
 }
 
-/** Rounds to hundredths of a billion, because no window has room for all digits of several such amounts. */
+/**
+ * Creates formatters that shorten very large amounts, because no window has room for all digits of several such
+ * amounts.
+ */
 function createCompactFormatters(live: LiveView): AmountFormatters {
   const signed = (usd: Amount): string => {
     const amount = conv(usd, live) ?? NaN;
@@ -133,8 +137,8 @@ function renderTableRow(
 }
 
 /**
- * Long amounts leave no room for tickers. The style sheet uses the returned classes to hide the weight first, then the
- * quantity.
+ * Chooses how amounts are formatted, and the CSS classes for their length. Long amounts leave no room for tickers, so
+ * the style sheet uses these classes to hide the weight first, then the quantity.
  */
 function chooseAmountFormat(values: readonly number[], live: LiveView): { length: string; sums: AmountFormatters } {
   const largest = conv(Math.max(0, ...values), live) ?? 0;
@@ -185,7 +189,9 @@ export function renderGroupedAssetTable(
   return html`<table class="tbl as-tbl ${length}">${renderTableHead()}${bodies}</table>`;
 }
 
-/** A table row isn't a button, so the browser doesn't turn Enter into a click. */
+/**
+ * Makes Enter open the focused row of a table. A row isn't a button, so the browser doesn't turn Enter into a click.
+ */
 export function openTableRowsOnEnter(): void {
   document.addEventListener('keydown', (event) => {
     const { target, key } = event;

@@ -26,7 +26,10 @@ export function typeMatch({ type }: Typed, key: string): boolean {
   return key === 'stake' ? type === 'stake-end' || type === 'stake-change' : type === key;
 }
 
-/** The selected type stays in the list even if no record of it is left. */
+/**
+ * The options of the type filter, with the number of records of each type. The selected type stays in the list even if
+ * no record of it is left.
+ */
 export function typeOptions(records: readonly Typed[], selected?: string | null): Markup {
   const chosen = selected || 'all';
   const option = (key: string, label: string): Markup =>

@@ -14,7 +14,7 @@ function table<Value>(
 
 const NOTE = { icon: 'note', color: GREY };
 
-/** "stake-end" and "stake-change" are records of stakes, not operations. */
+/** The icon and the colour of each type. "stake-end" and "stake-change" are records of stakes, not operations. */
 export const OP_STYLE = table<{ icon: string; color: Color }>({
   buy: { icon: 'plus', color: '#2F80FF' },
   sell: { icon: 'minus', color: '#FF4D5E' },

@@ -50,7 +50,9 @@ const KINDS: readonly KindCard[] = [
   },
 ];
 
-/** A browser has no secure storage for an exchange's API key. */
+/**
+ * Explains that an exchange account can be connected only in the apps: a browser has no secure storage for an API key.
+ */
 const ONLY_IN_APPS =
   'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.';
 

@@ -49,7 +49,7 @@ function getGroupName(row: AssetRow, grouping: string): string {
   return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
 }
 
-/** Groups the rows. Within a group they keep their order. */
+/** Groups the rows by category, or by whether the assets rose or fell. Within a group the rows keep their order. */
 export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
   const rowsByGroup = new Map<string, AssetRow[]>();
   for (const row of all) {
