@@ -74,11 +74,14 @@ export const cloud = {
   /** Called when a new diary is started. */
   begunAnew,
   portfolioCreated: recordPortfolioCreation,
-  /** Called when the whole diary is replaced or deleted while nobody is signed in. */
+  /**
+   * Called when the diary is replaced or a portfolio is deleted. After a sign-out, the next sign-in then asks the user
+   * instead of merging.
+   */
   endAgreement: resetFormerAccountSyncState,
-  /** Returns the alerts and the like that a user leaves on a device without a diary. */
+  /** Returns the alerts, favourites and demo account that a user leaves on a device without a diary. */
   leftBehind: getRemovableNonDiaryData,
-  /** Removes the alerts and the like that the last user has left, before another user signs in. */
+  /** Removes the alerts, favourites and demo account that the last user has left, before another user signs in. */
   dropLeftBehind: removeLeftoverNonDiaryData,
   /** Uploads all changes at once. */
   flush: synchroniser.flush.bind(synchroniser),

@@ -46,7 +46,9 @@ interface FormerAccount {
   mail?: string | undefined;
   /** Alerts, favourites and a demo account that the user left on this device without a diary. */
   left?: Record<string, unknown> | undefined;
-  /** The ids of the portfolios that were created here since: the account has never had them. */
+  /**
+   * The ids of the portfolios that were created here after this account was signed out. The account has never had them.
+   */
   created?: string[];
 }
 
@@ -148,8 +150,8 @@ export function signOut(): void {
 }
 
 /**
- * Signs out after the account was deleted. The alerts and the like that stay on this device then belong to the next
- * account, because no other copy of them exists.
+ * Signs out after the account was deleted. The alerts, favourites and demo account that stay on this device then belong
+ * to the next account, because no other copy of them exists.
  */
 export function signOutAfterAccountDeletion(): void {
   signOut();
@@ -163,7 +165,7 @@ export function handleSessionEnded(): void {
   QZ.emit('server:signed-out');
 }
 
-/** Records a portfolio that was created while nobody is signed in. */
+/** Lets `resetFormerAccountSyncState` ignore the deletion of a portfolio that the account has never had. */
 export function recordPortfolioCreation(portfolioId: string): void {
   const { former } = account();
   if (!former) return;
@@ -172,10 +174,9 @@ export function recordPortfolioCreation(portfolioId: string): void {
 }
 
 /**
- * Called when the whole diary is replaced or deleted while nobody is signed in. The next sign-in then won't merge by
- * the former state: only the fingerprints and upload marks are kept, which show whether the diary is still the same. If
- * a single portfolio was deleted that was also created while nobody was signed in (`deletedPortfolioId`), nothing
- * changes, because the account has never had this portfolio.
+ * Called when the whole diary is replaced, or when a portfolio (`deletedPortfolioId`) is deleted. If nobody is signed
+ * in, the state is dropped by which the next sign-in would merge. Only the fingerprints and upload marks are kept,
+ * which show whether the diary is still the same. Deleting a portfolio that the account has never had changes nothing.
  */
 export function resetFormerAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();
@@ -187,7 +188,6 @@ export function resetFormerAccountSyncState(deletedPortfolioId?: string): void {
   QZ.emit('notice');
 }
 
-/** Removes the record of the account that was signed in last. */
 export function removeFormerAccountRecord(): void {
   if (!account().former) return;
   delete account().former;

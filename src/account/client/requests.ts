@@ -20,7 +20,10 @@ const LARGE_BODY_LENGTH = 65_536;
  * Statuses with which a gateway reports that the server can't be reached. The server's own errors always have a code.
  */
 const GATEWAY_ERROR_STATUSES = new Set([502, 503, 504]);
-/** Paths for which a 401 without a code may mean a wrong password or code, so it doesn't sign the user out. */
+/**
+ * Paths where a 401 response without an error code can mean a wrong password or confirmation code. Such a response
+ * doesn't sign the user out.
+ */
 const PATHS_WITHOUT_SIGN_OUT = new Set([
   '/auth/prelogin',
   '/auth/login',
@@ -36,8 +39,8 @@ const PATHS_WITHOUT_SIGN_OUT = new Set([
 export interface RequestOptions {
   timeout?: number;
   /**
-   * Another session's token instead of this device's, or an empty text for none. A refusal doesn't sign the user out
-   * then.
+   * The token to send instead of this device's session token. An empty text sends none. If the server refuses this
+   * token, the user stays signed in.
    */
   token?: string;
   /**
@@ -72,11 +75,12 @@ export function buildRequestHeaders(token = account().token): Record<string, str
   };
 }
 
-/** Whether there was no response, or only a gateway's. */
+/** Whether the server gave no response, or only a gateway responded in its place. */
 export function isServerUnreachable({ status }: ServerError): boolean {
   return status === undefined || GATEWAY_ERROR_STATUSES.has(status);
 }
 
+/** Creates the error of a request whose session has ended or changed in the meantime. */
 export function createCancelledError(): ServerError {
   return createServerError('cancelled', T('Сессия завершена — войдите снова'));
 }

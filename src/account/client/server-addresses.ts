@@ -92,7 +92,7 @@ export function endServerAddressCooldown(address: string): void {
   addressHealth.delete(address);
 }
 
-/** Called when an address has responded. */
+/** Records that an address has responded. This ends its cooldown, and the next requests try it first. */
 export function baseOk(address: string): void {
   endServerAddressCooldown(address);
   lastWorkingAddress = address;

@@ -11,7 +11,8 @@ const MAX_AGE_MS = 10 * MINUTE;
 /** While the server can't reach the exchanges, its features are fetched again after this time. */
 const RETRY_MS = MINUTE;
 /**
- * Stores whether the server averaged prices last time. This is used until the first response after the app has started.
+ * The storage key for whether the server averaged prices last time. The stored value is used until the first response
+ * after a start of the app.
  */
 const AVERAGES_STORAGE_KEY = 'qz-avg';
 

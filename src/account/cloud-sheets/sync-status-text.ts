@@ -1,4 +1,3 @@
-/** The state of the synchronisation as a short text. */
 import { T } from '../../foundation/i18n';
 import { relTime } from '../../foundation/time/date-text';
 import { synchroniser } from '../cloud/live-sync';
@@ -7,7 +6,10 @@ import { formatDateAndTime } from './copy-texts';
 
 export type AccountStateOrNone = AccountState | null | undefined;
 
-/** When the diary was last synchronised, and whether it has changed since. Empty if there is no copy. */
+/**
+ * Returns when the diary was last synchronised, and whether it has changed since. The text is empty if the account has
+ * no copy.
+ */
 export function formatSyncAge(accountState?: AccountStateOrNone): string {
   const { savedAt, dirty } = synchroniser.getStatus();
   const t = savedAt ? relTime(savedAt) : accountState?.backup && formatDateAndTime(accountState.backup.at);

@@ -8,7 +8,6 @@ import { getRequestErrorCode } from '../server-error';
  */
 const DEVICE_ERROR_CODES = new Set<unknown>(['not_written', 'not_applied'] satisfies ErrorCodeWithOwnMessage[]);
 
-/** Returns the text for the user that explains a failed synchronisation. */
 export function getSyncErrorText(error: unknown): string {
   return DEVICE_ERROR_CODES.has(getRequestErrorCode(error)) ? getErrorMessage(error) : errorText(error);
 }

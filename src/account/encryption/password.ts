@@ -20,19 +20,23 @@ import {
 
 export const KDF_ITER = 600_000;
 /**
- * The server sends the number of iterations. With too few it could guess the password, and with too many it could block
- * the device.
+ * The server sends the number of iterations. With fewer than this, the server could guess the password from the derived
+ * key.
  */
 const MIN_ITERATIONS = 100_000;
+/** More iterations than this could block the device for a long time. */
 const MAX_ITERATIONS = 10_000_000;
-/** Changing these labels would lock out all existing accounts. */
+/**
+ * The labels from which the two keys are derived. They must never change, because this would lock out all existing
+ * accounts.
+ */
 const AUTH_LABEL = 'jovimar/auth-key/v01';
 const DATA_LABEL = 'jovimar/data-key/v01';
 
 export interface PasswordKeys {
-  /** Sent to the server instead of the password, as hexadecimal digits. */
+  /** The key that the server gets instead of the password, as hexadecimal digits. */
   auth: string;
-  /** Encrypts the data key. */
+  /** The key that encrypts the data key. */
   data: Bytes;
 }
 

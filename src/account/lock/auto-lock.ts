@@ -8,7 +8,9 @@ import { lockNow } from './screen';
 
 const SECOND_LOCK_CHECK_MS = 1000;
 
-/** The app has become inactive. A fingerprint prompt can cause this too, which only `resumed` can tell. */
+/**
+ * Called when the app becomes inactive. A fingerprint prompt can cause this too, which `resumed` detects afterwards.
+ */
 export const paused = startInactivityStopwatch;
 
 /** Locks the app if it was inactive for longer than the chosen time. */

@@ -10,7 +10,7 @@ const HIDDEN_CLASS = 'under-lock';
 /** Keys that sheets above the lock screen need. */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
-/** Gets the keys that are pressed while the page is hidden; null while the page is visible. */
+/** Called with each key that is pressed while the page is hidden. Null while the page is visible. */
 let keyHandler: ((event: KeyboardEvent) => void) | null = null;
 
 function interceptEvent(event: Event): void {

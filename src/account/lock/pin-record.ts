@@ -15,10 +15,9 @@ interface PinRecord {
   bio?: boolean;
   /** The app locks after it was inactive for this many seconds. */
   after?: number;
-  /**
-   * The number of wrong PINs since the last unlock, and until when the lock screen accepts none by the device's clock.
-   */
+  /** The number of wrong PINs since the last unlock. */
   fails?: number;
+  /** The time until which the lock screen accepts no PIN, by the device's clock. */
   until?: number;
   /** The remaining wait after wrong PINs in milliseconds, as of the last save. */
   left?: number;
@@ -34,7 +33,7 @@ const MAX_DOUBLINGS = 6;
 /** The rest of a wait is saved this often. If the app is closed, the wait becomes longer by at most this time. */
 const SAVE_INTERVAL_MS = 3000;
 
-/** The delays that can be chosen, in seconds. */
+/** The lock delays that the user can choose, in seconds. */
 export const AFTER: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
 
 /** Wrong PINs that couldn't be stored. They still count until the app is closed. */

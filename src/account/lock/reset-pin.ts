@@ -1,6 +1,6 @@
 /**
- * Removes a forgotten PIN if the user enters the password of the account. This also works if the server or another
- * device ended the session, because newer entries exist only on this device.
+ * Removes a forgotten PIN if the user enters the password of the account. This also works after the server or another
+ * device has ended the session. Otherwise the user would lose entries that exist only on this device.
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

@@ -31,7 +31,10 @@ class LockScreen {
     onFingerprint: canUnlockByFingerprint() && (() => this.tryFingerprint()),
   });
   private readonly showPage: () => void;
-  /** At the start the lock screen can appear before the translations are loaded. */
+  /**
+   * Updates the texts when the language changes. At the start the lock screen can appear before the translations are
+   * loaded.
+   */
   private readonly stopLanguageListener = QZ.on('lang', () => this.updateTexts());
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
 

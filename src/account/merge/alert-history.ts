@@ -15,8 +15,8 @@ function getEntryKey(entry: unknown): string {
 }
 
 /**
- * Chooses the earlier of two entries with the same id. Devices without a connection give the next firing of an alert
- * the same id, and a later firing gets another one.
+ * Chooses the earlier of two history entries with the same id. An id is made from the alert's previous firing, so two
+ * offline devices can give the same id to firings at different times.
  */
 function pickEarlier(one: unknown, other: unknown): unknown {
   const later = getTimestamp(one) - getTimestamp(other);
@@ -58,8 +58,8 @@ function getLastFiring(rule: unknown): string {
 }
 
 /**
- * Chooses between two versions of an alert that has fired on both devices. The later firing wins, because with the
- * earlier one the alert could fire again on the new day.
+ * Chooses between two versions of an alert that has fired on both devices. The version with the later firing wins. With
+ * the other one, the alert could fire twice on the same day.
  */
 export function pickLaterFiredAlert(one: unknown, other: unknown): unknown {
   const [a, b] = [getLastFiring(one), getLastFiring(other)];

@@ -21,15 +21,15 @@ export interface BackupObject extends BackupData {
   version?: string;
   exportedAt: string;
   /**
-   * Written by versions that tell closing prices from other prices of the day. Without it, days of this copy are
-   * rechecked.
+   * Set by versions of the app that distinguish closing prices from other prices of a day. If this field is missing,
+   * the days of this copy are rechecked.
    */
   closes?: 'graded';
 }
 
 export interface DiaryCounts {
   days: number;
-  /** The number of operations without notes. */
+  /** The number of operations. Notes aren't counted. */
   ops: number;
   portfolios: number;
 }

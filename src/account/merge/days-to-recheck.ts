@@ -1,6 +1,6 @@
 /**
- * Marks days for a recheck that came from an older version of the app, whose closing prices may be wrong. A day is
- * checked again if it has no `rules`, the version of the rules by which it was closed.
+ * Finds days from older versions of the app, whose closing prices may be wrong, and marks them for a recheck. A marked
+ * day has no `rules`, which is the version of the rules by which it was closed.
  */
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';

@@ -39,8 +39,8 @@ function undoDeletion(
 }
 
 /**
- * If both sides deleted a category, its money would be moved twice. Only the later deletion stays, because it includes
- * the operations of both sides.
+ * If both sides deleted the same category, its money would be moved twice. This function undoes the earlier deletion.
+ * The later one includes the operations of both sides.
  */
 export function mergeCategoryDeletions(
   merged: UnknownRecord,

@@ -47,14 +47,17 @@ function createSortedListRule(
   return (base, local, remote) => list(base, local, remote).toSorted(order);
 }
 
-/** The same category name can be used and deleted several times. */
+/** Identifies a deletion by its time and name, because the same category name can be used and deleted several times. */
 const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
 const defaultRule = allowDeletion(createDeepMergeRule(2));
 /** Merges a category field by field, so its target share may come from one side and its colour from the other. */
 const mergeFields = createDeepMergeRule(1);
 
-/** The correction of a linked account's day grows with each reading, so the later one includes the earlier one. */
+/**
+ * Chooses between two versions of an operation that was read from a linked account. Of two corrections ("adjust") the
+ * later one wins, because the correction of a day grows with each reading and includes the earlier one.
+ */
 function pickLaterReading(one: unknown, other: unknown): unknown {
   const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
   const later = a['type'] === 'adjust' ? getTimestamp(a) - getTimestamp(b) : 0;

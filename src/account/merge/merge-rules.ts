@@ -34,8 +34,9 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
 }
 
 /**
- * Prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that only the user
- * changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by the app.
+ * Creates a rule that prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that
+ * only the user changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by
+ * the app.
  */
 export function preferUserChanges(
   extractUserPart: (record: unknown) => unknown,
@@ -52,7 +53,10 @@ export function preferUserChanges(
   return { untouched, both: createChangedSideRule(decide) };
 }
 
-/** Removes what one side deleted, unless the other side changed it. */
+/**
+ * Extends a rule for values that one side lacks. A value that one side has deleted is removed, unless the other side
+ * has changed it.
+ */
 export function allowDeletion(
   rule: MergeRule,
   isUnchanged: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
@@ -178,7 +182,7 @@ function findEntryKey(...lists: unknown[][]): KeyGetter | undefined {
 }
 
 /**
- * The rule for lists. If both sides changed a list, it is merged item by item; without `getKnownKey`, the id, the name
+ * The rule for lists. If both sides changed a list, it is merged item by item. Without `getItemKey`, the id, the name
  * or the hash identifies the items.
  */
 export function createListRule(getKnownKey?: KeyGetter): MergeRule {

@@ -45,7 +45,10 @@ const watchlistRule = createRecordWithListRule(
   createListMerger(createKeyGetter('id'), { both: createRecordWithListRule('items', mergeListsById) }),
 );
 
-/** The list of quotes can contain the same instrument from several data sources. */
+/**
+ * Identifies a quote by its data source and symbol, because the list can contain the same instrument from several
+ * sources.
+ */
 const quotesRule = createListRule(
   (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,
 );

@@ -14,7 +14,10 @@ import { toast } from '../../foundation/ui/toasts';
 const LARGEST_FILE = 25 * 1024 * 1024;
 const LONGEST_SIDE = 1600;
 
-/** Adds the chosen files, scaled down to `largestKb`. An error is shown and skips the remaining files. */
+/**
+ * Adds the chosen files, each scaled down to at most `largestKb` kilobytes. If a file is too large or can't be opened,
+ * an error is shown and the remaining files are skipped.
+ */
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
     for (const { bytes } of files.slice(0, MAX_PICTURES - pictures.length)) {

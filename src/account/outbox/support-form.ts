@@ -85,7 +85,7 @@ export function supportForm(topic = 'question'): void {
   const draftKey = `${user()?.id} ${topic === 'idea'}`;
   const savedDraft = savedDrafts.get(draftKey);
   const draft = savedDraft ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
-  /** Pictures of the saved draft may not be loaded yet. */
+  /** Whether the saved draft can have pictures that aren't loaded yet. */
   let mayHavePictures = savedDraft !== null;
   const isBegun = (): boolean => mayHavePictures || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({

@@ -17,7 +17,10 @@ import { renderHintParagraph } from '../sheets/form-parts';
 import { renderButtonWithIcon, redrawSecurityPage } from './cards';
 
 const RECORD_NAME = 'qz-official';
-/** These names are set when the app is built, so no server response can change them. */
+/**
+ * The Telegram names of the project's channel and bot. They are set when the app is built, so no server response can
+ * change them.
+ */
 const buildSettings = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM_BOT?: unknown };
 
 let requestedAt = -Infinity;

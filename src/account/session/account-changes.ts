@@ -36,8 +36,8 @@ export function security(): Promise<AccountSecurity> {
 }
 
 /**
- * Derives the keys from a password. Only the server can tell whether it is the account's password, when it gets one of
- * these keys.
+ * Derives the keys from a password. Only the server can tell whether the password is correct, when a request sends one
+ * of these keys.
  */
 export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();

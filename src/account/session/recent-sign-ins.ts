@@ -34,7 +34,10 @@ let newSignInList: SignIn[] = [];
 let listUserId: string | undefined;
 let checkedAt = -Infinity;
 let isChecking = false;
-/** Ids that couldn't be stored. They count until the app is closed. */
+/**
+ * The ids of sign-ins that the user has already checked, if they couldn't be stored. They are used until the app is
+ * closed.
+ */
 let unsavedSeenIds: unknown[] | null = null;
 
 function readSeenIds(): unknown[] {

@@ -25,8 +25,8 @@ type Identity = { email: string } | { login: string };
 type OptionalText = string | null | undefined;
 
 /**
- * What the server needs before it starts a session. The caller repeats the request with the former data and the new
- * one.
+ * What the server needs before it starts a session. The caller must repeat the request with the same data and add what
+ * is missing.
  */
 export interface SignInStep {
   codeRequired?: boolean;

@@ -9,7 +9,7 @@ import { createInvalidResponseError } from '../server-error';
 
 const RECORD_NAME = 'qz-device';
 
-/** The server needs more time to derive keys and send emails. */
+/** Options of requests for which the server needs more time, because it derives keys or sends emails. */
 export const SLOW_REQUEST = { timeout: 30_000 };
 
 export interface AccountSession {
@@ -61,8 +61,9 @@ export function parseSession(response: unknown): AccountSession {
 }
 
 /**
- * Returns the sync state if this diary was synchronised with the same account before. After a sign-out the data key
- * isn't known any more; whether it is still the same shows when the last common copy is decrypted.
+ * Returns the stored sync state if the same account was signed in here before, otherwise an empty state. After a
+ * sign-out the previous data key isn't stored. Whether the key has changed then shows when the last common copy is
+ * decrypted.
  */
 function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
   const { user, key, sync, former } = account();

@@ -43,8 +43,8 @@ function showGreeting(
 }
 
 /**
- * Synchronises the diary after a sign-in and shows the result. `name` is used for accounts without a name and an email
- * address.
+ * Synchronises the diary after a sign-in and shows the result. `fallbackName` is shown for accounts without a name and
+ * an email address.
  */
 export async function finishSignIn(
   session: AccountSession,

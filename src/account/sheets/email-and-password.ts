@@ -1,4 +1,3 @@
-/** Sheets that change the account's email address and password. */
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';

@@ -42,7 +42,7 @@ function isEmptied(state: SyncState, localDiary: LocalDiaryState): boolean {
 
 /**
  * Whether the next sign-in merges both sides, by the state that the last session has left. Otherwise the user is asked
- * which of them to keep. Whatever shows this beforehand calls this function.
+ * which of them to keep. The notice for signed-out users announces the same decision.
  */
 export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
   return rev !== undefined && !legacy && !conflict && !unrelated;

@@ -20,7 +20,7 @@ export function fingerprintDiary(copy: BackupData): DiaryFingerprints {
 export class LocalDiary {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
-  /** The fingerprint of the copy from which the replacements were taken. */
+  /** The fingerprint of the copy whose portfolios replace the unreadable ones. */
   replacementsHash: string | null | undefined;
 
   constructor(private readonly diary: DiaryPort) {}
@@ -58,7 +58,7 @@ export class LocalDiary {
     this.cachedHash = null;
   }
 
-  /** The fingerprint as of the last reported change. */
+  /** The diary's fingerprint as of the last reported change. */
   getHash(): string {
     return this.cachedHash ?? this.computeHash();
   }

@@ -21,8 +21,8 @@ export interface CloudRevision extends RevisionInfo {
 }
 
 /**
- * Fails if the diary isn't completely stored. Otherwise, after a restart, missing data would count as deleted and be
- * deleted in the account too.
+ * Fails if the diary isn't completely stored. Data that were missing after a restart would count as deleted, and would
+ * be deleted in the account too.
  */
 export async function ensureDiarySaved(job: SyncJob): Promise<void> {
   if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new SyncError('not_written');
@@ -70,7 +70,7 @@ export async function recordSyncedRevision(
   await job.waitFor(session.mergeBase.save({ rev, hash, data }));
 }
 
-/** Records a conflict that the user must resolve. */
+/** Records a conflict and asks the user to resolve it. */
 export function markConflict(session: SyncSession, accountRevision: unknown): void {
   const conflict = parseRevisionInfo(accountRevision);
   const dirty = session.local.computeHash() !== session.state.hash;

@@ -68,10 +68,9 @@ export interface SyncState extends Partial<RevisionInfo> {
   fromNothing?: boolean;
   placing?: PendingReplace | null;
   sent?: UnansweredUpload[];
-  /**
-   * This device's id in upload marks, and the marks of all uploads that the diary includes (see `version-vector.ts`).
-   */
+  /** This device's id in upload marks (see `version-vector.ts`). */
   tag?: string;
+  /** The marks of all uploads that the diary includes. */
   marks?: string[];
 }
 

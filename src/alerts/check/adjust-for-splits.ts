@@ -72,7 +72,9 @@ function computeAdjustedView(live: LiveView): LiveView {
 
 let cachedView: { live: LiveView; view: LiveView } | null = null;
 
-/** The result is cached, because every rule needs it in each check. */
+/**
+ * Returns the view with corrections for missed splits. The result is cached, because every rule needs it in each check.
+ */
 export function adjustViewForMissedSplits(live: LiveView): LiveView {
   if (cachedView?.live !== live) cachedView = { live, view: computeAdjustedView(live) };
   return cachedView.view;

@@ -1,5 +1,6 @@
 /**
- * Decides which rules fire. It changes no rule: it returns the firings and what the next check has to know of this one.
+ * Decides which rules fire, without changing the rules. Also returns on which side of each drawing's lines the prices
+ * are, which the next check needs.
  */
 import { runOrLogError } from '../../app/run-or-log-error';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';

@@ -27,7 +27,9 @@ function isChangeLargeEnough({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' |
   return changeInDirection * 100 + ROUNDING_TOLERANCE >= value;
 }
 
-/** A condition on the whole portfolio. It never holds for an empty portfolio or while prices are missing. */
+/**
+ * A condition on the whole portfolio. It never holds for an empty portfolio or while alerts wait for missing prices.
+ */
 function createPortfolioCondition(
   evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: RuleCheckContext) => NotificationText | null,
 ): RuleCondition {

@@ -16,8 +16,8 @@ function createCrossingText(rule: StoredAlertRule, price: number, line: number):
 }
 
 /**
- * The first check of a drawing, or of one that has been moved, only records the price's sides. A price exactly on a
- * line keeps its previous side.
+ * Compares the price with a drawing's lines and with its sides at the last check. The first check of a new or moved
+ * drawing only records the sides. A price exactly on a line keeps its previous side.
  */
 export function detectLineCrossing(
   rule: StoredAlertRule,

@@ -36,7 +36,10 @@ function findMissingData(live: LiveView): string[] {
   return missing;
 }
 
-/** Whether every held asset has a current price, and no share is suspected of an unknown split. */
+/**
+ * Whether the portfolio's value can be used for alerts: no data are missing, and no share is suspected of an unknown
+ * split. Alerts stop waiting for missing data after `MISSING_DATA_TIMEOUT`.
+ */
 export function isPortfolioPriced(live: LiveView): boolean {
   const isPriced = findMissingData(live).every((one) => isOlderThan(missingSince.get(one), MISSING_DATA_TIMEOUT));
   return isPriced && !Object.entries(live.a).some(([id, held]) => isHoldingSplitSuspected(engine.asset(id), held));

@@ -36,7 +36,7 @@ export interface RuleCheckContext {
   portfolioId: string;
   /** Null for an empty diary. */
   live: LiveView | null;
-  /** Whether every held asset has a current price. */
+  /** Whether the portfolio's value is complete enough for alerts. */
   isPortfolioPriced: boolean;
   /** Whether the change of the day is unknown, because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;

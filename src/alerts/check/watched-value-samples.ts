@@ -14,8 +14,9 @@ interface StoredSamples {
   v: 1;
   /** The samples of each watched value, oldest first. */
   s: Record<string, WatchedValueSample[] | undefined>;
-  /** What the samples were taken from: the portfolio's holdings, and the source of each other value. */
+  /** A signature of the holdings with which the portfolio's samples were recorded. */
   pfSig: string | null;
+  /** The source from which the samples of each other value were recorded. */
   of: Record<string, string | undefined>;
 }
 
@@ -52,7 +53,8 @@ export function hasLoadedWatchedValueSamples(): boolean {
 }
 
 /**
- * Returns no samples that were taken from another source: another exchange's price, or other holdings of the portfolio.
+ * Returns the recorded samples of a value. Samples from another source are left out: another exchange's price, or other
+ * holdings of the portfolio.
  */
 export function getWatchedValueSamples(seriesKey: string, sourceSignature: string): readonly WatchedValueSample[] {
   const storedSource =
@@ -91,7 +93,7 @@ export function clearWatchedValueSamples(): void {
   if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
 }
 
-/** Every tab records samples, because any tab can become the leader. Only the leader tab stores them. */
+/** Stores the samples if this tab is the leader. Every tab records samples, because any tab can become the leader. */
 export function flush(): void {
   if (!samples || !store.leads()) return;
   savedAt = Date.now();

@@ -29,7 +29,8 @@ export interface WatchedValue {
 }
 
 /**
- * An older rate of the ruble counts as outdated. The data sources of exchange rates are polled less often than markets.
+ * A ruble rate that is older than this counts as outdated. The limit is long because the sources of exchange rates are
+ * polled less often than markets.
  */
 const MAX_EXCHANGER_QUOTE_AGE = 30 * MINUTE;
 const MAX_OFFICIAL_RATE_AGE = 4 * HOUR;

@@ -45,7 +45,10 @@ function findUnadjustedSplitFactor(
   return now && (isUnadjustedForSplit(level, now, splitFactor) ? splitFactor : 1);
 }
 
-/** The time is never before the split, since a device whose clock is slow would convert the level again and again. */
+/**
+ * Returns the time that is stored with a converted level. It is never before the split. Otherwise a device with a slow
+ * clock would convert the level again and again.
+ */
 function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
   return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitTime));
 }

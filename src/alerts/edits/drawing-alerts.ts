@@ -40,7 +40,7 @@ export function watchDraw(): void {
     if (!subscriptions.has(instrumentKey)) subscriptions.set(instrumentKey, subscribeToMarket(instrumentKey, kind));
 }
 
-/** Shows no message, because the chart does that. */
+/** Adds an alert rule on a drawing, or enables the existing one. Shows no message, because the chart does that. */
 export function addDrawAlert(
   instrumentKey: string,
   drawingId: string,

@@ -114,7 +114,10 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
   void saveAndSyncRules();
 }
 
-/** Updates the rules of an asset to which the user has given another instrument. The caller saves the rules. */
+/**
+ * Updates the rules of an asset to which the user has given another instrument. The caller must save the rules
+ * afterwards.
+ */
 export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asset): void {
   for (const rule of list().filter((one) => one.asset === changedAsset.id && isRuleAboutAsset(one, previousAsset))) {
     writeRuleFields(rule, createRuleAssetFields(changedAsset));
@@ -129,7 +132,7 @@ export function removeAlertRulesOfPortfolio(portfolioId: string): void {
   void saveAndSyncRules();
 }
 
-/** `successMessage` is the text of a toast that is shown once the change is stored. */
+/** Deletes a rule. `successMessage` is the text of a toast that is shown once the change is stored. */
 export function remove(ruleId: string, successMessage?: string): void {
   removeRules((rule) => rule.id === ruleId);
   void saveAndSyncRules(successMessage);

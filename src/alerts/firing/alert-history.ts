@@ -19,7 +19,10 @@ export function log(): AlertLogEntry[] {
 /** Rules of these types can fire several times on a day. */
 const REPEATABLE_TYPES = new Set<AlertType>(['jump', 'draw', 'liq']);
 
-/** Several devices detect the same event, some minutes apart. The text of the alert identifies the event. */
+/**
+ * Types of rules on market events. Several devices detect the same event some minutes apart, so the text of the alert
+ * identifies the event.
+ */
 const MARKET_EVENT_TYPES = new Set<AlertType>(['mkDiff', 'mkEtf']);
 
 type NewHistoryEntry = Omit<AlertLogEntry, 'id' | 'read'>;

@@ -7,7 +7,7 @@ import { toast } from '../../foundation/ui/toasts';
 const TOAST_DURATION_MS = 5000;
 const MAX_TOASTS = 3;
 
-/** For how many alerts the last toast stands. */
+/** The number of alerts for which the last visible toast stands. */
 let alertsInLastToast = 1;
 
 /**

@@ -22,7 +22,7 @@ function showHostNotification({ id, type }: StoredAlertRule, title: string, body
   else native.sync('notify', notificationId, title, body);
 }
 
-/** Reports that a rule has fired. The caller then marks the rule as fired and saves it. */
+/** Reports that a rule has fired. The caller must then mark the rule as fired and save it. */
 export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const subject = {

@@ -31,8 +31,8 @@ function isMarketClosed(isLate: boolean | undefined): boolean {
 }
 
 /**
- * Whether the exchange was unreachable when the average price was made. It then answered for no pair at all, so a
- * missing quote says nothing about this one.
+ * Whether the exchange was unreachable when the average price was made. It then gave no prices at all, so the missing
+ * quote doesn't mean that it lacks this pair.
  */
 function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined): boolean {
   const hasAnswered = Object.values(state.quotes).some(
@@ -41,7 +41,10 @@ function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined
   return !hasAnswered && Boolean(ex.aggregateInfo(symbol)?.failures.includes(DEFAULT_EXCHANGE));
 }
 
-/** Before the first prices after a start, the closed days and the stored symbols decide. */
+/**
+ * Whether the default exchange has a quote of the asset. Before the first prices after a start, the closed days and the
+ * stored symbols decide.
+ */
 export function isQuotedOnDefaultExchange(assetId: string, symbol: string): boolean {
   if (Object.keys(state.prices).length === 0)
     return Boolean(engine.lastPrice(assetId)) && !getUnquotedSymbols().has(symbol);

@@ -15,7 +15,10 @@ export function syncServer(): void {
   scheduleRulesUpload(sync);
 }
 
-/** Never throws, because it is called with every change of the diary. */
+/**
+ * Sends the rules to the background job and the server. Never throws, because this function is called with every change
+ * of the diary.
+ */
 export function sync(): void {
   if (!native.available || !engine.get()) return;
   syncServer();

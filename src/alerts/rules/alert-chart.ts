@@ -24,7 +24,9 @@ function getTargetLevel({ level }: AlertSource, rule: StoredAlertRule | null): A
   return ruleLevel && { ...ruleLevel, fired: !rule.enabled && Boolean(rule.lastFired) };
 }
 
-/** Returns null when there is no chart. For a rule the argument is `{ alert: id }`. */
+/**
+ * Returns the chart that belongs to a history entry or, given `{ alert: id }`, to a rule. Null when there is no chart.
+ */
 export function chartOf(source: AlertSource): AlertTarget | null {
   const rule =
     findAlertRule(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;

@@ -24,7 +24,6 @@ export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
   return list().filter(({ type, enabled }) => enabled && types.includes(type));
 }
 
-/** The rules on the value of one portfolio. */
 export function listPortfolioValueRules(portfolioId: string): StoredAlertRule[] {
   return list().filter(({ type, pf }) => type === 'value' && pf === portfolioId);
 }

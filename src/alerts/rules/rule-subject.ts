@@ -31,8 +31,8 @@ export function createRuleAssetFields(
 }
 
 /**
- * Whether the rule was made for this asset. With several portfolios an id such as "T" may be a share in one and a coin
- * in another; the rule's stored details tell them apart.
+ * Whether the rule was made for this asset, whose id is the same as in the rule. With several portfolios an id such as
+ * "T" can be a share in one and a coin in another. The instrument that is stored in the rule tells them apart.
  */
 export function isRuleAboutAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
@@ -99,7 +99,10 @@ export function getOpenPortfolioId(): string {
   return doc ? getPortfolioId(doc) : '';
 }
 
-/** A rule on a portfolio's value applies to one portfolio only. */
+/**
+ * Whether the rule watches the value of another portfolio than the open one. Rules of other types don't belong to a
+ * single portfolio.
+ */
 export function isRuleForOtherPortfolio(
   { type, pf: rulePortfolioId }: StoredAlertRule,
   openPortfolioId = getOpenPortfolioId(),

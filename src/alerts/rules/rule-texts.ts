@@ -1,4 +1,3 @@
-/** The texts that describe alert rules. */
 import { findDrawing } from '../../charts/drawings/store/drawing-store';
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';

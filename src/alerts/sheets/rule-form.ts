@@ -32,7 +32,7 @@ export function createDeleteRuleButton(ruleId: string, onDone?: () => void): She
   return { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick };
 }
 
-/** `onDone` is called after the rule was saved or deleted. */
+/** Opens the sheet in which a rule is added or edited. `onDone` is called after the rule was saved or deleted. */
 export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
   const stored = findAlertRule(ruleId);
   const storedRule = stored && { ...stored };

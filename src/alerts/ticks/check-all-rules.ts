@@ -27,7 +27,10 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
   return firing ? { title: firing.title, body: firing.body } : null;
 }
 
-/** `live` is null for an empty diary. Rules on prices and drawings are checked all the same. */
+/**
+ * Checks all rules and reports those that fire. `live` is null for an empty diary; rules on prices and drawings are
+ * checked all the same.
+ */
 export function evaluate(live: LiveView | null): void {
   watchDraw();
   // The leader tab checks the rules. This tab's last known sides would be outdated if it became the leader later.

@@ -68,7 +68,10 @@ async function checkNewLiquidations(): Promise<number> {
   return firedCount;
 }
 
-/** Checks run one after another. Returns how many rules have fired; never fails. */
+/**
+ * Checks the liquidations since the last check. Checks run one after another. Returns how many rules have fired; never
+ * fails.
+ */
 export function liqTick(): Promise<number> {
   const firedCount = runningChecks.then(checkNewLiquidations).catch(() => 0);
   runningChecks = firedCount;

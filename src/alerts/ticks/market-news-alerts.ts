@@ -24,7 +24,7 @@ interface MarketNewsSummary {
   last?: { height?: number | null; d?: string | null; change?: number | null; difficulty?: number | null } | null;
   difficulty?: number | null;
   d?: string | null;
-  /** In millions of dollars. */
+  /** The total flow of the Bitcoin funds on the day, in millions of dollars. */
   total?: number | null;
 }
 
@@ -103,7 +103,10 @@ async function checkMarketNews(): Promise<number> {
   return matchingRules.length;
 }
 
-/** A call while a check is running returns the same promise. Returns how many rules have fired; never fails. */
+/**
+ * Checks for new market news. A call while a check is running returns the same promise. Returns how many rules have
+ * fired; never fails.
+ */
 export function mkTick(): Promise<number> {
   runningCheck ??= checkMarketNews()
     .catch(() => 0)

@@ -34,7 +34,10 @@ export function changeReplyCount(id: string, change: number): void {
   for (const button of $$(`[data-vthread="${CSS.escape(id)}"]`)) setHtml(button, renderReplyCount(post));
 }
 
-/** If a post received from the server is already loaded, the loaded object is updated and returned. */
+/**
+ * Returns the shared object of a post that was received from the server. If the post is already loaded, its object is
+ * updated.
+ */
 export function updateLoadedPost(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const loaded = findPost(item.id);

@@ -3,8 +3,9 @@ import { server } from '../../account/server';
 import { createCoinMatcher, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem, PageOfRecords } from '../rules/records';
 
-/** Without the server's filter, pages are fetched until this many posts are found, or this many pages were read. */
+/** If the server can't filter by coin, pages are fetched until this many posts are found. */
 const ENOUGH_RECORDS = 8;
+/** If the server can't filter by coin, at most this many pages are fetched at once. */
 const MAX_PAGES = 8;
 
 export async function fetchFeedPage(

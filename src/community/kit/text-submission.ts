@@ -34,7 +34,10 @@ export function createTextSubmission<Typed>(fieldId = uid()): TextSubmission<Typ
   return { field: fieldId, unheard: null };
 }
 
-/** `stored` comes from the device's storage. Older versions of the app stored only the field's id. */
+/**
+ * Restores the state from `stored`, which comes from the device's storage. Older versions of the app stored only the
+ * field's id.
+ */
 export function restoreTextSubmission<Typed>(
   stored: unknown,
   parseInput: (typed: unknown) => Typed,

@@ -31,8 +31,8 @@ export function editor(article?: LibraryArticle | null): void {
 }
 
 /**
- * For a page that has nothing to show. Delayed until the current navigation has ended, because the address would
- * otherwise name the wrong page.
+ * Opens the library from a page that has nothing to show. The current navigation must end first, because the address
+ * would otherwise name the wrong page.
  */
 export function returnToLibrary(): void {
   queueMicrotask(() => go('library'));

@@ -10,7 +10,7 @@ import { syncCachedArticlePictures } from './cached-pictures';
 /** The articles loaded so far from the unfiltered list, and the cursor of the next page. */
 type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 
-/** When the list was last read as far as the cached articles reach, in milliseconds. */
+/** When all pages that can contain cached articles were last read, in milliseconds. */
 let fullyReadAt: number | null = null;
 
 /**
@@ -42,8 +42,9 @@ async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticle
 }
 
 /**
- * Fetches each missing article to be sure, because it may have moved to another page while the list was being read.
- * Fetching an unpublished article removes it from the cache.
+ * Removes cached articles that are no longer published. An article that is missing in the list is fetched to be sure,
+ * because it may have moved to another page while the list was being read. Fetching an unpublished article removes it
+ * from the cache.
  */
 export async function purgeUnpublishedArticlesFromCache(loaded: LoadedArticles): Promise<void> {
   const { passed } = findUnlistedArticles(await loadRemainingPages(loaded));

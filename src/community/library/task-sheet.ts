@@ -1,4 +1,3 @@
-/** The sheet in which an admin asks the team to update or delete an article. */
 import { user } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
 import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';

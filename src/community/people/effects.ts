@@ -36,7 +36,7 @@ function renderCandles(): MarkupPart {
 
 let canDrawKatakana: boolean | undefined;
 
-/** Without a Japanese font, a device draws the same placeholder for every character. */
+/** Whether the device has a Japanese font. Without one, it draws the same placeholder for every character. */
 function detectKatakana(): boolean {
   const [first, second] = ['ｱ', 'ﾎ'].map((sign) => {
     const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });

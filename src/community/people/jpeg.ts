@@ -10,8 +10,9 @@ export interface FittedPicture {
   h: number;
 }
 
-/** Lower qualities are tried first, then smaller sizes. */
+/** The JPEG qualities that are tried one after another until the file is small enough. */
 const QUALITIES = [0.86, 0.74, 0.62, 0.5];
+/** The scales that are tried when no quality makes the file small enough. */
 const SCALES = [1, 0.8, 0.64, 0.512];
 const MAX_PHOTO_KB = 280;
 const PHOTO_LAST_QUALITY = 0.38;

@@ -17,7 +17,9 @@ export function refreshSheetsWithBan(): void {
   if (refreshBySheet.size === 0) clearInterval(timer);
 }
 
-/** `refresh` should send a request only if the sheet shows a ban. */
+/**
+ * Calls `refresh` regularly until the sheet is closed. `refresh` should send a request only if the sheet shows a ban.
+ */
 export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
   timer = setInterval(refreshSheetsWithBan, CHECK_INTERVAL);

@@ -18,7 +18,7 @@ function positionAtButton(list: HTMLElement, button: Element): void {
   list.style.top = `${above < GAP + getTopInset() ? bottom + GAP : above}px`;
 }
 
-/** A second click on the button closes the pop-up. */
+/** Opens the pop-up with all reactions. A second click on the button closes the pop-up. */
 export function openReactionPicker(
   button: HTMLElement,
   record: Reactions,

@@ -37,7 +37,7 @@ export const MAX_SEARCH_TERMS = 8;
 
 export interface CoinSearchTerms {
   sym: string;
-  /** The ticker comes first. */
+  /** The coin's ticker, followed by its names. */
   words: readonly string[];
 }
 

@@ -2,7 +2,7 @@
 
 export const FAV_MAX = 10;
 
-/** The text must be in upper case. */
+/** Whether a text has the form of a ticker. Lower-case letters aren't accepted. */
 export function isTicker(text: string): boolean {
   return /^[A-Z0-9.:_-]{1,20}$/.test(text);
 }

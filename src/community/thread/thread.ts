@@ -136,7 +136,7 @@ class ThreadSheet implements PostCollection {
     return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
   }
 
-  /** The replies depend on the account: they say which replies and reactions are the user's own. */
+  /** Loads the replies again for another user, because they say which replies and reactions are the user's own. */
   private handleAccountChange(): void {
     const before = this.userId;
     this.userId = server.user()?.id;
@@ -227,7 +227,7 @@ class ThreadSheet implements PostCollection {
     });
   }
 
-  /** Also called after the sheet was closed. */
+  /** Adds a published reply to the list. Also called when the response arrives after the sheet was closed. */
   addPublishedReply(reply: FeedReply): void {
     drafts.save(this.draftKey, this.form.unsentReply);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};

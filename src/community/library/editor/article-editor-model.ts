@@ -12,7 +12,10 @@ import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-/** A draft is also "not found" when the admin's session has ended. In that case the save itself reports the error. */
+/**
+ * Returns null for the error "not found" and throws any other error. The server also answers "not found" for a draft
+ * when the admin's session has ended; the save itself then reports this.
+ */
 function returnNullIfDeleted(error: unknown): null {
   if (getRequestErrorCode(error) === 'not_found') return null;
   throw error;

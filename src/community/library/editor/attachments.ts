@@ -1,4 +1,4 @@
-/** Adds pictures and videos from the device to an article. The functions return the text of the success message. */
+/** Adds pictures and videos from the device to an article. */
 import { errorText } from '../../../account/client/error-text';
 import type { ServerError } from '../../../account/server-error';
 import { T } from '../../../foundation/i18n';
@@ -22,6 +22,10 @@ export function getUploadErrorText(error: ServerError): string {
   return error.status ? errorText(error) : error.message;
 }
 
+/**
+ * Lets the user choose pictures and uploads them. Returns the text of the success message, or null if nothing was
+ * chosen.
+ */
 export async function uploadPictures(
   model: ArticleEditorModel,
   isOnScreen: () => boolean,
@@ -52,6 +56,9 @@ function showProgress(sent: number, total: number): void {
   loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
+/**
+ * Lets the user choose a video and uploads it. Returns the text of the success message, or null if nothing was chosen.
+ */
 export async function uploadVideo(model: ArticleEditorModel, isOnScreen: () => boolean): Promise<string | null> {
   const [file] = await openFiles('video/*', false);
   if (!file || !isOnScreen()) return null;

@@ -1,4 +1,3 @@
-/** The sheet that shows a user's profile. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
 import { renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';

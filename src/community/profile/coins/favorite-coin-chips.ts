@@ -32,7 +32,8 @@ export function renderAddCoinButton(text: string): Markup {
 }
 
 /**
- * The caller handles the clicks on the remove buttons (`data-favx`) and on the button that adds a coin (`data-favadd`).
+ * Renders the favourite coins of a profile. The caller must handle the clicks on the remove buttons (`data-favx`) and
+ * on the button that adds a coin (`data-favadd`).
  */
 export function favChips(tickers: readonly string[], isEditable = false, hasAddButton = isEditable): Markup {
   const add = hasAddButton && tickers.length < FAV_MAX && renderAddCoinButton(T('Добавить'));
