@@ -57,7 +57,7 @@ export class DiskWriter {
     }
   }
 
-  /** Writes all pending changes, the notes first. */
+  /** Writes the changes. The new notes among them are also written separately, before a file that may take long. */
   async writeAll(changes: RecordChange[], writeNumber: number | null): Promise<boolean | null> {
     // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
     // it, so that they are safe.

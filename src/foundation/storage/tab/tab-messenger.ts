@@ -31,7 +31,9 @@ interface FilesReceiver {
   rereadDisk(): Promise<void>;
 }
 
-/** The maximum length in characters. Other tabs read a longer file from the disk. */
+/**
+ * The maximum length, in characters, of a file that is sent in a message. Other tabs read a longer one from the disk.
+ */
 const MAX_MESSAGE_LENGTH = 50_000;
 
 const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > MAX_MESSAGE_LENGTH;
