@@ -1,4 +1,4 @@
-/** What the module `chartkit` offers for drawings, apart from the drawing layer of each chart. */
+/** The members of the module `chartkit` that concern drawings in general, and not those of a single chart. */
 import { HOTTOOLS } from './gestures/keyboard-shortcuts';
 import { ICONS, renderToolIcon } from './sheets/drawing-icons';
 import { drawings, findDrawing, setDrawings } from './store/drawing-store';

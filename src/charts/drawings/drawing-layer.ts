@@ -65,7 +65,7 @@ export class DrawingLayer extends DrawingEditor {
     super.notifyToolChange();
   }
 
-  /** Paints the drawings over everything else on the price plot. */
+  /** Paints the drawings over the candles and the indicators of the price plot. */
   paint(ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
     // A backup or the cloud copy may have replaced the diary, and the selected drawing is gone.
     if (this.sel && !this.selected()) this.show();
@@ -92,7 +92,10 @@ export class DrawingLayer extends DrawingEditor {
   onCancel = (point: Point): void => handlePointerUp(this, point, true);
   onPinch = (point: Point): void => handlePinchStart(this, point);
   onHover = (point: Point | null): string | null => handlePointerHover(this, point);
-  /** Returns false if no drawing is there; the double click then opens an indicator's settings. */
+  /**
+   * Opens the settings of the drawing at this position. Returns false if there is none; the chart then looks for an
+   * indicator there.
+   */
   onDbl = (point: Point): boolean => handleDoubleClick(this, point);
   onContext = (point: Point): boolean => handleRightClick(this, point);
   /** Handles a key that was pressed anywhere on the page while this chart is the active one. */
@@ -116,7 +119,7 @@ export class DrawingLayer extends DrawingEditor {
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
     levelAlertSheet(this, fmt, options);
 
-  /** Creates the toolbar, which the caller adds to the page. Only the toolbar that was created last is updated. */
+  /** Creates the toolbar. The caller must add it to the page. Only the toolbar that was created last is updated. */
   toolbar(options: DrawingToolbarOptions = {}): HTMLElement {
     this.drawingToolbar = new DrawingToolbar(this, options);
     return this.drawingToolbar.element;

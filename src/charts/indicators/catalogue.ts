@@ -186,7 +186,7 @@ export function findStudyDefinition(id: unknown): StudyDefinition | undefined {
   return STUDIES_BY_ID.get(id);
 }
 
-/** Returns the parameters that an indicator has, each with its rule. */
+/** Returns the indicator's parameters, each with the values that it accepts. */
 export function getParameterRules({ defaults }: StudyDefinition): [key: ParamKey, rule: ParameterRule][] {
   return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMETER_RULES[key]]);
 }

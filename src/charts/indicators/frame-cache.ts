@@ -2,7 +2,7 @@
 
 let frameValues: Map<string, unknown> | null = null;
 
-/** Starts the cache for the current frame. It is emptied when the running script ends. */
+/** Starts the cache for the current frame. The cache is emptied when the running script ends. */
 export function frameStart(): void {
   if (frameValues) return;
   frameValues = new Map();

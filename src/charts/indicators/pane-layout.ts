@@ -12,7 +12,7 @@ import { studyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
 import type { HorizontalBand, StudyHost } from './types';
 
-/** The stored fields are `ratio`, `weights` and `ranges`. They may be invalid, so each is checked when it is read. */
+/** The stored fields are `ratio`, `weights` and `ranges`. They can be invalid, so each is checked when it is read. */
 export type PaneLayout = Readonly<SettingsRecord>;
 
 export interface PaneGeometry extends HorizontalBand {
@@ -123,7 +123,7 @@ export function resizePanes(
   return layout;
 }
 
-/** Returns the range of values that the user has set for a pane. */
+/** Returns the range of values that the user has set for a pane, or null if the range is automatic. */
 export function getCustomPaneValueRange(instrumentKey: string, studyId: string): ValueRange | null {
   const range = readSettingsRecord('ranges', getPaneLayout(instrumentKey))[studyId];
   if (!isRecord(range)) return null;
@@ -137,7 +137,9 @@ function setPaneValueRange(host: StudyHost, id: string, range: ValueRange | null
   setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
 }
 
-/** Scales the values of the pane at this height; a positive `delta` shows a wider range. */
+/**
+ * Scales the values of the pane at the height `y`. Dragging down, which is a positive distance, shows a wider range.
+ */
 export function scalePaneValues(host: StudyHost, y: number, delta: number, shouldSave: boolean): void {
   const id = findPaneAt(host, y)?.id ?? '';
   const scale = host.paneScales.get(id);

@@ -1,4 +1,4 @@
-/** All charts show the same indicators. This notifies them when the indicators change. */
+/** Notifies the charts when the indicators change, because all charts show the same indicators. */
 import { QZ } from '../../foundation/qz';
 
 const listeners = new Set<() => void>();

@@ -6,8 +6,8 @@ import { findStudyDefinition } from './catalogue';
 import { cachePerFrame } from './frame-cache';
 
 /**
- * The colours of an indicator: for the main line, for rises and purchases, for falls and sales, for a second line, and
- * for the areas above the upper and below the lower level.
+ * The names of an indicator's colours: for the main line, for rises and purchases, for falls and sales, for a second
+ * line, and for the areas above the upper and below the lower level.
  */
 export const STUDY_COLORS = ['color', 'upColor', 'downColor', 'signalColor', 'hiColor', 'loColor'] as const;
 export type StudyColorRole = (typeof STUDY_COLORS)[number];

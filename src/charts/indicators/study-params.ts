@@ -1,4 +1,4 @@
-/** The parameters of indicators. Only values that differ from the defaults are stored. */
+/** The parameters of indicators. Where a stored value is missing or invalid, the default is used. */
 import { save } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
 import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';

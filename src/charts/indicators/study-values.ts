@@ -31,8 +31,8 @@ function createValueCache(
 }
 
 /**
- * Returns the values by indicator id, in the order of painting. The list of candles may grow and its last candle may
- * change; any other change needs a new list.
+ * Returns the values by indicator id, in the order of painting. The caller can add candles to the list and change its
+ * last candle. After any other change, the caller must pass a new list.
  */
 export function getVisibleStudyValues(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValues> {
   const visibleStudies = getVisibleStudies(host.key);

@@ -31,8 +31,12 @@ export interface UpdatableStudyValues {
 
 export interface StudyValueCache {
   pts: readonly Candle[];
-  /** `sig` describes the inputs of the values; `end` describes the last candle at the last update. */
+  /** Describes the inputs of the values as text. If it changes, all values are computed again. */
   sig: string;
+  /**
+   * Describes the last candle at the last update as text. If it changes, the values of the last candle are computed
+   * again.
+   */
   end: string;
   length: number;
   updatableValues: UpdatableStudyValues[];

@@ -50,7 +50,7 @@ export class ChartDrag {
   /** Whether the drag also moves the price scale. */
   private movesScale = false;
 
-  /** `verticalTolerance`: how far in pixels the pointer may move vertically before the price scale moves with it. */
+  /** `verticalTolerance` is how far in pixels the pointer can move vertically before the price scale moves with it. */
   constructor(
     private readonly chart: InteractiveChart,
     readonly start: Point,

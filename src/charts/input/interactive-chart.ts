@@ -7,14 +7,13 @@ import { getBarIndexAt, getViewportRightForNewestBar, clampBarCount, getViewport
 
 /** The duration of the animated scroll to the newest data, in milliseconds. */
 const SCROLL_MS = 280;
-/**
- * After a quick drag the chart continues to glide. Its lowest starting speed and the speed at which it stops are in
- * pixels per millisecond; each millisecond multiplies the speed by `FRICTION`.
- */
+/** The lowest speed in pixels per millisecond with which a chart glides on after a drag. */
 const MIN_GLIDE_SPEED = 0.05;
+/** The factor by which the speed of a gliding chart changes in each millisecond. */
 const FRICTION = 0.992;
+/** The speed in pixels per millisecond at which a gliding chart stops. */
 const GLIDE_STOP_SPEED = 0.02;
-/** Numbers of a wider range wouldn't fit on the scale. */
+/** The widest range of values to which the user can zoom out. Larger numbers wouldn't fit on the scale. */
 const MAX_VALUE_RANGE = 1e18;
 
 export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extends ChartState<P> {

@@ -19,13 +19,14 @@ const LONG_PRESS_MS = 300;
 const TWO_FINGER_HOLD_MS = 280;
 const AXIS_TAP_MS = 260;
 const DOUBLE_TAP_MS = 320;
-/** Distances in pixels: how far one finger and two fingers together may move and still count as not moving. */
+/** How far in pixels one finger can move and still count as not moving. */
 const TAP_TOLERANCE = 7;
+/** How far in pixels two fingers together can move and still count as not moving. */
 const TWO_FINGER_TOLERANCE = 16;
 const MIN_FINGER_DISTANCE = 20;
 /**
- * How far in pixels a finger may move vertically during panning before the price scale moves, too; more in a page,
- * which also scrolls.
+ * How far in pixels a finger can move vertically during panning before the price scale moves, too. The distance is
+ * longer for a chart in a page, because such a movement can also scroll the page.
  */
 const VERTICAL_TOLERANCE = { fullscreen: 8, page: 24 };
 

@@ -8,7 +8,7 @@ export function setActive(kit: ChartKit | null): void {
   lastUsedKit = kit;
 }
 
-/** Returns the active chart's kit, if that chart exists and is visible. */
+/** Returns the active chart's kit, or null if that chart no longer exists or isn't visible. */
 export function active(): ChartKit | null {
   if (lastUsedKit?.chart.dead) lastUsedKit = null;
   return lastUsedKit && lastUsedKit.chart.el.getClientRects().length > 0 ? lastUsedKit : null;

@@ -1,8 +1,8 @@
 import type { Chart, Point } from '../model/types';
 
 /**
- * On touch screens a tap on an indicator's name focuses it, which shows its buttons. The name itself lets touches
- * through, so that the chart can be panned there.
+ * Focuses the indicator's name at this position, which shows its buttons. Returns false if there is no name. A tap
+ * needs this function, because the names themselves receive no touches, so that the chart can be panned there.
  */
 export function focusStudyNameAt({ canvas, el }: Chart, { x, y }: Point): boolean {
   const box = canvas.getBoundingClientRect();

@@ -12,8 +12,7 @@ import { renderStudyButtons } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
 
 /**
- * Returns the value next to an indicator's name. Indicators with a pane show it in their pane; RSI shows it in both
- * places.
+ * Returns the value next to an indicator's name. It is empty for indicators with a pane of their own, except for RSI.
  */
 function formatStudyValue(id: string, value: StudyValues | undefined, index: number): string {
   const figure = value?.main?.[index];
@@ -32,8 +31,8 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 }
 
 /**
- * What each list of names was created for. The elements are kept until this changes, so that buttons keep their hover
- * state and focus.
+ * The indicators, colours and language for which each list of names was created. Its elements are kept until these
+ * change, so that buttons keep their hover state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

@@ -1,4 +1,4 @@
-/** Access to the chart settings in the open diary. Stored values may be malformed; those are read as empty. */
+/** Reads and changes the settings for charts in the open diary. A stored value that is malformed is read as empty. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';

@@ -10,13 +10,18 @@ import { sum } from '../../foundation/lists';
 import { pct } from '../../foundation/text/numbers';
 
 export interface Measurement {
-  /**
-   * `a` and `b` are the indexes of the earlier and the later bar, `va` and `vb` their values, and `dv` is the change.
-   */
+  /** The index of the earlier bar. */
   a: number;
+  /** The index of the later bar. */
   b: number;
+  /** The value at the earlier bar. */
   va: number;
+  /** The value at the later bar. */
   vb: number;
+  /**
+   * The change between the two bars without deposits and withdrawals, or the sum of the bars where they can be added
+   * up.
+   */
   dv: number;
   /** The text that is shown instead of the legend line. */
   html: Markup;
@@ -39,7 +44,10 @@ function sumSignedBars(plotData: PlotData, a: number, b: number): number | null 
   return sum(plotData.points.slice(a, b + 1), ({ v }) => v);
 }
 
-/** Returns the money that was paid into the portfolio after bar `a`. Only candles of a portfolio have flows. */
+/**
+ * Returns the money that was paid into the portfolio after bar `a` and up to bar `b`. Only candles of a portfolio have
+ * flows.
+ */
 function sumFlowsAfter(plotData: PlotData, a: number, b: number): number {
   if (plotData.shape === 'bars' || plotData.shape === 'lines') return 0;
   return sum(plotData.points.slice(a + 1, b + 1), ({ flow }) => flow);

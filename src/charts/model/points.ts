@@ -35,8 +35,8 @@ export function findIndexAtTime(points: readonly TimedPoint[], moment: number): 
 }
 
 /**
- * Returns the new points, preceded by older ones that are already loaded. Without an overlap the older ones are left
- * out, because there would be a gap.
+ * Returns the new points, preceded by older ones that are already loaded. If the two lists don't overlap, the older
+ * points are left out, because there would be a gap between them.
  */
 export function mergeOlderPoints<P extends TimedPoint>(
   fresh: readonly P[],
@@ -48,7 +48,7 @@ export function mergeOlderPoints<P extends TimedPoint>(
   return overlap ? [...loaded.slice(0, countPointsBefore(loaded, first.t)), ...fresh] : [...fresh];
 }
 
-/** Returns the value for the label on the price scale, or null for a chart of several lines. */
+/** Returns the last value, which has a label on the price scale. Returns null for a chart of several lines. */
 export function getLastValue(plotData: PlotData): number | null {
   if (plotData.shape === 'lines') return null;
   const value = plotData.shape === 'bars' ? plotData.points.at(-1)?.v : plotData.points.at(-1)?.c;

@@ -22,8 +22,9 @@ export interface FrameMetrics {
 export interface PreparedFrame {
   plotData: PlotData;
   layout: ChartLayout;
-  /** The indexes of the first and the last bar to paint. */
+  /** The index of the first bar to paint. */
   i0: number;
+  /** The index of the last bar to paint. */
   i1: number;
   ticks: { y: number; text: string }[];
   times: TimeLabel[];

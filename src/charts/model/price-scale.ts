@@ -1,7 +1,6 @@
 import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
-/** The ticks of the price scale and their texts. */
-
+/** The distance between two ticks is one of these factors times a power of ten. */
 const ROUND_FACTORS = [1, 2, 2.5, 5];
 const MAX_TICKS = 20;
 const MAX_DECIMALS = 14;
@@ -62,8 +61,8 @@ export function priceLabel(value: number, like: number = value): string {
 }
 
 /**
- * Returns the formatters for ticks and for labels on the scale. If `price` is set, both write full prices with its
- * number of decimals.
+ * Returns the formatters for ticks and for labels on the scale. If `referencePrice` is set, both write full prices with
+ * at least as many decimals as that price has.
  */
 export function getScaleFormatters(
   step: number,

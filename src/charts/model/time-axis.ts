@@ -7,8 +7,9 @@ import { formatBarTime, getCalendarUnitKey, formatCalendarLabel } from './time-l
 
 /** The visible part of a chart. All positions and widths are in pixels. */
 export interface TimeAxisInput {
-  /** The indexes of the first and the last bar to paint. */
+  /** The index of the first bar to paint. */
   i0: number;
+  /** The index of the last bar to paint. */
   i1: number;
   points: readonly { readonly t: number }[];
   /** The length of a bar in milliseconds. By default it is the average time between two points. */
@@ -27,12 +28,11 @@ export interface TimeLabel {
   text: string;
 }
 
-/**
- * The width per label in pixels for a font of 10.5 px: the ideal width, the smallest one, and the one for evenly spaced
- * labels.
- */
+/** The ideal width per label in pixels, for a font of 10.5 px. */
 const IDEAL_LABEL_WIDTH = 74;
+/** The smallest width per label in pixels, for a font of 10.5 px. */
 const MIN_LABEL_WIDTH = 56;
+/** The width per label in pixels for evenly spaced labels, for a font of 10.5 px. */
 const EVEN_LABEL_WIDTH = 120;
 const EDGE_MARGIN = 20;
 

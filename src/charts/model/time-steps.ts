@@ -31,7 +31,7 @@ function getStepLength({ unit, count }: TimeStep): number {
   return UNIT_LENGTHS[unit] * count;
 }
 
-/** Returns the step of one bar, because labels can't be placed between bars. */
+/** Returns the shortest possible step, which is one bar, because labels can't be placed between bars. */
 function getShortestStep(barLength: number): TimeStep {
   if (barLength >= UNIT_LENGTHS.Y) return YEAR;
   if (barLength >= 28 * DAY) return { unit: 'M', count: 1 };
@@ -40,7 +40,7 @@ function getShortestStep(barLength: number): TimeStep {
   return { unit, count: Math.max(1, Math.round(barLength / UNIT_LENGTHS[unit])) };
 }
 
-/** Returns the shortest step that is at least `minLength` milliseconds and not shorter than a bar. */
+/** Returns the shortest step that is at least `minLengthMs` milliseconds and not shorter than a bar. */
 export function chooseTimeStep(minLength: number, barLength: number): TimeStep {
   const step = STEPS.find((candidate) => getStepLength(candidate) >= minLength) ?? YEAR;
   return getStepLength(step) < barLength ? getShortestStep(barLength) : step;

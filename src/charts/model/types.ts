@@ -54,25 +54,28 @@ export interface ReferenceLine {
   label?: string | ((last: number | null) => string);
   /** Whether the label is left out while the line is in view. */
   noLabel?: boolean;
-  /** Whether the price scale is extended to show the line, even if it is far from the other values. */
+  /**
+   * Whether the price scale is extended to show the line, even if the line is far from the other values. A line at more
+   * than three times the highest or less than a third of the lowest value stays out of view.
+   */
   focus?: boolean;
 }
 
 export type MarkSide = 'buy' | 'sell' | 'in' | 'out';
 
-/** A trade of the diary that is marked on its candle. */
+/** A trade, deposit or withdrawal of the diary that is marked on its candle. */
 export interface TradeMark {
   t: number;
   side: MarkSide;
   price?: number | null;
-  /** The id of the trade's operation in the diary. */
+  /** The id of the operation in the diary. */
   op?: string;
   text?: string;
 }
 
 /**
- * The data of a chart. The chart keeps this object and reads it in every frame, so the caller may change `refLines` and
- * `marks` and then call `draw`.
+ * The data of a chart. The chart keeps this object and reads it in every frame. The caller can therefore change
+ * `refLines` and `marks`, but must then call `draw`.
  */
 export interface ChartData<P extends ChartPoint = Candle> {
   /** The points of a price chart or a bar chart, the oldest first. */
@@ -94,8 +97,9 @@ export interface ChartData<P extends ChartPoint = Candle> {
   lastBadge?: boolean;
   /** The length of a bar in milliseconds. By default it is the average time between two points. */
   tfMs?: number | null;
-  /** Whether the crosshair's label includes the time of day, and whether that includes seconds. */
+  /** Whether the crosshair's label includes the time of day. */
   intraday?: boolean;
+  /** Whether the time of day in the crosshair's label includes seconds. */
   seconds?: boolean;
   fmt?: ValueFormatter;
   /** Formats the values on the scale, for charts with a unit of their own. */
@@ -112,8 +116,9 @@ export interface ChartData<P extends ChartPoint = Candle> {
    * liquidations aren't shown; `until` is the time up to which these are loaded.
    */
   playback?: { forming: number | null; until: number };
-  /** The name of a bar chart's values in the legend, and whether they are coloured by their sign. */
+  /** The name of a bar chart's values in the legend. */
   label?: string;
+  /** Whether a bar chart's values are coloured by their sign in the legend, and added up in a measurement. */
   signed?: boolean;
   /** Whether bars are painted above and below zero, with zero in the middle of the scale. */
   mirrored?: boolean;
@@ -122,7 +127,7 @@ export interface ChartData<P extends ChartPoint = Candle> {
 export type ChartKind = 'price' | 'bars' | 'lines';
 export type PriceChartType = 'candles' | 'line';
 
-/** The options of a chart. The chart reads them whenever it needs them, so the caller may change them at any time. */
+/** The options of a chart. The chart reads them whenever it needs them, so the caller can change them at any time. */
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
   type?: PriceChartType;
@@ -168,13 +173,13 @@ export interface CrosshairPosition {
  * The geometry of a frame in CSS pixels. `lo` and `hi` are the values at the lower and upper edge of the price plot.
  */
 export interface ChartLayout extends ValueRange {
-  /**
-   * The space around the plot: on the left, for the price scale on the right, for the legend above, and for the time
-   * axis below.
-   */
+  /** The space to the left of the plot. */
   padL: number;
+  /** The space to the right of the plot, for the price scale. */
   padR: number;
+  /** The space above the plot, for the legend. */
   padT: number;
+  /** The space at the bottom of the chart, for the time axis. */
   padB: number;
   /** The width of one bar's slot. */
   slot: number;
@@ -184,7 +189,7 @@ export interface ChartLayout extends ValueRange {
   plotH: number;
   /** The total height of the indicator panes under the price plot. */
   paneH: number;
-  /** Returns the horizontal centre of a bar. The index may be fractional. */
+  /** Returns the horizontal centre of a bar. The index can be fractional. */
   X(index: number): number;
   Y(value: number): number;
   w: number;
@@ -195,29 +200,32 @@ export interface ChartLayout extends ValueRange {
 
 /** The colours of the current theme. */
 export interface ChartColours {
-  /** The colours of rising and falling prices. */
+  /** The colour of rising prices. */
   readonly pos: string;
+  /** The colour of falling prices. */
   readonly neg: string;
   readonly accent: string;
   readonly grid: string;
   /** The colour of the scales' texts. */
   readonly axis: string;
   readonly text: string;
-  /** The lines of the crosshair, and the background of its labels. */
+  /** The colour of the crosshair's lines. */
   readonly cross: string;
+  /** The background colour of the crosshair's labels. */
   readonly crossBg: string;
-  /** The colours of texts on the colour of rising prices, on that of falling prices, and on the crosshair's labels. */
+  /** The colour of texts on a background in the colour of rising prices. */
   readonly onPos: string;
+  /** The colour of texts on a background in the colour of falling prices. */
   readonly onNeg: string;
+  /** The colour of the texts in the crosshair's labels. */
   readonly crossText: string;
   /** The outline of dots, which has the colour of the background. */
   readonly bg: string;
-  /**
-   * These are set only in themes that look like printed paper: the colours of a single line, of a warm-coloured line,
-   * and of the outlines of candles.
-   */
+  /** The colour of a single line. It is set only in themes that look like printed paper. */
   readonly ink: string;
+  /** The colour of a single line whose own colour is warm. It is set only in themes that look like printed paper. */
   readonly inkGold: string;
+  /** The colour of the candles' outlines. It is set only in themes that look like printed paper. */
   readonly edge: string;
 }
 
@@ -246,8 +254,9 @@ export interface ChartKitHooks {
   /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
   bottomShare?(): number;
   paneHeight?(h: number, padT: number, padB: number): number;
-  /** `drawUnder` paints under the candles and `drawPrice` over them, both clipped to the price plot. */
+  /** Paints under the candles, clipped to the price plot. */
   drawUnder?: LayerPainter;
+  /** Paints over the candles, clipped to the price plot. */
   drawPrice?: LayerPainter;
   drawPanes?(...layer: [...Parameters<LayerPainter>, colours: ChartColours]): void;
   /** Updates the headers and borders of the panes. The layout is null while the chart has no points. */
@@ -278,8 +287,9 @@ export interface ChartKitHooks {
   scalePaneY?(y: number, delta: number, save: boolean): void;
   resetPaneScale?(y: number): void;
   savePaneLayout?(): void;
-  /** While a tool is active or a drawing is unfinished, a double click doesn't reset the chart. */
+  /** The active drawing tool. While there is one, a double click doesn't reset the chart. */
   readonly tool?: string | null;
+  /** The unfinished drawing. While there is one, a double click doesn't reset the chart. */
   readonly draft?: object | null;
 
   destroy?(): void;
@@ -294,7 +304,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   readonly kind: ChartKind;
   readonly type: PriceChartType;
   readonly data: ChartData<P> | null;
-  /** The bars in view. The caller may change them and then call `draw`. */
+  /** The bars in view. The caller can change them, but must then call `draw`. */
   vp: Viewport | null;
   /** The range of the price scale that the user has set, or null while the scale adjusts to the visible values. */
   yManual: ValueRange | null;
@@ -324,7 +334,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   dropOldest(count: number): void;
   /** Paints in the next animation frame, only once even after several calls. */
   draw(): void;
-  /** Paints soon, but not more often than live prices are allowed to. */
+  /** Paints soon, but waits for at least `liveMs` milliseconds between two paints. */
   liveDraw(): void;
   /** Paints immediately. */
   render(): void;
@@ -333,8 +343,8 @@ export interface Chart<P extends ChartPoint = Candle> {
   scrollToEnd(animate?: boolean): void;
   checkOlder(): void;
   /**
-   * Returns the index of the bar at a horizontal position. It may be outside the data, and is −1 before the first
-   * frame.
+   * Returns the index of the bar at a horizontal position. The index can be outside the data, and is −1 before the
+   * first frame.
    */
   indexAt(x: number): number;
   /** Lets the user pick a bar with the next click on the plot. */

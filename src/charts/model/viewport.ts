@@ -4,8 +4,9 @@ import { countPointsBefore, findIndexAtTime } from './points';
 import type { ChartLayout, Viewport } from './types';
 
 const MIN_BARS = 6;
-/** The width per bar in pixels: when a chart opens, and the smallest one when a range is shown. */
+/** The width per bar in pixels when a chart opens. */
 const DEFAULT_SLOT_WIDTH = 7;
+/** The smallest width per candle in pixels when a chart opens with a range of times. */
 const MIN_CANDLE_SLOT_WIDTH = 3;
 
 export function getDefaultBarCount(pointCount: number, width: number): number {
@@ -68,7 +69,7 @@ export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: PlotWi
   return right - countSlotsToRightEdge(x, bars, plot) + 0.5;
 }
 
-/** Returns the viewport with `barCount` bars in which a bar is at a horizontal position. */
+/** Returns the viewport that shows `barCount` bars and has the given bar at the horizontal position `x`. */
 export function getViewportWithBarAtX(barIndex: number, x: number, barCount: number, plot: PlotWidth): Viewport {
   return { right: barIndex + countSlotsToRightEdge(x, barCount, plot) - 0.5, bars: barCount };
 }

@@ -70,7 +70,7 @@ export function paintCircle(
   fillAndStroke(ctx, fill, outline);
 }
 
-/** Creates the path of a rounded rectangle, which the caller fills or strokes. */
+/** Creates the path of a rounded rectangle. The caller must fill or stroke it. */
 export function traceRoundRect(ctx: Context, x: number, y: number, w: number, h: number, r: number): void {
   const [right, bottom] = [x + w, y + h];
   ctx.beginPath();
@@ -124,7 +124,10 @@ export function paintScaleLabel(
   paintLabel(ctx, text, layout.padL + layout.plotW + 2, y, backgroundColor, textColor, layout.padR - 4);
 }
 
-/** Paints clipped to the width of the plot and restores the canvas's state afterwards. */
+/**
+ * Calls `paint` while the canvas is clipped to the plot's width and to the given height. Restores the canvas's state
+ * afterwards.
+ */
 export function paintInsidePlot(
   ctx: Context,
   { padL, plotW }: ChartLayout,

@@ -2,7 +2,7 @@ import { clamp } from '../../foundation/helpers';
 import type { Candle } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 
-/** If the slots are narrower than this, the candles in one column of pixels are merged into one. */
+/** If the candles are narrower than this number of pixels, those in one column of pixels are merged into one. */
 const MIN_SLOT_WIDTH = 1.6;
 
 function paintMergedCandles({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, candles: readonly Candle[]): void {

@@ -6,7 +6,10 @@ import { paintGrid, paintLastValueLabel, paintReferenceLines, paintTickLabels } 
 import { paintSeries } from './paint-series';
 import { paintInsidePlot } from './canvas-shapes';
 
-/** `isManualScale`: the user has moved the price scale, so values may be outside the plot and are clipped. */
+/**
+ * `isManualScale` is true if the user has moved the price scale. Values can then be outside the plot, so they are
+ * clipped.
+ */
 export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManualScale: boolean): void {
   const { ctx, layout, plotData, i0, i1, th } = frame;
   const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];

@@ -35,7 +35,7 @@ export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb
   });
 }
 
-/** Shades the bars after this one, while the user is picking a bar. */
+/** Shades the bars after the one to which the user points while picking a bar. */
 export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): void {
   const x = layout.X(clamp(index, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;
@@ -45,8 +45,8 @@ export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): 
 }
 
 /**
- * Returns the height of the crosshair's horizontal line and the text of its label. Over an indicator pane it is that
- * pane's value.
+ * Returns the height of the crosshair's horizontal line and the text of its label. Over an indicator pane, the label
+ * shows a value of that pane.
  */
 function getCrosshairLevel(
   { layout, formatValue }: PaintFrame,

@@ -1,7 +1,7 @@
 import type { PreparedFrame } from '../model/prepare-frame';
 import type { ChartColours } from '../model/types';
 
-/** Everything that is needed to paint a frame. */
+/** A frame that is ready to be painted, with the canvas's context and the theme's colours. */
 export interface PaintFrame extends PreparedFrame {
   ctx: CanvasRenderingContext2D;
   th: ChartColours;

@@ -13,9 +13,9 @@ import { getChartFont } from './chart-font';
 const LINE_LABEL_TEXT_COLOR = '#111';
 const LINE_LABEL_HEIGHT = 18;
 const LINE_LABEL_DISTANCE = 20;
-/** How much a label's text may be compressed, relative to its normal width. More would be hard to read. */
+/** How much the text of a label can be compressed, relative to its normal width. More would be hard to read. */
 const MIN_TEXT_SCALE = 0.85;
-/** The most lines out of view that have a label at the plot's edge, on each side. */
+/** The highest number of labels at each edge of the plot for reference lines that are out of view. */
 const MAX_LINES_AT_EDGE = 3;
 
 /** Limits the vertical centre of a label, so that the whole label is inside the plot. */
@@ -91,8 +91,8 @@ function getLineLabel({ label = '' }: ReferenceLine, lastValue: number | null): 
 type VisibleLine = ReferenceLine & { v: number };
 
 /**
- * Groups the reference lines into those in view, above and below it. Of those out of view only the nearest few are
- * returned, the nearest first.
+ * Groups the reference lines into those above the view, in view, and below the view. Of those out of view only the
+ * nearest few are returned, the nearest first.
  */
 function groupLinesByPosition({
   layout: { lo, hi },

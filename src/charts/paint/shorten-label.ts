@@ -1,6 +1,6 @@
 /**
- * Shortens a label until it fits: first it removes the last parts, then everything from the first number on. A number
- * is never cut.
+ * Shortens a label until it fits. First it removes parts from the end, which are separated by " · ". If that isn't
+ * enough, it removes everything from the first number on, because a number must not be cut.
  */
 export function shortenLabel(label: string, doesFit: (text: string) => boolean): string {
   const parts = label.split(' · ');

@@ -3,8 +3,9 @@ import { hexA } from '../../foundation/pictures/colors';
 /** A position on the canvas in CSS pixels. */
 export type PixelPoint = readonly [x: number, y: number];
 
-/** The opacity of the filled area next to the line, and at its other edge if the line is below the area. */
+/** The opacity of the filled area next to the line. */
 const OPACITY_AT_LINE = 0.28;
+/** The opacity of the filled area at its upper edge, if the line is at its lower edge. */
 const OPACITY_AT_BASE = 0.03;
 
 function fillArea(

@@ -10,7 +10,7 @@ export interface DonutPart {
   key?: string | null;
 }
 
-/** The length in pixels with which even the smallest part is visible. */
+/** The smallest length of a part on the ring in pixels, so that each part is visible. */
 const MIN_ARC_LENGTH = 0.5;
 
 /**

@@ -1,4 +1,7 @@
-/** What the view kit offers to all screens: the chart widgets, and functions for charts of assets and the portfolio. */
+/**
+ * The chart widgets, and functions for charts of assets and of the portfolio, which the module `vc` offers to all
+ * screens.
+ */
 import { vc } from '../../app/vc';
 import { AssetChart, chartAlert } from './asset/asset-chart';
 import { venueMenu } from './asset/exchange-menu';

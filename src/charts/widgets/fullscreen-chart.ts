@@ -28,7 +28,7 @@ export interface FullscreenWidget {
 
 /**
  * Closes the chart with Escape. The listener is on the window, so that drawing tools, menus and sheets can handle the
- * key first. In the Windows program the host handles it.
+ * key first. In the Windows program, the native app handles the key.
  */
 function handleEscape(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.defaultPrevented && !native.desktop) QZ.onBack?.();

@@ -16,8 +16,9 @@ import { rangeMs, TF_VIEW } from './timeframes';
 import { getErrorMessage } from '../../foundation/helpers';
 import { formatMoney, curSmall } from '../../foundation/text/money';
 
-/** The most minute candles that are loaded for a period, and the number for a period without a start. */
+/** The highest number of minute candles that are loaded for a period. */
 const MAX_MINUTE_CANDLES = 2000;
+/** The number of minute candles that are loaded for a period without a start. */
 const CANDLES_WITHOUT_START = 300;
 const RETRY_DELAY = 6 * SECOND;
 /** How long after a load the candles of the other timeframes are fetched in advance. */
@@ -79,7 +80,10 @@ export class PortfolioCandleHistory {
   private readonly candleLength: number;
   private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
   private stopWaiting = (): void => {};
-  /** Waiting for the prices keeps the chart and its page in memory, so a load stops waiting when the chart is left. */
+  /**
+   * Resolves when the chart is left. A load then stops waiting for prices, because waiting would keep the chart and its
+   * page in memory.
+   */
   private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
 
   /** `onFailure` receives the reason why nothing is shown, and null after a successful load. */

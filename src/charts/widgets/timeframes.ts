@@ -10,7 +10,7 @@ import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 const YEAR = 365 * DAY;
 
-/** The time range that is in view when a chart opens, by timeframe. */
+/** The time range in milliseconds that is in view when a chart opens, by timeframe. */
 export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
   '1s': 5 * MINUTE,
   '1m': 6 * HOUR,

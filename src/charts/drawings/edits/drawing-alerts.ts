@@ -15,7 +15,7 @@ export function canDrawingHaveAlert(toolId: ToolId): boolean {
   return DEF[toolId].getAlertTimeRange !== undefined;
 }
 
-/** Returns the drawing's alert rule if it is enabled. */
+/** Returns the drawing's alert rule, or null if there is none or if it is disabled. */
 export function getDrawingAlert(editor: DrawingEditor, id: string): object | null {
   const rule = QZ.alerts?.drawAlertOf(editor.key, id);
   return rule?.enabled ? rule : null;
@@ -27,8 +27,8 @@ function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
 }
 
 /**
- * Confirms the new alert, or warns that the drawing ends in the past, so that the alert can't fire until the drawing is
- * extended.
+ * Saves the diary and then confirms the new alert. If the drawing ends in the past, warns instead that the alert can't
+ * fire until the drawing is extended.
  */
 export function showAlertAddedToast(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];

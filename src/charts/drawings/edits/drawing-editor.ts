@@ -12,13 +12,13 @@ import { type Drawing, getLastPointTime, type DrawingPoints, type DrawingSketch,
 import type { DrawingHandle, TextMeasurer } from '../tools/tool';
 import { isToolId } from '../tools/drawing-tools';
 
-/** What the drawings need from the chart kit that contains them. */
+/** The instrument of a chart, and the functions through which its drawings reach the rest of the chart. */
 export interface DrawingEditorHost {
   /** The key of the instrument whose drawings are shown. */
   key: string;
   /** The instrument's name in alerts. */
   title: string;
-  /** Makes this chart the one that receives keyboard shortcuts, after a press on it or on its toolbar. */
+  /** Makes this chart the one that receives keyboard shortcuts. Called after a press on the chart or on its toolbar. */
   activate(): void;
   /** Called when another tool is selected. */
   onTool?(tool: string | null): void;
@@ -28,7 +28,7 @@ export interface DrawingEditorHost {
   studyCount(): number;
   /** Opens the catalogue of indicators. */
   openStudies(): void;
-  /** Called when the drawings or indicators are hidden or shown, so that every chart of the page repaints. */
+  /** Repaints all charts that have indicators and drawings. Called after the user has hidden or shown them. */
   refreshStudies(): void;
 }
 
@@ -38,11 +38,14 @@ export type ActiveTool = ToolId | 'erase';
 export interface DrawingDraft extends DrawingSketch {
   /** Where the first press was; for a brush, the position of its last point. */
   from: Point;
-  /** The stage is 2 while the user sets the width of a channel, after its first line. */
+  /**
+   * The stage is 1 while the user draws the first line. For a channel, stage 2 follows, in which the user sets its
+   * width.
+   */
   stage: 1 | 2;
   /** Whether the pointer has moved away from the first press. */
   moved: boolean;
-  /** Whether the first point is set and the next press sets the second one. */
+  /** Whether the first point is set and the next press sets another one. */
   armed: boolean;
 }
 
@@ -72,13 +75,14 @@ export class DrawingEditor {
   tool: ActiveTool | null = null;
   draft: DrawingDraft | null = null;
   /**
-   * The position of a touch with a tool that needs only one press. The tool is used when the finger lifts, since a
-   * second finger may turn the touch into a pinch.
+   * The position of a touch with a tool that needs only one press. The tool is used only when the finger lifts, because
+   * a second finger can turn the touch into a pinch.
    */
   pendingTap: Point | null = null;
   drag: DrawingDrag | null = null;
-  /** The ids of the selected drawing and of the one under the mouse. */
+  /** The id of the selected drawing. */
   sel: string | null = null;
+  /** The id of the drawing under the mouse. */
   hover: string | null = null;
   /** The open menu of the selected drawing's toolbar. */
   pop: StyleMenu | null = null;
@@ -91,8 +95,8 @@ export class DrawingEditor {
   readonly key: string;
   readonly history: DrawingUndoHistory;
   /**
-   * During a replay: drawings that are hidden because they reach later than its start, by id, each with the time at
-   * which it appears.
+   * The drawings that a replay hides, because they would reveal later prices. The map has the time at which each of
+   * them appears, by the drawing's id.
    */
   private hiddenUntil: ReadonlyMap<string, number> = new Map();
   private getReplayTime = (): number => Infinity;
@@ -125,8 +129,8 @@ export class DrawingEditor {
 
   /**
    * Hides drawings during a replay until its candles have reached them, because they would show where the price is
-   * going. Drawings made during the replay stay visible. Without an argument the replay is over and all drawings are
-   * visible.
+   * going. Drawings made during the replay stay visible. After the replay the caller must call this without an
+   * argument, which shows all drawings again.
    */
   replay(getReplayTime = (): number => Infinity): void {
     this.getReplayTime = getReplayTime;
@@ -192,8 +196,8 @@ export class DrawingEditor {
   }
 
   /**
-   * Cancels the drawing or drag in progress, or else deselects the tool, or else the drawing. Returns false if there
-   * was nothing to cancel.
+   * Cancels the drawing or drag in progress. If there is none, deselects the tool; if no tool is active, deselects the
+   * drawing. Returns false if there was nothing to cancel.
    */
   cancel(): boolean {
     if (this.draft ?? this.drag) {

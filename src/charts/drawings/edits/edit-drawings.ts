@@ -82,7 +82,6 @@ export function undoOrRedo(editor: DrawingEditor, direction: 'undo' | 'redo'): b
   return true;
 }
 
-/** Undoes or redoes a change, and shows a hint if there is nothing to undo or redo. */
 export function undoOrRedoOrShowHint(editor: DrawingEditor, direction: 'undo' | 'redo'): void {
   if (!undoOrRedo(editor, direction))
     showHintToast(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));

@@ -1,6 +1,6 @@
 /**
- * Converts between times and indexes of candles. A time between two candles gets a fractional index; before the first
- * and after the last candle, indexes continue at the length of the chart's timeframe.
+ * Converts between times and indexes of candles. A time between two candles gets a fractional index. Times before the
+ * first and after the last candle are converted as if candles continued there.
  */
 import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';

@@ -14,7 +14,9 @@ export interface TimePricePoint {
 
 export type ChartWithViewport = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
 
-/** The distance in pixels within which the magnet moves a point onto a price of the candle. */
+/**
+ * If the magnet option is on, a point within this distance in pixels from a price of the candle moves onto that price.
+ */
 const SNAP_DISTANCE = 18;
 
 export class DrawingCoordinates extends CandleIndexConverter {

@@ -53,15 +53,15 @@ export function getTopEdge({ left, top, right }: Box): Segment {
   ];
 }
 
-/** Returns the corners in order, with the first one again at the end. */
+/** Returns the four corners in order, with the first one again at the end. */
 export function getBoxCorners(box: Box): Point[] {
   const [start, next] = getTopEdge(box);
   return [start, next, { x: box.right, y: box.bottom }, { x: box.left, y: box.bottom }, start];
 }
 
 /**
- * Whether a point is inside a polygon whose last point equals its first: a ray to the right crosses the outline an odd
- * number of times.
+ * Whether a point is inside a polygon. The polygon's last point must equal its first. The point is inside if a ray from
+ * it crosses the outline an odd number of times.
  */
 export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean {
   const crossed = toSegments(points).filter(
@@ -70,7 +70,7 @@ export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean 
   return crossed.length % 2 === 1;
 }
 
-/** Returns the part of the segment inside the box, or null (Liang–Barsky algorithm). */
+/** Returns the part of the segment inside the box, or null if there is none (Liang–Barsky algorithm). */
 export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
   let entry = 0;
   let exit = 1;

@@ -11,16 +11,16 @@ import { getChannelWidthThroughPoint } from '../tools/channel';
 import { getDrawingEnds, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/drawing-tools';
 
-/**
- * Distances in pixels: a press that moves less is a click; two points that are nearer to each other count as the same.
- */
+/** A press that moves less than this number of pixels is a click. */
 const CLICK_TOLERANCE = 6;
+/** Two points that are nearer to each other than this number of pixels count as the same. */
 const MIN_POINT_DISTANCE = 4;
-/** Distances in pixels: between two points of a brush stroke, and the length of the shortest stroke that is stored. */
+/** The smallest distance in pixels between two points of a brush stroke. */
 const MIN_STROKE_STEP = 3;
+/** The length in pixels of the shortest brush stroke that is stored. */
 const MIN_STROKE_LENGTH = 10;
 
-/** Returns the time and price at the pointer. If the magnet is on, it snaps to a price of the candle. */
+/** Returns the time and price at the pointer. If the magnet option is on, the point snaps to a price of the candle. */
 export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Point): TimePricePoint {
   return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }

@@ -30,7 +30,10 @@ export function dragDrawingTo(
     drag.movedPoints = shiftDrawing(drawing, candles, coordinates.toData(pointer).v - drag.grabbedPoint.v, coordinates);
 }
 
-/** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
+/**
+ * Ends the drag and stores the drawing's new points. Returns false if the pointer hasn't moved, which means that the
+ * press was a tap.
+ */
 export function finishDrawingDrag(editor: DrawingEditor, { id, kind, movedPoints }: DrawingDrag): boolean {
   editor.drag = null;
   if (movedPoints && kind !== 'none') applyDrawingPatch(editor, id, movedPoints);

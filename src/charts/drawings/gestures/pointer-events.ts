@@ -13,8 +13,9 @@ import { dragDrawingTo, finishDrawingDrag, detectDoubleTap } from './drag-drawin
 import { findDrawingAt, findHandleAt } from './hit-test';
 import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing';
 
-/** The distances in pixels within which the pointer hits a handle, a drawing, or a drawing to erase. */
+/** How near in pixels the mouse must be to a handle, to a drawing, and to a drawing that the eraser removes. */
 const MOUSE_REACH = { handle: 11, drawing: 8, eraser: 12 };
+/** The same distances for a finger, which is less precise than a mouse. */
 const FINGER_REACH = { handle: 21, drawing: 18, eraser: 18 };
 const HOVERED_HANDLE_REACH = 10;
 
@@ -100,8 +101,8 @@ export function handlePointerMove(editor: DrawingEditor, pointer: Point): void {
 }
 
 /**
- * Finishes a press. `cancelled`: the system has ended the touch. What was dragged is stored, but the touch doesn't
- * count as a tap.
+ * Finishes a press. If `cancelled` is true, the system has ended the touch: what was dragged is stored, but the touch
+ * doesn't count as a tap.
  */
 export function handlePointerUp(editor: DrawingEditor, pointer: Point, cancelled = false): void {
   const { draft, drag, pendingTap, tool } = editor;
@@ -121,7 +122,7 @@ export function handlePointerUp(editor: DrawingEditor, pointer: Point, cancelled
   }
 }
 
-/** Returns the coordinates if the mouse can select a drawing at this position, and null otherwise. */
+/** Returns the coordinates of the chart's frame, or null if no drawing can be selected at this position now. */
 function getCoordinatesIfSelectable(editor: DrawingEditor, pointer: Point | null): DrawingCoordinates | null {
   const coordinates = editor.view();
   return coordinates && pointer && !editor.tool && !flag('hide') && isInBox(pointer, coordinates.plot)

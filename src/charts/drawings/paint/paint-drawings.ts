@@ -14,7 +14,6 @@ import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
 import { paintShape } from './paint-shape';
 import { paintAlertBell, paintHandleDot, paintSelectionFrame, paintDrawingLabel } from './decorations';
 
-/** What the functions of this file need to paint a drawing. */
 interface PaintContext {
   ctx: CanvasRenderingContext2D;
   coordinates: DrawingCoordinates;

@@ -15,7 +15,7 @@ import { createPriceLabelAvoider } from '../../model/price-label';
 export interface ScaleLabel {
   v: number;
   color: string;
-  /** The vertical position, if it differs from that of the price. */
+  /** The vertical position in pixels, if it differs from that of the price. */
   y?: number;
 }
 
@@ -56,7 +56,7 @@ export function selectFittingScaleLabels(labels: readonly ScaleLabel[], { Y, pad
   return visibleLabels;
 }
 
-/** Paints the labels and returns their vertical centres. */
+/** Paints the labels that don't overlap, and returns their vertical centres. */
 export function paintScaleLabels(
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,

@@ -29,7 +29,7 @@ export function renderToolIcon(iconName: string): Markup {
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 
-/** Renders a button with an icon and no text. `on` is left out for a button that can't be switched on. */
+/** Renders a button with an icon and no text. `isPressed` is left out for a button that can't be switched on. */
 export function renderDrawingIconButton(
   attribute: Markup,
   picture: Markup,

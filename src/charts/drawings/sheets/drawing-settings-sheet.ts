@@ -1,6 +1,6 @@
 /**
- * The settings sheet of a drawing. It changes only the fields that the user has edited, because the others show rounded
- * prices and times.
+ * The settings sheet of a drawing. A price or a time changes only if the user has edited its field, because the fields
+ * show rounded values.
  */
 import { T } from '../../../foundation/i18n';
 import { parseNum } from '../../../foundation/text/parse-number';
@@ -89,7 +89,7 @@ class DrawingSettingsForm {
     return field.value !== this.initialValues.get(field);
   }
 
-  /** Returns null if a field is invalid, and shows the browser's message at that field. */
+  /** Returns the edited values. If one is invalid, shows the browser's message at its field and returns null. */
   readEditedFields(): EditedFields | null {
     const edited = this.fields.filter((field) => this.isEdited(field));
     const wrong = edited.find((field) => !field.checkValidity());

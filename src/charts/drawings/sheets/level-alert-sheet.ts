@@ -1,6 +1,6 @@
 /**
- * The sheet that creates a price alert. For an asset of the portfolio it is an alert of that asset. For any other
- * instrument it is an alert on a horizontal line, which is drawn on the chart.
+ * The sheet that creates a price alert. If the options name an asset, the alert belongs to that asset. Otherwise the
+ * alert belongs to a horizontal line, which is drawn on the chart.
  */
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
@@ -19,13 +19,14 @@ import { renderPriceField } from './price-field';
 import './sheets.css';
 
 export interface LevelAlertOptions {
-  /** The id of the portfolio's asset that the chart shows. */
+  /** The id of the diary's asset that gets the alert. Without an id, a horizontal line gets the alert. */
   asset?: string | null;
   done?(): void;
 }
 
 /**
- * Returns the last close of the chart, or the live price if the chart shows a replay, because alerts watch live prices.
+ * Returns the last close of the chart. If the last candle is from the past, as in a replay, the asset's live price is
+ * returned instead, because alerts watch live prices.
  */
 function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
   const ended = tfMs && last.t + tfMs <= Date.now();

@@ -36,9 +36,7 @@ export function renderOpacitySlider(opacity: number): Markup {
   </label>`;
 }
 
-/**
- * Updates what shows the value of an input next to it: the percentage of the opacity slider, or the selected colour.
- */
+/** Updates the display next to an input: the percentage at the opacity slider, or the mark on the selected colour. */
 export function updateStyleFieldPreview(input: HTMLInputElement): void {
   const around = input.closest('.cd-palette, .cd-opacity');
   if (!around) return;

@@ -1,6 +1,6 @@
 /**
- * The drawings of all instruments, which are stored in the diary's settings. `setDrawings` makes every change and
- * notifies the charts.
+ * The drawings of all instruments, which are stored in the diary's settings. To change them while charts are open, call
+ * `setDrawings`, which notifies the charts.
  */
 import { save } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
@@ -13,7 +13,7 @@ import { DEF, isToolId } from '../tools/drawing-tools';
 /** The most drawings that are stored for an instrument. */
 const MAX_DRAWINGS = 150;
 const DRAWINGS_CHANGED = 'drawings:changed';
-/** The length of a month in the timeframe limits of a drawing. */
+/** The length of a month in the timeframe limits of a drawing, in milliseconds. */
 export const MONTH_TIMEFRAME = 30 * DAY;
 
 /**
@@ -29,7 +29,7 @@ export function isValidDrawing(entry: unknown): entry is Drawing {
   return isTimePricePoint(a) && (DEF[type].pts === 1 || isTimePricePoint(b));
 }
 
-/** Returns the stored list with its invalid entries. */
+/** Returns all stored drawings of an instrument, including invalid entries. */
 export function getStoredDrawings(instrumentKey: string): readonly unknown[] {
   const list = readSettingsRecord('chartDraw')[instrumentKey];
   return Array.isArray(list) ? list : [];

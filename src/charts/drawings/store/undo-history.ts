@@ -11,13 +11,15 @@ interface DrawingChange {
   id: string;
   /** The new drawing, or null to remove the one with this id. Stored drawings are replaced and never modified. */
   drawing: Drawing | null;
-  /** The index at which a missing drawing is inserted; by default it is added on top of the others. */
+  /**
+   * The index at which the drawing is inserted if it isn't in the list. By default it is added on top of the others.
+   */
   at?: number;
 }
 
 export type DrawingChanges = readonly DrawingChange[];
 
-/** Stores the changes and returns those that would undo them. */
+/** Applies and stores the changes. Returns the changes that undo them. */
 function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
   const before = getStoredDrawings(key);
   const list = [...before];
@@ -39,7 +41,7 @@ function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
 export class DrawingUndoHistory {
   readonly undo: DrawingChanges[] = [];
   readonly redo: DrawingChanges[] = [];
-  /** When the drawings were last changed. */
+  /** The time of the last change in milliseconds, or 0 before the first one. */
   undoAt = 0;
 
   constructor(private readonly key: string) {}

@@ -127,7 +127,7 @@ export class SelectedDrawingToolbar {
     });
   }
 
-  /** Places the toolbar just under the legend, whose height may change. */
+  /** Places the toolbar just under the legend, whose height can change. */
   place(): void {
     this.element?.style.setProperty('--top', `${Math.round((this.editor.chart.layout?.padT ?? 0) + 6)}px`);
   }

@@ -1,4 +1,4 @@
-/** The menus of the drawing toolbar: the tools of a group, and what can be hidden. */
+/** The menus of the drawing toolbar: one with the tools of a group, and one that hides drawings and indicators. */
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';

@@ -1,7 +1,7 @@
 import { MAX_BRUSH_POINTS } from './drawing';
 import { getIconCirclePath, type DrawingTool } from './tool';
 
-/** Returns at most as many points as a stored stroke may have, evenly selected, including the first and the last. */
+/** Returns at most as many points as a stored stroke can have, evenly selected, including the first and the last. */
 export function limitBrushPoints<P>(points: P[]): P[] {
   if (points.length <= MAX_BRUSH_POINTS) return points;
   const stride = (points.length - 1) / (MAX_BRUSH_POINTS - 1);

@@ -20,7 +20,7 @@ export type ToolId =
   | 'measure'
   | 'text';
 
-/** The stored style of a drawing. Values may be missing or invalid; `getDrawingStyle` replaces these with defaults. */
+/** The stored style of a drawing. Values can be missing or invalid; `getDrawingStyle` replaces these with defaults. */
 export interface StoredStyle {
   color?: string;
   w?: number;
@@ -44,12 +44,13 @@ export interface DrawingPatch extends StoredStyle, DrawingPoints {
   text?: string;
   showText?: boolean;
   lock?: boolean;
-  /** The shortest and the longest timeframe on which the drawing is visible, in milliseconds; 0 is no limit. */
+  /** The shortest timeframe on which the drawing is visible, in milliseconds; 0 is no limit. */
   minTf?: number;
+  /** The longest timeframe on which the drawing is visible, in milliseconds; 0 is no limit. */
   maxTf?: number;
 }
 
-/** A drawing without an id, which may be unfinished. */
+/** A drawing without an id. It can be unfinished. */
 export interface DrawingSketch extends DrawingPatch {
   type: ToolId;
 }
@@ -57,12 +58,15 @@ export interface DrawingSketch extends DrawingPatch {
 export interface Drawing extends DrawingSketch {
   id: string;
   /**
-   * `setAt` is when the user last placed the drawing, or when its prices were last adjusted for a share split; only
-   * later splits adjust them again. `units` is how many shares one share has become since the user placed the drawing.
+   * When the user last placed the drawing, or when its prices were last adjusted for a share split. Only later splits
+   * adjust them again.
    */
   setAt?: number;
+  /** How many shares one share has become through splits since the user placed the drawing. */
   units?: number;
-  /** The original points of a drawing that an earlier version of the app has stored. */
+  /**
+   * The points as the user placed them, before any share split. Only an earlier version of the app has stored these.
+   */
   asSet?: DrawingPoints;
 }
 

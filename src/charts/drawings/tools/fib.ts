@@ -7,7 +7,10 @@ const FIB_RATIOS = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
 /** The order in which levels get labels when there isn't room for all. */
 const LABEL_PRIORITY = [0, 1, 0.618, 0.382, 0.5, 0.236, 0.786];
 
-/** Returns the levels whose labels don't overlap at this height. */
+/**
+ * Returns the ratios whose labels fit without overlapping. `height` is the distance in pixels between the levels 0 and
+ * 1.
+ */
 function selectLabelledRatios(height: number, textSize: number): number[] {
   const labelled: number[] = [];
   for (const ratio of LABEL_PRIORITY)

@@ -21,8 +21,8 @@ import { getEndpointHandles, createArrowHead, type DrawingTool } from './tool';
 const RISING = '#22C97A';
 const FALLING = '#FF4D5E';
 /**
- * The distance in pixels that a press inside the ruler's box counts as. A drawing whose line is nearer to the press is
- * selected first.
+ * A press inside the ruler's box counts as this number of pixels away from the ruler, so that another drawing whose
+ * line is nearer is selected first.
  */
 const INSIDE_DISTANCE = 7;
 

@@ -14,7 +14,7 @@ export interface ShapeStyle {
 }
 
 export type Shape =
-  /** Pressing a `guide` line doesn't select the drawing. */
+  /** A line through the points. If `guide` is true, pressing the line doesn't select the drawing. */
   | { kind: 'line'; points: readonly Point[]; pen?: ShapeStyle; guide?: boolean }
   /** A horizontal line from `x` to the plot's right edge. */
   | { kind: 'level'; x: number; y: number; pen?: ShapeStyle }
@@ -56,8 +56,9 @@ export interface TextMeasurer {
 export interface PlacedDrawing {
   drawing: DrawingSketch;
   style: DrawingStyle;
-  /** The drawing's first and last point on the screen. */
+  /** The drawing's first point on the screen. */
   a: Point;
+  /** The drawing's last point on the screen. */
   b: Point;
   coordinates: DrawingCoordinates;
   textMeasurer: TextMeasurer;
@@ -82,7 +83,7 @@ export interface DrawingTool {
   centred?: boolean;
   /** The coordinate that this drawing doesn't use, such as the time of a horizontal line. */
   ignoredCoordinate?: keyof TimePricePoint;
-  /** Whether the drawing's price is always on the price scale, and not only while it is selected. */
+  /** Whether the price scale always shows the drawing's price, and not only while the drawing is selected. */
   level?: boolean;
   handles(drawing: DrawingSketch, coordinates: DrawingCoordinates): DrawingHandle[];
   getGeometry(placed: PlacedDrawing): DrawingGeometry;
@@ -135,7 +136,7 @@ export function createTintedArea(points: readonly Point[], isOutlineUnclickable 
   ];
 }
 
-/** Returns a filled arrow head with its tip at `tip`, pointing in the direction of `angle`. */
+/** Returns a filled arrow head with its tip at `tip`, pointing in the direction of `angle` (in radians). */
 export function createArrowHead(tip: Point, angle: number, length: number, width: number, pen?: ShapeStyle): Shape {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (side: number): Point => ({

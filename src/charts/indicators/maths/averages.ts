@@ -32,7 +32,9 @@ export function sma(table: FormulaTable, values: InputValues, period: number): V
   });
 }
 
-/** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
+/**
+ * Adds a simple moving average of values that can have gaps. The average has no value while its period contains a gap.
+ */
 export function addGapAwareSma(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return table.addColumn((row) => {
     if (row < period - 1) return null;
@@ -65,7 +67,7 @@ export function ema(table: FormulaTable, values: InputValues, period: number): V
   return addSmoothedColumn(table, values, period, 2 / (period + 1));
 }
 
-/** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
+/** Adds Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
 export function addWilderAverage(table: FormulaTable, values: InputValues, period: number): ValueColumn {
   return addSmoothedColumn(table, values, period, 1 / period);
 }

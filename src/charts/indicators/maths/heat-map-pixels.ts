@@ -55,10 +55,10 @@ function sumAmountsPerCell({ levels, n }: LiquidationLevels, { first, cols, rows
   return cells;
 }
 
-/** Weaker cells stay transparent, which also hides rounding errors of the sums. */
+/** Cells with a lower strength stay transparent, which also hides rounding errors of the sums. */
 const MIN_VISIBLE_STRENGTH = 0.12;
 
-/** Returns the pixels with four bytes each, or null if no level is in view. */
+/** Returns the red, green, blue and opacity of each pixel, or null if no level is in view. */
 export function renderHeatMapPixels(heat: LiquidationLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
   const cells = sumAmountsPerCell(heat, grid);
   const largestAmount = cells.reduce((largest, amount) => Math.max(largest, amount), 0);

@@ -6,11 +6,9 @@ import { getTypicalPrice } from './averages';
 import { getCandleVolume } from './volumes';
 
 export interface LiquidationLevel {
-  /**
-   * `i` is the index of the candle at which the positions were opened, `end` that of the first later candle that
-   * reached the price, or the number of candles if none has.
-   */
+  /** The index of the candle at which the positions were opened. */
   i: number;
+  /** The index of the first later candle that reached the price, or the number of candles if none has. */
   end: number;
   price: number;
   /** The estimated amount of the positions. */

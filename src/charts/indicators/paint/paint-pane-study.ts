@@ -34,7 +34,7 @@ export function computePaneValueRange(
 }
 
 /**
- * Fills the area between an indicator's line and a level, where the line is beyond that level. The colour gets stronger
+ * Fills the area between an indicator's line and a level, where the line is beyond that level. The fill is more opaque
  * towards the edge of the pane.
  */
 function paintZoneBeyondLevel(

@@ -24,7 +24,7 @@ const MAIN_COLOUR_LABEL = { color: 'Основная линия' };
 const LEVEL_COLOUR_LABELS = { hiColor: 'Подсветка выше верхнего уровня', loColor: 'Подсветка ниже нижнего уровня' };
 const UP_DOWN_COLOUR_LABELS = { upColor: 'Рост / покупки', downColor: 'Падение / продажи' };
 
-/** The colour fields of indicators that have more or fewer than the main line's colour. */
+/** The colour fields of each indicator that needs other fields than one for the colour of its main line. */
 const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
   rsi: { ...MAIN_COLOUR_LABEL, ...LEVEL_COLOUR_LABELS, signalColor: 'Скользящая средняя' },
   macd: { ...MAIN_COLOUR_LABEL, ...UP_DOWN_COLOUR_LABELS, signalColor: 'Сигнальная линия' },
@@ -92,7 +92,7 @@ function readAmountField(field: HTMLInputElement, rule: NumberRule): unknown {
   return value;
 }
 
-/** Reads the form except for the colours, since only those that the user has changed are stored. */
+/** Reads the form without its colours, because only the colours that the user has changed are stored. */
 export function readStudySettings(form: HTMLFormElement): StudySettingsInput {
   const patch: SettingsRecord = {};
   for (const field of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')) {

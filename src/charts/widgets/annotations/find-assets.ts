@@ -45,7 +45,10 @@ export function getChartCurrencyPerDollar(asset: Asset): number | null {
 
 export type GetAveragePrice = () => number | null;
 
-/** Returns a function that reads the average purchase price, or null if the instrument has none. */
+/**
+ * Returns a function that reads the average purchase price of the instrument's asset. Returns null if there is no such
+ * asset or if its chart isn't in dollars.
+ */
 export function avgForInst(inst: MaybeInstrument): GetAveragePrice | null {
   const asset = assetForInst(inst);
   return asset && isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;

@@ -65,7 +65,7 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }
 
-/** Opens the chart of an alert. */
+/** Opens the chart of the asset or quote that an alert watches. */
 export function openAlert(
   target: AlertTarget | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,

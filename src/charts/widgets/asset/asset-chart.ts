@@ -78,11 +78,9 @@ export class AssetChart implements AssetChartContext {
   /** The replay that is running. After changing it, call `load` or `pauseFeeds`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
-  /**
-   * Called when a candle of the replay opens and when it has closed; both calls come at its end. The bot that trades
-   * during a replay uses them.
-   */
+  /** Called when a candle of the replay opens. The bot that trades during a replay sets this function. */
   onReplayOpen: ((bar: Candle, index: number) => void) | null = null;
+  /** Called when a candle of the replay has closed. The bot that trades during a replay sets this function. */
   onReplayBar: ((bar: Candle, index: number) => void) | null = null;
   /** Resolves when the last load has shown its candles or has failed. */
   loaded = Promise.resolve();
@@ -295,7 +293,7 @@ export class AssetChart implements AssetChartContext {
     return this.guests.flatMap((extension) => extension.loss?.() ?? []);
   }
 
-  /** Calls `close` at once, or after the user has confirmed that running things may end. */
+  /** Calls `close` at once if nothing would be lost, and otherwise after the user has confirmed. */
   beforeClosing(close: () => void): void {
     confirmAndCloseCharts([this], close);
   }

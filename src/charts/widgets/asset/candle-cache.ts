@@ -7,8 +7,9 @@ import type { Candle } from '../../model/types';
 
 const RECORD_NAME = 'qz-chartmem';
 const MAX_CHARTS = 24;
-/** The number of candles per chart that are cached in memory, and that are stored on the device. */
+/** The number of candles per chart that are cached in memory. */
 const MAX_CANDLES_IN_MEMORY = 1500;
+/** The number of candles per chart that are stored on the device. */
 const MAX_STORED_CANDLES = 500;
 const WRITE_DELAY_MS = 4000;
 
@@ -47,7 +48,7 @@ function writeCache(): void {
   store.saveAux(RECORD_NAME, { v: 1, charts: Object.fromEntries(charts) });
 }
 
-/** Returns how long cached candles may be shown, which is longer for longer candles. */
+/** Returns the greatest age in milliseconds at which cached candles are still shown. Longer candles can be older. */
 function getMaxCacheAge(candleLength: number): number {
   return candleLength >= HOUR ? 14 * DAY : candleLength >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }

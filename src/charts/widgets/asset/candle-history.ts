@@ -28,7 +28,7 @@ const OLDER_CANDLES_PER_REQUEST = 500;
  * is ahead, because the candles would always seem out of date.
  */
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
-/** How long after a candle's end it is requested again, because data sources need a moment to complete it. */
+/** How long after its end a candle is requested again, because data sources need a moment to complete it. */
 const CONFIRM_DELAY = 4 * SECOND;
 
 export class CandleHistory {
@@ -91,7 +91,7 @@ export class CandleHistory {
     );
   }
 
-  /** Reloads the candles after a failure or after the device has slept. The view stays the same. */
+  /** Reloads the candles if the last load began at least `minAge` milliseconds ago. The view stays the same. */
   reloadIfOlderThan(minAge = MIN_RELOAD_INTERVAL): void {
     if (!this.loading && isOlderThan(this.loadedAt, minAge)) void this.load();
   }
@@ -144,7 +144,7 @@ export class CandleHistory {
     this.widget.footSource();
   }
 
-  /** Shows what is available instead of the candles. Without an error, the data source has returned an empty list. */
+  /** Shows what is available instead of the candles. If `error` is null, the data source has returned an empty list. */
   private handleFailure(error: unknown): void {
     const { widget } = this;
     if (widget.replay) return this.handleAnswer([], null);
@@ -199,7 +199,7 @@ export class CandleHistory {
     });
   }
 
-  /** Returns the last candle if live prices may change it now, and null otherwise. */
+  /** Returns the last candle if live prices can change it now, and null otherwise. */
   getRunningCandle(): Candle | null {
     const free = this.shownData === 'candles' && !this.loading && !this.widget.replay;
     return (free && this.widget.chart.points().at(-1)) || null;

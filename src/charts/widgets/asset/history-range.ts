@@ -20,7 +20,7 @@ export interface RequiredHistory {
 }
 
 /**
- * Returns the time from which candles are loaded: a little more than is shown before `end`, and what the indicators
+ * Returns the time from which candles are loaded: a little more than is shown before `endTime`, and what the indicators
  * need.
  */
 export function getHistoryStartTime(

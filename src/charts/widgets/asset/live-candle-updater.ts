@@ -10,7 +10,10 @@ import type { CandleHistory } from './candle-history';
 import { applyPriceToCandle, isRecentPrice, isWithinCandle, updateOrStartCandle } from './running-candle';
 import type { AssetChartContext } from './types';
 
-/** A chart of one-second candles removes its oldest ones when it has too many, unless the user is looking at them. */
+/**
+ * A chart of one-second candles removes its oldest ones when it has more than this number, unless the user is looking
+ * at them.
+ */
 const MAX_SECOND_CANDLES = 8000;
 const CANDLES_TO_DROP = 2000;
 const MIN_DISTANCE_FROM_VIEW = 2500;

@@ -13,9 +13,15 @@ export function isRecentPrice({ ts }: TimedPrice): boolean {
   return !isOlderThan(ts, MINUTE);
 }
 
-/** This is longer than the longest interval that the user can set for fetching prices. */
+/**
+ * How old the price of a coin can be for demo trading. This is longer than the longest interval that the user can set
+ * for fetching prices.
+ */
 const MAX_COIN_PRICE_AGE_MS = 35_000;
-/** A share's price has the time of its last trade, and there may be none for minutes. */
+/**
+ * How old the price of a share can be for demo trading. The price has the time of its last trade, and there may be no
+ * trade for minutes.
+ */
 const MAX_SHARE_PRICE_AGE_MS = 5 * MINUTE;
 
 /**

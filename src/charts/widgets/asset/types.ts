@@ -75,8 +75,9 @@ export interface AssetChartOptions {
   noWidget?: boolean;
   /** Called after a trade was made on the chart. */
   onTrade?(widget: AssetChart): void;
-  /** Called when the trading window opens the account's panel or its deposit field. By default a sheet opens. */
+  /** Called when the user opens the account from the trading window. By default a sheet opens. */
   onTradeAccount?(widget: AssetChart): void;
+  /** Called when the user wants to trade before setting a deposit. By default the sheet of the account opens. */
   onTradeFund?(widget: AssetChart): void;
   /** Called when the chart shows another timeframe. */
   onTf?(): void;
@@ -93,7 +94,7 @@ export interface AssetChartOptions {
 export interface Replay {
   /** The time of the replay's trades, which is the open time of the last visible candle. */
   readonly t: number;
-  /** The exact time that the replay has reached. Candles are loaded around it. */
+  /** The exact time that the replay has reached. The candles around this time are loaded. */
   readonly moment: number;
   /** The timeframe of the visible candles. The chart's own may differ while other candles load. */
   readonly tf: ChartTimeframe;
@@ -135,14 +136,15 @@ export interface AssetChartExtension {
   busy?(): boolean;
   /** Returns what would be lost if the chart were closed, as text for the confirmation. */
   loss?(): string | null;
-  /** `rest` is called when the chart is taken off the page for a while, and `wake` when it is put back. */
+  /** Called when the chart is taken off the page for a while. */
   rest?(): void;
+  /** Called when the chart is put back on the page. */
   wake?(): void;
   /** Called before the chart is destroyed. */
   destroy?(): void;
 }
 
-/** The parts of the widget that its candle history and live prices use. */
+/** The members of an asset chart that its candle history and live prices use. */
 export interface AssetChartContext {
   readonly chart: Chart;
   readonly opts: AssetChartOptions;
