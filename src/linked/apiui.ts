@@ -1,4 +1,4 @@
-/** The sheets and the card of linked portfolios. */
+/** The module `apiui`: the sheets and the card of linked portfolios. */
 import { QZ } from '../foundation/qz';
 import { cardHtml, refresh } from './sheets/card/connection-card';
 import { catSheet } from './sheets/categories/category-sheet';

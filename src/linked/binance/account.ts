@@ -38,7 +38,10 @@ export async function fetchBinanceKeyPermissions(signedFetch: SignedFetch): Prom
   };
 }
 
-/** Coins in Binance Earn have the prefix "LD". LDO is a coin of its own. */
+/**
+ * Coins in Binance Earn have the prefix "LD", as in "LDBTC". Other coins whose codes begin with "LD", such as "LDO",
+ * stay unchanged.
+ */
 function removeEarnPrefix(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }

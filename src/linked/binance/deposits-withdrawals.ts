@@ -17,8 +17,9 @@ import {
 import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
-/** The longest time span of one request, and the number of requests for the whole history. */
+/** The longest time span that Binance allows in one request. */
 const MAX_REQUEST_SPAN = 89 * DAY;
+/** The number of requests in which the history of a year is read. */
 const REQUEST_COUNT = 4;
 const RETRY_DELAY = 1500;
 const FUNDING_WALLET = 1;
@@ -34,9 +35,11 @@ const REFUSED_STATUSES = [1, 3, 5];
 export interface DepositsAndWithdrawals {
   moves: AccountTransfer[];
   refused: AccountTransfer[];
-  /** Whether the key may read the deposits (`okIn`), the withdrawals (`okOut`), and both (`ok`). */
+  /** Whether the key may read the deposits. */
   okIn: boolean;
+  /** Whether the key may read the withdrawals. */
   okOut: boolean;
+  /** Whether the key may read both. */
   ok: boolean;
 }
 
@@ -89,7 +92,7 @@ function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): Acco
 }
 
 /**
- * The time is that of the request, because the balance changes then and not when the network has confirmed the
+ * Dates a withdrawal to its request, because the balance changes then and not when the network has confirmed the
  * transfer.
  */
 function parseWithdrawal({

@@ -47,7 +47,7 @@ const BROKER_TRANSFERS = {
   },
 } as const;
 
-/** When Binance refused each list, in milliseconds. A refused list isn't requested again for a day. */
+/** The time at which Binance refused each list. A refused list isn't requested again for a day. */
 export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
 /** Splits a time span into the spans of single requests, newest first. */

@@ -10,8 +10,8 @@ import { USD_LIKE } from '../connection/coins';
 import { parseNumberOrZero } from '../connection/parse-fields';
 
 /**
- * The quote currencies of the pairs whose trades are read. None is the end of another, so a symbol can be split without
- * ambiguity.
+ * The quote currencies of the pairs whose trades are read. None of these codes ends with another one, so the end of a
+ * symbol identifies its quote currency.
  */
 export const QUOTES = ['USDT', 'USDC', 'FDUSD', 'BTC', 'BNB', 'ETH'];
 
@@ -47,7 +47,10 @@ export function pairs(code: string, prices: PairPrices): TradingPair[] {
   return all.filter(({ sym, q }) => (prices ? prices.has(sym) : q === 'USDT'));
 }
 
-/** Splits the symbol of a pair. Returns an empty list for other symbols. */
+/**
+ * Splits a symbol such as "BTCUSDT" into its two coins. Returns a list with this pair, or an empty list if its quote
+ * currency isn't in `QUOTES`.
+ */
 export function parsePairSymbol(symbol: string): TradingPair[] {
   const q = /^[A-Z0-9]+$/.test(symbol) && QUOTES.find((quote) => symbol.endsWith(quote) && symbol !== quote);
   return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];

@@ -20,7 +20,10 @@ const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body:
   ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => toRows(rows).map(({ asset }) => asset)],
 ];
 
-/** Lists that the key may not read, or that the native host doesn't allow, are skipped. */
+/**
+ * Returns the codes of these coins. Lists that the key may not read, or that the native host doesn't allow, are
+ * skipped.
+ */
 export async function findPreviouslyHeldCoins(signedFetch: SignedFetch): Promise<string[]> {
   const found = await Promise.all(
     COIN_LISTS.map(async ([path, query, codes]) => {

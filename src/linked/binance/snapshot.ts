@@ -24,7 +24,8 @@ import { type RefusedLists, fetchInternalTransfers } from './internal-transfers'
 const MAX_PAGES_PER_MINUTE = 200;
 const MAX_UNKNOWN_SYMBOLS = 300;
 /**
- * After this time without a sync, money may have been deposited, traded and withdrawn without a change in the balances.
+ * After this time without a sync, deposits and withdrawals are requested even if no balance has changed, because money
+ * may have come and gone in between.
  */
 const MAX_UNCHECKED_TIME = 15 * MINUTE;
 
@@ -39,7 +40,7 @@ export interface BinanceReadingOptions {
    * counts requests by IP address.
    */
   waitForPage?: () => Promise<void>;
-  /** Called with the share of pairs that have been read, from 0 to 1. */
+  /** Called with the fraction of the pairs that have been read. */
   onProgress?: (part: number) => void;
 }
 
@@ -53,8 +54,8 @@ function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, 
 }
 
 /**
- * Fetches the trades since the last reading. Updates `cursors`, and adds symbols that Binance doesn't know to
- * `unknown`.
+ * Fetches the trades since the last reading. `cursors` has the id of the last trade that was read for each pair, and is
+ * updated. Symbols that Binance doesn't know are added to `unknown`.
  */
 async function fetchNewTrades(
   { signedFetch, waitForPage = createTradePageLimiter(), onProgress }: BinanceReadingOptions,
@@ -85,8 +86,8 @@ async function fetchNewTrades(
 }
 
 /**
- * The average cost of each coin at the beginning of the history. Trades are available from the first one on, deposits
- * and withdrawals aren't.
+ * Returns the average cost of each coin at `from`, where the history of deposits and withdrawals begins. The trades
+ * reach further back, so the cost can be calculated from them.
  */
 function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);
@@ -99,7 +100,10 @@ async function fetchAllMoves({ signedFetch, refusedLists }: BinanceReadingOption
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
-/** If the request fails temporarily, the balances are still used, and `unread` makes the next reading try again. */
+/**
+ * Fetches the deposits, withdrawals and transfers since the last reading. If this fails temporarily, the balances are
+ * still used, and `unread` makes the next reading try again.
+ */
 async function fetchRecentMoves(
   { signedFetch, refusedLists }: BinanceReadingOptions,
   since: EpochMilliseconds,

@@ -13,7 +13,10 @@ import { parseNonNegativeNumber } from './parse-fields';
  */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
-/** The version since which coins from before the first market price aren't recorded at today's price. */
+/**
+ * The current version for wallets whose transactions can be read. Since this version, coins that arrived before their
+ * first known market price don't get today's price.
+ */
 const ADDRESS_HISTORY_VERSION = 3;
 /**
  * Since this version, inferred operations store the time of the reading that created them, and the ids of events no
@@ -37,7 +40,7 @@ export function link(db: Diary | null | undefined = engine.get()): AccountConnec
   return (isApi(db) && db?.api) || null;
 }
 
-/** The category for the account's new coins, by its current name. */
+/** Returns the current name of the category for the account's new coins. The user may have renamed this category. */
 export function homeCat(connection: AccountConnection | null = link()): string | null {
   const doc = engine.get();
   return connection && doc ? catAlias(doc, getCategoryForNewCoins(connection)) : null;

@@ -25,8 +25,8 @@ const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 const BECH32 = '[02-9ac-hj-np-z]{11,87}';
 
 /**
- * The formats of the networks' addresses, in the order in which they are tried, because most Base58 addresses also
- * match the format of Solana.
+ * The formats of the networks' addresses, in the order in which they are tried. Solana comes last, because most
+ * addresses of other networks also match its format.
  */
 const ADDRESS_FORMATS = new Map<ChainId, RegExp>([
   ['evm', /^0x[0-9a-fA-F]{40}$/],
@@ -56,7 +56,7 @@ export function hasHistory(id: unknown): boolean {
   return chain(id)?.hist === true;
 }
 
-/** Removes spaces from an address, and converts it to lower case if the format allows that. */
+/** Removes spaces from an address. An address that begins with "bc1" or "ltc1" is also converted to lower case. */
 export function norm(address: unknown): string {
   const joined = String(address ?? '').replace(/\s/g, '');
   return /^(?:bc|ltc)1/i.test(joined) ? joined.toLowerCase() : joined;

@@ -7,8 +7,8 @@ export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI US
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
 /**
- * National currencies that exchanges hold for their users. They are recorded in their own unit, whatever the price of
- * their pair is.
+ * National currencies that an exchange account can hold. Their prices are exchange rates and not prices of a trading
+ * pair.
  */
 export const FIAT_CODES: ReadonlySet<string> = new Set(
   'AED ARS AUD BRL CHF CZK EUR GBP IDR JPY KZT MXN PLN RON RUB TRY UAH ZAR'.split(' '),
@@ -17,7 +17,10 @@ export const FIAT_CODES: ReadonlySet<string> = new Set(
 /** Smaller quantities count as zero. */
 export const EPS = 1e-9;
 
-/** The quantity below which a difference counts as a rounding error, relative to the number of units. */
+/**
+ * A difference between two quantities that is smaller than this counts as a rounding error. The tolerance grows with
+ * the quantity.
+ */
 export function getDustThreshold(units: number): number {
   return EPS * Math.max(1, Math.abs(units));
 }

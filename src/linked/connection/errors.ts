@@ -2,12 +2,11 @@ import { T } from '../../foundation/i18n';
 
 /** An error of an exchange or of the vault. Its message can be shown to the user. */
 export class ExchangeAccountError extends Error {
-  /**
-   * Set if the exchange refused the request: the HTTP status, whether the key was refused, and whether the user's
-   * region is blocked.
-   */
+  /** The HTTP status. Only set if the exchange itself refused the request. */
   status?: number;
+  /** Whether the exchange refused the key. */
   auth?: boolean;
+  /** Whether the exchange refuses the user's region. */
   geo?: boolean;
 
   constructor(
@@ -64,7 +63,10 @@ export function isTransient(error: unknown): boolean {
   );
 }
 
-/** Whether the exchange has refused the request permanently. */
+/**
+ * Whether the exchange has refused the request and would refuse it again, for example because the key lacks a
+ * permission.
+ */
 export function isPermanentRefusal(error: unknown): error is ExchangeAccountError {
   return error instanceof ExchangeAccountError && error.status !== undefined && !isTransient(error);
 }

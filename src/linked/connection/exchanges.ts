@@ -50,7 +50,7 @@ export function exName(id: string | null | undefined): string {
   return RETIRED.get(id ?? '') ?? id ?? '';
 }
 
-/** The text with which the exchange is offered to the user. */
+/** Returns the exchange's name in the list from which the user chooses what to connect. */
 export function exLabel(id: string | null | undefined): string {
   const label = ex(id)?.label;
   return label ? T(label) : exName(id);

@@ -26,7 +26,7 @@ export async function runJobsUntilFailure<Item, Result>(
 
 /**
  * Returns a function that waits until the next request is allowed. At most `maxRequests` are allowed in any period of
- * `spanMs`.
+ * `periodMs` milliseconds.
  */
 export function createRateLimiter(maxRequests: number, periodMs: number): () => Promise<void> {
   const requestTimes: number[] = [];

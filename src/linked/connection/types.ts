@@ -42,7 +42,7 @@ export interface AccountTransfer {
   qty: number;
   fee: number;
   px?: number;
-  /** A phrase to translate. */
+  /** A note for the user, as a phrase to translate. */
   note?: string;
 }
 
@@ -65,11 +65,11 @@ export interface LinkedAccountSnapshot {
   from?: EpochMilliseconds;
   /** The average cost of each coin in dollars at `from`, if its trades are known. */
   costs?: ReadonlyMap<string, number>;
-  /** False if the key may not read deposits. */
+  /** False if the key may not read the deposits or the withdrawals. */
   movesOk?: boolean;
   /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClose[]>;
-  /** Stores in the account connection how far the account was read. Called after the snapshot was applied. */
+  /** Stores in the account connection how far the account was read. Must be called after the snapshot was applied. */
   commit?(connection: AccountConnection): void;
 }
 

@@ -23,10 +23,11 @@ import { createHistoryOps } from './whole-history';
 
 export interface ApplyResult {
   added: number;
-  /** How many corrections of the same day were updated with a new quantity. */
+  /** The number of existing corrections that were updated. */
   updated: number;
-  /** Whether the whole history was read, and whether it replaced existing operations. */
+  /** Whether the whole history was read. */
   history: boolean;
+  /** Whether the new history replaced existing operations of the account. */
   rebuilt: boolean;
 }
 
@@ -56,7 +57,10 @@ function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies 
   return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENT_KINDS.has(api)));
 }
 
-/** Inferred operations keep the price that they had before, because another price would change past income. */
+/**
+ * Returns a function that gives an inferred operation the price that it had before the history was rebuilt, because
+ * another price would change past income.
+ */
 function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
@@ -118,7 +122,10 @@ function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   return { keptOps, newOps: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
-/** Corrections come after all other operations of the same time. */
+/**
+ * Adds the balance corrections and removes those that they replace. Corrections stand at the end of the list, because
+ * they must be applied after all other operations of the same time.
+ */
 function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
   const corrections = createBalanceCorrections(account, ops);
   if (corrections.length === 0) return ops;
@@ -134,8 +141,8 @@ function addNewEvents(account: LinkedAccount): Operation[] {
 }
 
 /**
- * Adds the snapshot's events to the diary, or replaces its history if the snapshot contains the whole one. The caller
- * recalculates and saves the diary.
+ * Adds the snapshot's events to the diary, or replaces the account's history if the snapshot contains the whole one.
+ * The caller must recalculate and save the diary.
  */
 export function applySnapshot(
   doc: Diary,

@@ -68,9 +68,10 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 }
 
 /**
- * Returns the events with which the diary matches the account best. Any deposit or withdrawal may have been late, but
- * only the latest trades. The other events were in the balances already; their deposits and withdrawals replace
- * inferred operations in `keptOps`.
+ * Returns the backdated events that must be added, so that the diary matches the account as closely as possible. Any
+ * deposit or withdrawal can have been late, but only the latest trades can.
+ * The balances already contained the other events. Their deposits and withdrawals are returned only if they replace an
+ * inferred operation, which is then reduced or removed in `existingOps`.
  */
 export function findBackdatedEvents(
   account: LinkedAccount,

@@ -1,6 +1,6 @@
 /**
- * Creates corrections for differences between the account and the diary. A coin that isn't traded gets at most one
- * correction a day.
+ * Creates corrections for differences between the account and the diary. If a coin's last operation is a correction of
+ * the same day, that correction is updated and no new one is created.
  */
 import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -25,10 +25,10 @@ function getCorrectionNote(connection: AccountConnection, asFlow: boolean): stri
 }
 
 /**
- * The price of a correction. Units may have been sold or withdrawn although no reading had seen their purchase, for
- * example with Binance Convert. The diary's quantity is then negative. The part of the correction that makes up for
- * this has the price of the operation that removed the units, `last`. With the current price, there would be a gain or
- * loss for the time since then.
+ * Returns the price of a correction. If the diary's quantity is negative, units were sold or withdrawn whose purchase
+ * isn't recorded, for example one with Binance Convert. The part of the correction that makes up for these units gets
+ * the price of `last`, the operation that removed them. At the current price, the change since then would count as a
+ * gain or loss.
  */
 function getCorrectionPrice(
   { asset = '', qty: found = 0, price: currentPrice = 0 }: Operation,
@@ -42,9 +42,9 @@ function getCorrectionPrice(
 }
 
 /**
- * Whether a coin that was missing at the last reading is back with the same quantity, so that the response of that
- * reading was incomplete. The readings must be at most a day apart, or follow each other on an account where coins
- * can't be moved without a record.
+ * Whether a coin that was missing at an earlier reading is back with the same quantity. The response of that reading
+ * was then incomplete. The readings must be at most a day apart, or follow each other directly on an account where
+ * coins can't be moved without a record.
  */
 function hasReturned(
   connection: AccountConnection,
@@ -69,8 +69,8 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
 }
 
 /**
- * Returns corrections that make the operations end with the account's quantities. One with the id of an earlier
- * correction replaces it. A correction sets a quantity, so events that are later added before it don't count twice.
+ * Returns corrections after which the diary has the account's quantities. A correction with the id of an existing one
+ * replaces that one. Corrections set a quantity, so events that are later added before them don't count twice.
  */
 export function createBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
   const { connection, snapshot } = account;

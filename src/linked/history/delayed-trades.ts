@@ -1,7 +1,7 @@
 /**
- * Handles trades that Binance returns only after a later reading has already corrected the balances. Usually the trade
- * is added and the correction becomes smaller. But if the other half of it was a conversion, which no list contains,
- * the balances were right without the trade, and its money would count twice.
+ * Handles trades that Binance returns only after an earlier reading has already corrected the balances. Usually the
+ * trade is added, and the correction becomes smaller. But the money may have come from a conversion, which appears in
+ * no list. The corrected balances were then right, and adding the trade would count its money twice.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -15,7 +15,8 @@ import { getReconciliationStart } from './earlier-readings';
 import { calculateLedgerStateAfter } from './whole-history';
 
 /**
- * How much a coin may have changed otherwise since the last reading, as a fraction of the change by the delayed trades.
+ * How far a balance may differ from the one expected with the delayed trades, as a fraction of the change by these
+ * trades. Other events may also have changed the balance since the last reading.
  */
 const MAX_OTHER_CHANGE = 0.1;
 

@@ -56,8 +56,8 @@ export function adjustCorrections(doc: Diary, ops: Operation[], discrepancies: D
 }
 
 /**
- * Stores the difference in each correction. It shows later whether the account has changed or another device has
- * changed the operations. Corrections of older versions don't have it.
+ * Stores the difference in each correction. The stored difference shows later whether the account has changed or
+ * another device has changed the operations. Corrections of older versions don't have one.
  */
 export function storeDiscrepanciesInCorrections(ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   return ops.map((op) => {

@@ -5,8 +5,9 @@ import { needsHistory } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 
 /**
- * True for a regular reading. A reading of the whole history relies on earlier ones only if the current version of the
- * code made them, and if it begins before the last of them, so that no events in between are missing.
+ * Whether the results of earlier readings can be used. For a regular reading they always can. For a reading of the
+ * whole history, the current version of the code must have made them, and the new history must begin before the last of
+ * them, so that no events in between are missing.
  */
 export function canTrustEarlierReadings({ connection, snapshot: { at, from = at, deep } }: LinkedAccount): boolean {
   return !deep || (!needsHistory(connection) && parseNonNegativeNumber(connection.last) >= from);

@@ -76,7 +76,10 @@ function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
   return setOpTime(op, trade.ts);
 }
 
-/** A deposit or withdrawal and its fee. A transfer to the same address has only a fee. */
+/**
+ * Creates the operations of a deposit or withdrawal and of its fee. A transfer from an address to itself has only a
+ * fee.
+ */
 function createTransferOps(
   account: LinkedAccount,
   { id, ts, code, kind, qty, fee, px, note }: AccountTransfer,

@@ -66,7 +66,10 @@ class TransitMatcher {
     return this.discrepancies.get(id) ?? 0;
   }
 
-  /** The keys of the corrections of a coin after a moment, including the current reading if it counts. */
+  /**
+   * Returns the keys of a coin's corrections after a moment, up to the first one that is more than `MAX_TRANSIT_TIME`
+   * later. If there is none so late, the key of the current reading comes last.
+   */
   private listReadingsAfter(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
     const later = all.toSorted((a, b) => a.t - b.t);

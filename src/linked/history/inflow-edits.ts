@@ -1,4 +1,6 @@
-/** Keeps the user's changes of the inflow when a rebuilt history no longer contains the operation that was changed. */
+/**
+ * Preserves the inflow amounts that the user has edited, when a rebuilt history no longer contains their operations.
+ */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { inflowEdits } from '../../diary/ledger/flows';
 import { replayLedger } from '../../diary/ledger/ledger';
@@ -8,9 +10,9 @@ import { isoAt } from '../../foundation/time/clock';
 const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
- * Replaces the user's changes of operations that no longer exist by separate entries on the same days, because the
- * money of these operations is part of the opening balances now. `previousOps` are the operations before the history
- * was rebuilt.
+ * Replaces the user's edit of each operation that no longer exists by a separate entry on the same day, because the
+ * operation's money is now part of the opening balances. `previousOps` are the operations before the history was
+ * rebuilt.
  */
 export function preserveInflowEdits(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);

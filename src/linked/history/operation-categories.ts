@@ -44,7 +44,7 @@ function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset,
   }
 }
 
-/** Returns the number of changed operations. The caller recalculates the diary. */
+/** Returns the number of changed operations. The caller must recalculate the diary. */
 export function updateOperationCategories(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);

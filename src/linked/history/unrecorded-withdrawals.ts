@@ -21,7 +21,6 @@ const MIN_VALUE = 0.01;
 /** The time between the last operation or sync with the coins and their withdrawal, in milliseconds. */
 const WITHDRAWAL_DELAY = 1000;
 
-/** An operation that changed the balance of a coin. */
 interface BalanceChange {
   op: Operation;
   before: number;
@@ -68,8 +67,8 @@ function recordChanges(
 }
 
 /**
- * Since the account was connected, readings have recorded all changes as corrections. Coins that were there before must
- * have been withdrawn before.
+ * Limits a coin's withdrawals to the time before the account was connected, if enough units were there by then. All
+ * later changes were recorded as corrections by regular readings.
  */
 function limitToTimeBeforeConnecting(coin: Surplus, connected: EpochMilliseconds): Surplus {
   if (connected === Infinity) return coin;
@@ -133,8 +132,8 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
 }
 
 /**
- * `start` are the holdings before the operations, and `finalUnits` the holdings after them without the opening
- * balances.
+ * Creates withdrawals for the units that the account no longer holds although its events don't explain this. `start`
+ * are the holdings before the operations, and `finalUnits` the holdings after them without the opening balances.
  */
 export function inferWithdrawals(
   account: LinkedAccount,

@@ -97,7 +97,7 @@ class HistoryReplay {
   }
 }
 
-/** The note explains that the price is the closing price of that day, and names the average cost. */
+/** Returns the note of an opening balance. The note includes the average cost if it is known. */
 function getOpeningNote({ connection }: LinkedAccount, cost = 0): string {
   const ex = linkName(connection);
   const ofAddress = hasHistory(connection.chain)
@@ -159,7 +159,10 @@ export interface AccountHistory {
   gaps: number;
 }
 
-/** Events that earlier readings have stored are kept as they are. */
+/**
+ * Merges the stored events with the new ones. Of two events with the same id the stored one is kept, unless it is a
+ * deposit or withdrawal without a price.
+ */
 function mergeStoredEvents(
   given: readonly Operation[],
   storedEvents: readonly Operation[],

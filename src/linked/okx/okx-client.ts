@@ -58,8 +58,8 @@ export async function fetchFromOkx(
 }
 
 /**
- * Handles an error by returning `fallback` if the account or the native host doesn't offer the product. Other errors
- * are thrown again.
+ * Creates an error handler. The handler returns `fallback` if the account or the native host doesn't offer the
+ * requested product, and throws all other errors again.
  */
 export function fallbackIfRefused<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
   return (error) => {

@@ -26,7 +26,7 @@ interface OkxList {
   path: string;
   /** The field whose value identifies the next page. */
   cursor: string;
-  /** How many pages are fetched without a delay, and how many at most. */
+  /** The number of pages that are fetched without a delay between them. */
   pagesWithoutDelay: number;
   maxPages: number;
 }
@@ -79,7 +79,7 @@ function parseConversion(row: ResponseRow): Trade[] {
   ];
 }
 
-/** OKX credits deposits before their final state. */
+/** The states of credited deposits. OKX credits a deposit before it reaches its final state, "2". */
 const CREDITED_STATES = new Set(['1', '2']);
 /**
  * States of withdrawals that were cancelled or failed, so that the money is back. All other withdrawals are deducted as
@@ -100,7 +100,10 @@ function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTran
 
 type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
 
-/** Fetches the events since a moment. `from` is later than that if a list was too long to be read completely. */
+/**
+ * Fetches the events since a moment. The result's `from` is later than this moment if a list was too long to be read
+ * completely.
+ */
 async function fetchHistory(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,

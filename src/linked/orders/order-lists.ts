@@ -124,7 +124,10 @@ function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosit
   return ex === 'binance' ? [ofBinance('flexible', parseFlexible), ofBinance('locked', parseLocked)] : [];
 }
 
-/** Products that can't be read are skipped. If all of them fail, the error is thrown. */
+/**
+ * Fetches the coins in Earn and staking. Products that can't be read are skipped. If all of them fail, the error is
+ * thrown.
+ */
 export async function earnList(): Promise<EarnPosition[]> {
   const { key } = requireConnectionAndKey();
   const read = await Promise.allSettled(fetchPositions(key.ex, createSignedFetch(key.id)));

@@ -27,7 +27,10 @@ async function hashParts(digits: number, ...parts: string[]): Promise<string> {
   return toHex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8Encode(parts.join('|'))))).slice(0, digits);
 }
 
-/** An exchange's message isn't sent, because it could contain an IP address. */
+/**
+ * Returns the error code to report. A message of the exchange is replaced by "error", because it could contain an IP
+ * address.
+ */
 function getReportedError(err: string | undefined): string | null {
   if (!err) return null;
   return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';

@@ -12,13 +12,13 @@ interface KeyReportState {
   dev: string;
   /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
   ack: string[];
-  /**
-   * The last report that the server accepted: a text that identifies its contents, its time, its user, and whether it
-   * contained keys.
-   */
+  /** Identifies the contents of the last report that the server accepted. */
   sig?: string | null;
+  /** When the server accepted that report. */
   at?: EpochMilliseconds;
+  /** The id of the user who was signed in at that time. */
   user?: string;
+  /** Whether that report contained keys. */
   had?: boolean;
 }
 

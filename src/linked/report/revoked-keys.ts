@@ -24,7 +24,10 @@ function showRevokedAlert(exchanges: readonly string[]): void {
   void showMessageDialog(T('Привязка API отключена'), `${what}\n\n${next}`);
 }
 
-/** After a failure, the confirmation is sent with the next report. */
+/**
+ * Tells the server which revoked keys were deleted on this device. After a failure, this is repeated with the next
+ * report.
+ */
 async function confirmRevocations(): Promise<void> {
   const ids = [...loadKeyReportState().ack];
   if (ids.length === 0) return;

@@ -89,8 +89,8 @@ function findPriceStarts({
 const isUtcMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
 
 /**
- * The daily closes at the user's midnight, at which the diary closes its days. Daily candles of exchanges end at
- * midnight UTC, so hourly prices are used for other time zones.
+ * Returns the closing prices at the user's midnight, because the diary also closes its days then. Daily candles of
+ * exchanges end at midnight UTC, so hourly prices are used for other time zones.
  */
 async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
   const now = Date.now();

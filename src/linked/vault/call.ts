@@ -21,7 +21,7 @@ export function formatNoConnectionText(reason: string | null): string {
   return appendReason(T('Нет соединения'), reason);
 }
 
-/** Sends a read request with the key of the given id. Rejects after `ms` milliseconds. */
+/** Sends a read request with the key of the given id. `ms` is the vault's timeout in milliseconds. */
 export async function call(
   keyId: string,
   request: Parameters<SignedFetch>[0],

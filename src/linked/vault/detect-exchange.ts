@@ -26,7 +26,7 @@ export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): 
   return /^[A-Za-z0-9]{16,128}$/.test(key) ? { ex: 'binance', sure: false } : { ex: null, why: 'form' };
 }
 
-/** Whether the key may belong to another site of OKX. */
+/** Whether the error means that the key may belong to another site of OKX. */
 export function otherSite(error: unknown): boolean {
   return ['okx50119', 'okx50101'].includes(getExchangeErrorCode(error));
 }

@@ -14,8 +14,9 @@ import { link } from '../connection/account-connection';
 export interface KeyFields {
   key?: string;
   secret?: string;
-  /** Only for OKX: the passphrase, and the site on which the key was created. */
+  /** The passphrase. Only OKX keys have one. */
   pass?: string;
+  /** The OKX site on which the key was created. */
   host?: string;
 }
 

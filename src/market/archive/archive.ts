@@ -90,7 +90,10 @@ export class CandleArchive {
   private versions = new Map<string, number>();
   private tails = new Map<string, { rows: StoredCandleRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
-  /** Series whose newest chunks were read since the app started. The index may list rows that were never written. */
+  /**
+   * The series whose newest chunks have been read since the app started. This is needed once, because the index may
+   * list rows that were never written.
+   */
   private readonly checkedSeries = new WeakSet<ArchivedSeries>();
   /** Whether the last write failed because the device has no room for the whole archive. */
   saveFailed = false;
@@ -123,7 +126,10 @@ export class CandleArchive {
     return series;
   }
 
-  /** Returns the moment up to which closes are final: candles that ended by then were downloaded after their end. */
+  /**
+   * Returns the moment up to which closing prices are final. Candles that ended by then were downloaded after their
+   * end.
+   */
   getSettledTime(key: InstrumentKey, tf: BaseTimeframe): number {
     const series = this.getSeries(key, tf);
     if (!this.checkedSeries.has(series)) {
@@ -136,7 +142,7 @@ export class CandleArchive {
     return Math.max(last ?? 0, err ? 0 : sync);
   }
 
-  /** Has the index written with the next flush. Must be called after an entry was changed. */
+  /** Makes the next flush write the index. Must be called after an entry was changed. */
   markIndexChanged(): void {
     this.indexChanged = true;
   }

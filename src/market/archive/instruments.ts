@@ -1,4 +1,7 @@
-/** The instruments whose candles are archived: held assets, assets without closing prices, and the quote list. */
+/**
+ * The instruments whose candles are archived: held assets, sold shares whose closing prices are still missing, and the
+ * quote list.
+ */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';

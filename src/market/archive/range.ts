@@ -18,7 +18,7 @@ import type { Candle, Candles, Instrument } from '../types';
 
 /** The most gaps that are filled in one request for a range. */
 const MAX_GAPS = 4;
-/** When a range has less than this share of its possible bars, it lies outside trading hours. */
+/** When a range has less than this fraction of its possible bars, most of it lies outside trading hours. */
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;

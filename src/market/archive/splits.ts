@@ -1,6 +1,6 @@
 /**
- * Recognises share splits and converts between the units before and after them. Archived candles are all in today's
- * units.
+ * Recognises share splits, and tells how many shares one share has become. Prices from before a split are for the old,
+ * larger or smaller, shares. Archived candles are all converted to today's shares.
  */
 import { MIN_SPLIT_RATIO } from '../../diary/document/share-splits';
 import { HOUR } from '../../foundation/time/durations';
@@ -43,7 +43,7 @@ export function getSplitTime([day]: ShareSplit): number {
   return day - TIME_BEFORE_MIDNIGHT;
 }
 
-/** Returns how many of today's units one unit of an earlier moment has become. */
+/** Returns how many of today's shares one share of an earlier moment has become through splits. */
 export function getShareCountMultiplierSince(splits: readonly ShareSplit[], moment: number): number {
   return splits.reduce((units, split) => (getSplitTime(split) > moment ? units * split[1] : units), 1);
 }

@@ -164,8 +164,8 @@ const SPLIT_REPORT_DELAY = 4 * DAY;
 const SINGLE_EXCHANGE_ACCEPTED_AFTER = 3 * DAY;
 
 /**
- * Whether the downloaded candle at the edge of the stored series has a very different open. Then the share was split
- * since, or one of the two series belongs to another coin with the same name.
+ * Whether the candle at the edge of the stored series has a very different opening price in the new download. Then the
+ * share was split since, or one of the two series belongs to another coin with the same name.
  */
 function contradictsStoredCandles({ inst, tf, isOlderHistory: back }: ArchiveJob, rows: SourceCandleRows): boolean {
   const { first, last } = candleArchive.getSeries(inst.key, tf);
@@ -208,9 +208,10 @@ async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> 
 }
 
 /**
- * Downloads a series again whose prices contradict the stored ones. A single exchange may use the name for another
- * coin, so its candles aren't accepted before others confirm them. When several exchanges contradict the stored series,
- * that one belongs to the other coin and is deleted.
+ * Downloads the whole series again, because its new prices contradict the stored ones. One of the two belongs to
+ * another coin with the same name. Prices from several exchanges replace the stored series.
+ * Prices from a single exchange are refused, because no other exchange confirms them. They are only accepted when the
+ * newest stored candle is more than three days old, and never for older history.
  */
 async function downloadSeriesAgain(
   { inst, tf, to, isOlderHistory: back }: ArchiveJob,

@@ -18,8 +18,8 @@ export interface UnsupportedPair {
 }
 
 /**
- * The price of 24 hours ago from a single ticker is preferred to that of a complete list while it isn't older than
- * this.
+ * When a pair's own ticker was received within this time, its price of 24 hours ago is used instead of the one in the
+ * price list.
  */
 const TICKER_MAX_AGE_MS = 120_000;
 

@@ -79,7 +79,10 @@ function arePricesClose<T>(items: readonly T[], priceOf: (item: T) => number): b
   return lowest > 0 && highest / lowest < 1 + TOLERANCE / 2;
 }
 
-/** Returns the items whose prices agree with each other. */
+/**
+ * Returns the items whose prices agree with each other. When there are two items and their prices disagree, returns
+ * none.
+ */
 export function rejectOutliers<T>(items: readonly T[], getPrice: (item: T) => number): readonly T[] {
   if (items.length < 2 || arePricesClose(items, getPrice)) return items;
   const centre = calculateMedian(items.map(getPrice));

@@ -52,8 +52,8 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
 }
 
 /**
- * Returns the average's candles. When nothing was traded, the result is empty with `quiet`; otherwise the request
- * fails, so that a chart can say so.
+ * Returns the average's candles. When nothing was traded, the result is empty with `quiet`. Without `quiet`, the
+ * request then fails, so that a chart can show the reason.
  */
 export async function fetchAverageCandlesFromExchanges(
   pair: string,

@@ -26,7 +26,10 @@ export function storeAverage<Mean extends MeanQuote>(
   return quote;
 }
 
-/** Returns the last average of a pair, which may be written in any exchange's spelling. */
+/**
+ * Returns the last average of a pair; null when there is none. The pair can be written as any of the exchanges writes
+ * it.
+ */
 export function aggregateInfo(pair: string): AverageQuote | null {
   return lastAverages.get(aggregateSymbol(null, pair) ?? '') ?? null;
 }

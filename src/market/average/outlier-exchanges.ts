@@ -1,7 +1,8 @@
 /**
- * Exchanges that use a pair's name for another coin. Their prices show this while several exchanges respond. When no
- * other exchange responds, their price isn't used, because it may be many times too high or too low. When the only
- * exchanges of a pair disagree, it isn't known which one is the outlier, so none of them is used alone.
+ * Recognises exchanges that use a pair's name for another coin, by comparing prices while several exchanges respond.
+ * When such an exchange is the only one that responds, its price isn't used, because it may be many times too high or
+ * too low. When the only exchanges of a pair disagree, it isn't known which one is the outlier, so none of them is used
+ * alone.
  */
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
@@ -33,7 +34,7 @@ export class OutlierExchanges {
   }
 
   /**
-   * Whether an average made from the `accepted` exchanges may be used. When there are several of them, the pair's
+   * Whether an average made from the `accepted` exchanges can be used. When there are several of them, the pair's
    * outliers are updated.
    */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {

@@ -1,4 +1,4 @@
-/** The timeframes that exchanges offer, and MEXC's own codes for two of them. */
+/** The lengths of timeframes, and MEXC's own codes for two of them. */
 import { TF } from './timeframes';
 import type { Timeframe } from '../types';
 

@@ -15,7 +15,7 @@ export interface TimeframeSpec {
 
 export type ChartTimeframe = Exclude<Timeframe, 'M3' | 'Y4'>;
 
-/** The specification of each timeframe. */
+/** The length of each timeframe's candles, and the stored timeframe from which they are built. */
 export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
   '1s': { ms: 1000, base: null, live: true },
   '1m': { ms: MINUTE, base: '1m' },
@@ -47,7 +47,7 @@ function getTimeframeSpec(timeframe: Timeframe): TimeframeSpec | undefined {
   return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[timeframe];
 }
 
-/** Returns the length of a timeframe's candles; one minute for an unknown code. */
+/** Returns the length of a timeframe's candles in milliseconds; one minute for a timeframe that isn't in `TF`. */
 export function getTimeframeLength(timeframe: Timeframe): number {
   return getTimeframeSpec(timeframe)?.ms ?? MINUTE;
 }

@@ -8,8 +8,8 @@ const BLOCK_TIME = 10 * MINUTE;
 const HALVINGS = ['2012-11-28', '2016-07-09', '2020-05-11', '2024-04-20'];
 
 /**
- * Sorts the difficulty adjustments by day and calculates their missing heights and changes. A row without a height may
- * be only a point of the source's chart.
+ * Sorts the difficulty adjustments by day and calculates their missing heights and changes. Older rows get a height
+ * only if there is exactly one for each adjustment, because the source's chart may have further points.
  */
 export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
   const sorted = history.toSorted((a, b) => a.d.localeCompare(b.d) || (a.height ?? 0) - (b.height ?? 0));
@@ -28,9 +28,11 @@ export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): Diffi
 }
 
 export interface Halving {
-  /** The block height of the halving, the number of blocks left, and the expected time. */
+  /** The block height at which the reward is halved. */
   at: number;
+  /** The number of blocks until the halving. */
   left: number;
+  /** The expected time of the halving. */
   eta: number;
   /** The current reward for a block, in bitcoins. */
   reward: number;

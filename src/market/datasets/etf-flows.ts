@@ -10,16 +10,21 @@ export type FlowInterval = 'D' | 'W' | 'M';
 export interface EtfStats {
   /** The last day with a total. */
   last: DayValue | null;
-  /** The sums of the 7, 30, 91 and 365 days up to the last one, and of all time. */
+  /** The sum of the 7 days up to the last one. */
   w: number;
+  /** The sum of the 30 days up to the last one. */
   m: number;
+  /** The sum of the 91 days up to the last one. */
   q: number;
+  /** The sum of the 365 days up to the last one. */
   y: number;
+  /** The sum of the whole history. */
   all: number;
-  /** The day from which `all` counts, and whether it is a sum of monthly figures. */
+  /** The day from which `all` counts. */
   first: string | null;
+  /** Whether `all` is a sum of monthly figures. */
   byMonths: boolean;
-  /** The newest day, while some funds haven't reported yet. */
+  /** The newest day while some funds haven't reported yet; null otherwise. */
   partial: FlowRow | null;
 }
 
@@ -94,8 +99,8 @@ export function etfStats(data: EtfFlows): EtfStats {
 }
 
 /**
- * Whether flows are known for the last `dayCount` days. A few days may be missing at the start, because the period can
- * begin on days without trading.
+ * Whether the known flows reach back `dayCount` days. Gaps within this time aren't checked. A few days may be missing
+ * at its start, because it can begin on days without trading.
  */
 export function hasFlowsOfLastDays(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = combineKnownFlows(data, 'M');

@@ -46,7 +46,7 @@ interface FundSummary {
   funds: EtfFund[];
   /** The part of the total flow that no listed fund accounts for. */
   others: number | null;
-  /** The first day with figures by fund, when the period begins earlier. */
+  /** The first day with figures by fund, if the period begins earlier; null otherwise. */
   lateStart: string | null;
 }
 

@@ -96,10 +96,14 @@ export type MarketDatasetId = keyof MarketDatasets;
 
 export interface StoredMarketDataset<Data = SourcedDataset> {
   data?: Data;
-  /** The server's version of the data. */
+  /**
+   * Identifies the version of the data on the server. The app sends it with the next request, and the server then
+   * returns only changed data.
+   */
   changedAt?: string | number;
-  /** When the server last read the source successfully, and when it last failed to. */
+  /** When the server last read the source successfully. */
   okAt?: NullableNumber;
+  /** When the server last failed to read the source. */
   failAt?: NullableNumber;
   error?: string | null;
   /** When this device stored the dataset. */
@@ -134,23 +138,30 @@ export interface FearAndGreedIndex {
 }
 
 export interface TopCoin {
-  /** Rank, name and ticker. */
+  /** The rank by market capitalisation. */
   r: number;
+  /** The name. */
   n: string;
+  /** The ticker. */
   s: string;
-  /** Price, market capitalisation and volume over 24 hours, in dollars. */
+  /** The price in dollars. */
   p: NullableNumber;
+  /** The market capitalisation in dollars. */
   cap: NullableNumber;
+  /** The volume over 24 hours in dollars. */
   v: NullableNumber;
-  /** The changes over an hour, a day and a week as fractions. */
+  /** The change over an hour as a fraction. */
   c1: NullableNumber;
+  /** The change over 24 hours as a fraction. */
   c24: NullableNumber;
+  /** The change over a week as a fraction. */
   c7: NullableNumber;
   /** The number of coins in circulation. */
   sup: NullableNumber;
   logo: string;
-  /** The last week's prices, as the address of a picture or as numbers. */
+  /** The address of a picture with the prices of the last week. */
   sparkImg?: string;
+  /** The prices of the last week, oldest first. */
   spark?: number[];
 }
 

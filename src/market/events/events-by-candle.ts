@@ -92,7 +92,10 @@ export function bubbles(
 
 export type EventTotalsByCandle = Record<TradeSide | 'total', (number | null)[]>;
 
-/** Sums the dollars of each candle's events. Null where the events of a candle aren't completely known, never 0. */
+/**
+ * Sums the dollars of each candle's events. A candle without events has 0 if the series is complete for its time,
+ * otherwise null.
+ */
 export function buckets(
   series: EventSeries | null | undefined,
   candles: ChartPoints,

@@ -41,8 +41,9 @@ export interface EventSeries {
   sources?: string[];
   failedSources?: string[];
   message?: string;
-  /** Since when the server has recorded such events, and for how many days it stores them. Null while it has none. */
+  /** Since when the server has recorded such events; null while it has none. */
   since?: number | null;
+  /** For how many days the server stores such events. */
   keepDays?: number | null;
 }
 

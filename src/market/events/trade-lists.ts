@@ -27,7 +27,7 @@ function getTakerSide(buyerMade: unknown): string | null {
   return buyerMade == null ? null : buyerMade ? 'sell' : 'buy';
 }
 
-/** Reads Binance's aggregated or single trades. */
+/** Reads single or aggregated trades in the format of Binance, which MEXC uses too. */
 export function parseAggregatedTrades(answer: unknown): Trade[] {
   return requireTradeList(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
@@ -38,7 +38,10 @@ export function parseAggregatedTrades(answer: unknown): Trade[] {
   }));
 }
 
-/** Reads trades without ids, newest first. Each gets an id of its millisecond and its position within it. */
+/**
+ * Reads trades that have no ids and come newest first. Each trade gets an id from its millisecond and its position
+ * among the trades of that millisecond.
+ */
 function readNamelessTrades(answer: unknown): Trade[] {
   const counts = new Map<unknown, number>();
   return parseAggregatedTrades(answer)

@@ -72,7 +72,7 @@ function loadTapes(): Map<InstrumentKey, Tape> {
   return tapes;
 }
 
-/** Another browser tab has stored its trades. */
+/** Adds the trades that another browser tab has stored. */
 QZ.on('aux:changed', (name) => {
   if (name === FILE && tapes) addStoredEvents(tapes);
 });

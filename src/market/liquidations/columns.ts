@@ -16,8 +16,9 @@ export interface LiquidationColumn {
 
 export interface LiquidationChartColumns {
   step: number;
-  /** The start of the first column and the end of the requested period. */
+  /** The start of the first column. */
   from: number;
+  /** The end of the requested period. */
   to: number;
   cols: LiquidationColumn[];
   /** When the server's recordings of liquidations begin. */

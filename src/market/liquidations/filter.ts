@@ -26,7 +26,10 @@ export const CHART_RANGES: readonly (readonly [hours: string, label: string])[] 
   ['all', 'Всё время'],
 ];
 export const PAGE_SIZES: readonly number[] = [25, 50, 100, 200];
-/** The exchanges of the oldest stored filters. They were all exchanges at that time. */
+/**
+ * Old filters with all exchanges have this list, because there were no others at that time. Such a filter now selects
+ * all of today's exchanges.
+ */
 const FIRST_EXCHANGES = 'binance,bybit,okx';
 
 export interface LiquidationPageFilter {
@@ -35,10 +38,13 @@ export interface LiquidationPageFilter {
   /** The period of the summary in hours, or "all". */
   h: string;
   size: number;
-  /** An empty coin, a minimum of 0 and empty days don't limit anything. */
+  /** The coin; an empty text for all coins. */
   sym: string;
+  /** The smallest liquidation in dollars; 0 for all. */
   min: number;
+  /** The first day; an empty text for no limit. */
   from: string;
+  /** The last day; an empty text for no limit. */
   to: string;
   chart: string;
 }
@@ -110,7 +116,10 @@ export function activeOf(filter: LiquidationPageFilter): string[] {
 
 const getDayEnd = (day: string): number => dayEndMs(day) - 1;
 
-/** Returns the filter as parameters for the server. Only the list of single liquidations gets its dates from here. */
+/**
+ * Returns the filter as parameters for the server. They include the dates only with `forFeed`, for the list of single
+ * liquidations. The dates of a summary come from `sumQuery`.
+ */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {

@@ -45,8 +45,9 @@ export class PagedLiquidationFeed {
 
   private readonly parameters: string[];
   private readonly hasNoEnd: boolean;
-  /** The newest id on the server, and the id below which the pages begin. */
+  /** The newest id on the server. */
   private last: number | null = null;
+  /** The pages contain liquidations with ids below this one. */
   private top: number | null = null;
   /** The number of the latest request for a page. Responses to earlier ones are ignored. */
   private request = 0;

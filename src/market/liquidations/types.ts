@@ -21,7 +21,10 @@ export interface LiquidationFeed {
   /** The server's time, because the device's clock may be wrong. */
   now?: number;
   more?: boolean;
-  /** Whether the requested id is too old to continue from it. */
+  /**
+   * Whether the server can't continue from the requested id, because the id is too old or comes from another database.
+   * The list must then be loaded again.
+   */
   gap?: boolean;
   total?: number;
   /** Whether there are more than `total`, because the server stopped counting. */

@@ -33,11 +33,9 @@ import { addDays, isoDate } from '../../foundation/time/days';
 
 type Moment = number | null | undefined;
 
-/**
- * How long a chart waits for the hourly prices (`hourWait`), and for the minute candles of a slow market (`fineWait`),
- * in milliseconds.
- */
+/** How long a chart waits for the hourly prices, in milliseconds. */
 export const hourWait = 1500;
+/** How long a chart waits for the minute candles of one market, in milliseconds. */
 export const fineWait = 8000;
 
 /** Returns candles for the first days of an imported report, for which it has values but no quantities. */
@@ -138,8 +136,8 @@ function hasHourlyPrices(): boolean {
 }
 
 /**
- * Returns hourly or longer candles without a request, however long the history is. Null when a market has no stored
- * prices.
+ * Builds hourly or longer candles without a request, however long the history is. Null for shorter timeframes, and when
+ * a market has no stored prices.
  */
 export async function loadStoredPortfolioCandles(
   tf: PortfolioTimeframe,

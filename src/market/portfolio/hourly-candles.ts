@@ -33,7 +33,7 @@ export function createPortfolioValuation(now: number): PortfolioValuation {
 interface PastCandles {
   /** Identifies the stored prices and the period that the candles were built from. */
   signature: string;
-  /** The diary's revision. */
+  /** The diary's revision when the candles were valued. */
   revision: number;
   hours: PortfolioCandle[];
   /** The first hour that hasn't been valued yet. */
@@ -123,7 +123,10 @@ function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean)
   return { past: earlier, latest: createPortfolioValuation(now).buildCandles(rows, since, to, HOUR), since };
 }
 
-/** Returns null while some hours haven't been valued yet. */
+/**
+ * Returns hourly candles; null while some past hours haven't been valued yet. Each call values more of them, so the
+ * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
+ */
 export function buildHourlyCandles(
   from: number,
   to: number,
@@ -134,7 +137,7 @@ export function buildHourlyCandles(
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
-/** Returns daily candles; null while some hours haven't been valued yet. */
+/** Returns daily candles; null in the same cases as `continueBuildingHourlyCandles`. */
 export function buildDailyCandlesInPieces(
   from: number,
   to: number,

@@ -28,8 +28,9 @@ interface StoredIndex {
 interface SingleExchangeHours {
   /** The first hour that only a single exchange has reported. */
   from: number;
-  /** When hours from a single exchange were first reported, and when they were last requested. */
+  /** When hours from a single exchange were first reported. */
   at: number;
+  /** When these hours were last requested. */
   asked: number;
 }
 
@@ -171,7 +172,6 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
-  /** Adds downloaded rows to a market's stored ones. */
   mergeRows(key: MarketKey, fresh: readonly HourlyPriceRow[]): void {
     if (fresh.length === 0) return;
     const stored = this.loadRows(key);

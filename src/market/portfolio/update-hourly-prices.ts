@@ -132,10 +132,10 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 }
 
 /**
- * Removes prices that may belong to another coin, because a single exchange may use the name for one. An hour from a
- * single exchange is left out while its price is far from the last one that several exchanges reported. All such hours
- * are left out when the newest price is far from the current average. When no other exchange has reported the coin, its
- * price may jump.
+ * Removes prices that may belong to another coin, because a single exchange may use the same name for another one. An
+ * hour from a single exchange is left out while its price is far from the last one that several exchanges reported. All
+ * such hours are left out when the newest price is far from the current average. When no other exchange has reported
+ * the coin, its price may jump.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);

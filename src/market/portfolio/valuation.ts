@@ -53,11 +53,12 @@ export interface PortfolioCandle {
    * open.
    */
   flow?: number;
-  /**
-   * The parts of `flow` that have their own exchange rates. When candles are combined, those of the later ones are in
-   * `late`, because the combined open includes them in dollars.
-   */
+  /** The parts of `flow` that have their own exchange rates. */
   own?: FlowWithOperationRates[];
+  /**
+   * The same parts of the later candles, when several candles were combined. They are separate, because the combined
+   * open includes them in dollars.
+   */
   late?: FlowWithOperationRates[];
   /** The day's income. Only daily candles have it. */
   b?: number | null;

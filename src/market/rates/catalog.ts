@@ -2,9 +2,9 @@
 
 export interface CurrencyInfo {
   code: string;
-  /** The name as a phrase. */
+  /** The name as a phrase to translate. */
   name: string;
-  /** The country as a phrase. Null for the dollar and the coins. */
+  /** The country as a phrase to translate. Null for the dollar and the coins. */
   country: string | null;
   /** The id of the flag's logo. */
   flag: string | null;

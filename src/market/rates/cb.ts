@@ -32,9 +32,9 @@ export interface OfficialRate extends DatedRate {
 }
 
 interface Provider {
-  /** The name as a phrase. */
+  /** The name as a phrase to translate. */
   name: string;
-  /** Returns the latest rate, whatever day it is dated. */
+  /** Returns the latest rate, which may be dated today, tomorrow or an earlier day. */
   today(code: string): Promise<DatedRate>;
   onDate?(code: string, day: string): Promise<DatedRate>;
   /** Whether the rates are dated one day after they were set. */

@@ -12,7 +12,7 @@ import {
 } from './parse-bank-answer';
 
 export interface CentralBank {
-  /** The name as a phrase. */
+  /** The name as a phrase to translate. */
   name: string;
   /** Whether the bank also provides the rates of past days. */
   archive?: true;

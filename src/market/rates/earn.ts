@@ -13,7 +13,7 @@ export interface EarnProduct {
   /** The coin's ticker. */
   cur: string;
   flex: boolean;
-  /** The term; 0 for a flexible product. */
+  /** The term in days; 0 for a flexible product. */
   days: number;
   /** The yearly interest in per cent, which is the sum of `base` and `bonus`. */
   apr: number;

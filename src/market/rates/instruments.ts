@@ -2,7 +2,7 @@
 import { FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 
-/** Stablecoins, each with the pair whose average is its price. */
+/** Stablecoins and the euro. Their price is the average of exchanges for the given pair against USDT. */
 export const STABLE: readonly (readonly [pair: string, ticker: string, name: string])[] = [
   ['USDCUSDT', 'USDC', 'USD Coin'],
   ['USTCUSDT', 'USTC', 'TerraClassicUSD'],

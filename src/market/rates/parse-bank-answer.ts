@@ -15,7 +15,7 @@ export function createMissingRateError(): Error {
   return new Error(T('Банк не вернул курс'));
 }
 
-/** Reads a number such as "1 234,5". */
+/** Reads a number such as "1 234,5". Returns NaN for anything else. */
 export function parseFormattedNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
@@ -23,7 +23,7 @@ export function parseFormattedNumber(value: unknown): number {
   return text === '' ? NaN : Number(text);
 }
 
-/** Returns the first date in a text as "YYYY-MM-DD". */
+/** Returns the first date in a text as "YYYY-MM-DD"; null when there is none. */
 export function findDateInText(value: unknown): string | null {
   const text = String(value ?? '');
   const iso = /\d{4}-\d{2}-\d{2}/.exec(text);
@@ -37,7 +37,7 @@ export function formatDayMonthYear(day: string, separator = '.'): string {
   return day.split('-').toReversed().join(separator);
 }
 
-/** Returns the units of the currency for one dollar. */
+/** Returns the units of the currency for one dollar. Throws when the bank's rate is missing or invalid. */
 export function calculateUnitsPerDollar(rate: RawRate): number {
   const nominal = parseFormattedNumber(rate.nominal);
   const value = parseFormattedNumber(rate.value) / (nominal > 0 ? nominal : 1);

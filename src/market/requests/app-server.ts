@@ -6,7 +6,7 @@ export function isServerEnabled(): boolean {
   return QZ.server?.enabled() ?? false;
 }
 
-/** Requests a record from the app's server. Fails when the response isn't a record. */
+/** Requests a JSON object from the app's server. Fails when the response is anything else. */
 export async function fetchFromServer<Answer>(path: string, timeoutMs: number): Promise<Answer> {
   if (!QZ.server) throw new Error(T('Нет соединения'));
   const answer = await QZ.server.request('GET', path, null, { timeout: timeoutMs });

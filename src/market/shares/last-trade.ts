@@ -9,7 +9,7 @@ import type { StoredQuote } from '../types';
 
 /** A quote counts as watched while the requests for it are no further apart than this. They are sent twice a minute. */
 const MAX_REQUEST_PAUSE = 3 * MINUTE;
-/** A price that is traded all the time changes at least this often. */
+/** The price of a share changes at least this often while the share is being traded. */
 const MAX_TIME_WITHOUT_CHANGE = 10 * MINUTE;
 
 interface ObservedQuote {
@@ -18,11 +18,12 @@ interface ObservedQuote {
   /** When these values were first received. */
   unchangedSince: number;
   tradedAt: number;
-  /**
-   * When the values last changed between two requests, and when they last did so twice in a row. A single change
-   * doesn't prove current trading, because one outdated response may follow another.
-   */
+  /** When the values last changed between two requests. */
   changedAt: number;
+  /**
+   * When the values last changed twice in a row. A single change doesn't prove current trading, because one outdated
+   * response may follow another.
+   */
   changedTwiceAt: number;
 }
 

@@ -7,11 +7,9 @@ interface TradingHours {
   /** The exchanges' names at TradingView. */
   exchanges: readonly string[];
   zone: string;
-  /**
-   * The opening and closing time in hours after midnight, in the exchange's time zone. When several exchanges share an
-   * entry: the first opening and the last closing time.
-   */
+  /** The opening time in hours after midnight, in the exchange's time zone. For several exchanges, the earliest one. */
   opening: number;
+  /** The closing time in the same form. For several exchanges, the latest one. */
   closing: number;
   /** The days without regular trading, as numbers from 0 for Sunday. */
   weekend?: readonly number[];

@@ -186,7 +186,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
 export const yahoo = {
   quote,
   history,
-  /** Returns the symbol that Yahoo accepted last, of several possible ones. */
+  /** Returns the first of several possible symbols that Yahoo hasn't rejected. */
   nameOf: (symbol: string): string => listPossibleSymbols(symbol)[0] ?? symbol,
 };
 QZ.yahoo = yahoo;

@@ -11,8 +11,9 @@ import { getMarketQuote, type TimedPrice } from '../archive/price-changes';
 import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
 import type { Instrument, InstrumentKey } from '../types';
 
-/** The shortest time between two prices from trades, and the age up to which a trade is used. */
+/** The shortest time between two prices from trades. */
 const MIN_INTERVAL_MS = 200;
+/** A trade older than this isn't used. */
 const TRADE_MAX_AGE_MS = 8000;
 const MAX_RECENT_PRICES = TRADE_MAX_AGE_MS / MIN_INTERVAL_MS;
 /** A trade's price that differs from the quotes by more than this fraction belongs to another market. */

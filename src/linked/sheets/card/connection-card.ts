@@ -86,7 +86,7 @@ function renderButtons(connection: AccountConnection): MarkupPart {
   ];
 }
 
-/** Renders the card of the open portfolio's account connection. Returns nothing if the portfolio has none. */
+/** Renders the card of the open portfolio's account connection. Empty if the portfolio has none. */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const connection = api.link();
@@ -112,7 +112,7 @@ function redrawCards(): void {
   }
 }
 
-/** Draws the cards again after the user has released the pointer. */
+/** Redraws the cards. While the user holds down a finger or a mouse button, this waits for the release. */
 export function refresh(): void {
   renderAfterPointerUp(redrawCards);
 }

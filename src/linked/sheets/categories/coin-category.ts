@@ -40,7 +40,10 @@ export function assetCatHtml(asset: Asset | null): Markup {
     <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
 }
 
-/** A former name of a category also works. */
+/**
+ * Puts an asset into a category, which can also be given by a former name. Returns whether the asset's category has
+ * changed.
+ */
 export function setCat(id: string, wanted: string): boolean {
   const asset = engine.asset(id);
   if (!asset || !wanted) return false;

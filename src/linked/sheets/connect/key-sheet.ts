@@ -73,7 +73,7 @@ function renderIntro(connection: AccountConnection | null, exchange: string): Ma
   );
 }
 
-/** `onAccepted` returns whether a portfolio uses the key. */
+/** `onAccepted` returns whether a portfolio uses the key. If none does, the key is removed again. */
 function openKeySheet(
   connection: AccountConnection | null,
   onAccepted: (accepted: AcceptedKey) => Promise<boolean>,

@@ -25,8 +25,8 @@ export function formatDecimalText(decimal: string): string {
 }
 
 /**
- * The whole quantity that is held, never rounded up. Rounding errors of earlier additions, such as 0.29999999999999993
- * for 0.3, are removed.
+ * Converts a held quantity to a decimal text for an order. The result is never rounded up. Rounding errors of earlier
+ * additions, such as 0.29999999999999993 for 0.3, are removed.
  */
 export function formatHeldQuantity(units: number): string {
   if (!(units > 0)) return '0';

@@ -53,9 +53,7 @@ export interface ExchangeAdapter {
 export type IntervalCodes = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
-/**
- * Creates one function for each kind of request, with its own timeout. Prices and tickers are never read from a cache.
- */
+/** Creates one function for each kind of request, with its own timeout. Only candles may be read from a cache. */
 export function createExchangeRequests(fetchJson: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
