@@ -144,7 +144,7 @@ export const engine = {
   BUILTIN,
   STABLECOINS,
   OP_TYPES,
-  /** Whether BestChange's rate may be used. */
+  /** Whether the app is allowed to use exchange rates from BestChange. */
   bestOpen: true,
   newDb,
   get,

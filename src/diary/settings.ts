@@ -2,13 +2,15 @@ import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } fr
 
 /** The current exchange rates and their errors. Every device requests its own. */
 export interface CurrentRateSettings {
-  /** The official ruble rate, and the ruble rate of exchangers. */
+  /** The official ruble rate. */
   fxCbr: OfficialRate | null;
+  /** The ruble rate of exchangers. */
   fxBest: BankRate | null;
   /** The current rates of other currencies, by code: the official one (`cb`) and that of exchangers (`best`). */
   fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
-  /** Why a rate couldn't be requested: by currency and source, and for the ruble's exchanger rate. */
+  /** Why rates couldn't be requested, by currency and source. */
   fxErr?: unknown;
+  /** Why the ruble's exchanger rate couldn't be requested. */
   fxBestErr?: string;
 }
 
@@ -51,11 +53,13 @@ export interface Settings extends CurrentRateSettings {
   // Appearance and language
   /** The color of gains. */
   upColor: string;
-  /** The currency in which amounts are shown, and all currencies between which the user can switch. */
+  /** The currency in which amounts are shown. */
   displayCur: string;
+  /** All currencies between which the user can switch. */
   curList: string[];
+  /** "dark", "light" or "system". */
   theme: string;
-  /** The id of the visual theme. `theme` is "dark", "light" or "system". */
+  /** The id of the visual theme. */
   skin?: string;
   lang: string;
   /** The time zone in which times are shown. */
@@ -74,7 +78,10 @@ export interface Settings extends CurrentRateSettings {
   seasonFx?: unknown;
   /** The last season that was announced to the user. */
   seasonSeen?: string;
-  /** The version of the app in which each of these themes was introduced to the user. */
+  /**
+   * The version of the app that was running when it introduced the autumn theme to the user. The next three settings
+   * say the same for other themes.
+   */
   autumnIntro?: string;
   spbIntro?: string;
   fbIntro?: string;
@@ -85,24 +92,25 @@ export interface Settings extends CurrentRateSettings {
   /** The timeframe of the candles. */
   chartTf: string;
   chartRange: string;
-  /**
-   * Whether charts show the average purchase price, the diary's trades and the demo account's trades. All are shown by
-   * default.
-   */
+  /** Whether charts show the average purchase price. Absent means yes. */
   chartAvg?: boolean;
+  /** Whether charts show the diary's trades. Absent means yes. */
   chartTrades?: boolean;
+  /** Whether charts show the demo account's trades. Absent means yes. */
   chartPaper?: boolean;
-  /**
-   * The drawings of each instrument, and the instruments whose drawings were copied to the chart of the average price.
-   */
+  /** The drawings of each instrument. */
   chartDraw?: unknown;
+  /** The instruments whose drawings were copied to the chart of the average price. */
   aggregateDrawMigration?: unknown;
   /** The drawing tools: their switches, the last tool of each group and the last style of each tool. */
   chartKit?: unknown;
-  /** The indicators that are active, hidden or favorites, and their changed parameters. */
+  /** The active indicators. */
   chartStudies?: unknown;
+  /** The hidden indicators. */
   chartStudyHidden?: unknown;
+  /** The favorite indicators. */
   chartStudyFav?: unknown;
+  /** The changed parameters of indicators. */
   chartStudyParams?: unknown;
   /** The heights and value ranges of the indicator panes, by instrument. */
   chartPaneLayout?: unknown;
@@ -112,65 +120,76 @@ export interface Settings extends CurrentRateSettings {
   sort: { key: string; dir: 'asc' | 'desc'; group: boolean };
   /** Whether the daily change of assets is shown in per cent. */
   assetsDayPct?: boolean;
-  /** The order of the actions on an asset's sheet, and what the user wants to show on trade cards. */
+  /** The order of the actions on an asset's sheet. */
   assetActOrder?: unknown;
+  /** What the user wants to show on trade cards. */
   cardShow?: unknown;
 
   // The analytics
   analyticsOrder: string[] | null;
   analyticsHidden: string[];
-  /**
-   * The period of all analytics cards. The next four settings are records by card: its own period, the limits of a
-   * custom period, its currency and its timeframe.
-   */
+  /** The period of all analytics cards that have no period of their own. */
   periodAnalytics?: string;
+  /** The periods that the user chose for single analytics cards, by card. */
   cardPeriod?: unknown;
+  /** The first and last day of a custom period, by analytics card. */
   cardRange?: unknown;
+  /** The currency of each analytics card. */
   anCardCur?: unknown;
+  /** The timeframe of each analytics card. */
   anCardTf?: unknown;
-  /** The currencies of the exchange rate card and of the deposits card. */
+  /** The currency of the exchange rate card. */
   anFxCur?: string;
+  /** The currency of the deposits card. */
   anDepCur?: string;
-  /** The timeframes of the income card and of the deposits card. */
+  /** The timeframe of the income card. */
   pnlTf?: string;
+  /** The timeframe of the deposits card. */
   inflowTf?: string;
-  /**
-   * The timeframes on the card that compares several of them, the lines hidden on this card, and the lines hidden on
-   * the returns card.
-   */
+  /** The timeframes on the card that compares several of them. */
   mtfTfs?: string[];
+  /** The lines that are hidden on the card with several timeframes. */
   mtfHidden?: string[];
+  /** The lines that are hidden on the returns card. */
   perfHidden?: string[];
   /**
-   * The assets whose lines are shown. The shown categories are stored in `catsShown`, which belongs to the portfolio.
+   * The assets whose lines the categories card shows. The shown categories are in `catsShown`, which belongs to the
+   * portfolio.
    */
   assetsShown?: string[] | null;
-  /** Whether the lines show "assets" or categories, and whether their total is expanded. */
+  /** Whether the lines of the categories card are "assets" or categories. */
   catsMode?: string;
+  /** Whether the total on the categories card is expanded. */
   catsSumOpen?: boolean;
 
   // Operations
-  /** The groups of the operation buttons, and the order of all buttons. Earlier versions read only the order. */
+  /** The groups of the operation buttons. */
   opActionGroups?: unknown;
+  /** The order of all operation buttons, for earlier versions that have no groups. */
   opOrder?: unknown;
-  /** How many recent operations are shown, and how the journal is grouped. */
+  /** How many recent operations are shown. */
   opsRecent?: number;
+  /** How the journal is grouped. */
   opsGroup?: string;
 
   // Markets and community
-  /** The time ranges of three charts: market capitalization, the fear and greed index, and the network's difficulty. */
+  /** The time range of the chart of market capitalization. */
   mkCapRange?: string;
+  /** The time range of the chart of the fear and greed index. */
   mkFngRange?: string;
+  /** The time range of the chart of the bitcoin network's difficulty. */
   mkDiffRange?: string;
-  /** The interval of the chart of fund flows, and the period of the table of funds. */
+  /** The interval of the chart of fund flows. */
   mkEtfTf?: string;
+  /** The period of the table of exchange-traded funds. */
   mkEtfFp?: string;
   /** The sort order of the table of the largest coins. */
   mkTopSort?: unknown;
   /** The filter of the list of liquidations. */
   liqF?: unknown;
-  /** The open feed of the community page, and whether only important news is shown. */
+  /** The open feed of the community page. */
   voiceTab?: string;
+  /** Whether the news feed shows only "important" news. */
   newsFilter?: string;
   /** The groups of the user's favorite instruments. */
   watchlist?: unknown;
@@ -178,9 +197,11 @@ export interface Settings extends CurrentRateSettings {
   // Trading
   /** The demo account. */
   paper?: unknown;
-  /** The bot page that is open, and the bots that trade liquidations and rebalance. */
+  /** The bot page that is open. */
   botTab?: string;
+  /** The stored data of the liquidation bot. */
   liqBot?: unknown;
+  /** The stored data of the rebalancing bot. */
   bot?: unknown;
 
   // This device
@@ -214,7 +235,7 @@ export interface Settings extends CurrentRateSettings {
   m181t?: boolean;
 }
 
-/** The name of a setting that may contain any text. */
+/** The names of the settings that are free texts, and not one of a few fixed values. */
 export type TextSettingName = {
   [Key in keyof Settings]-?: string extends Settings[Key] ? Key : never;
 }[keyof Settings];

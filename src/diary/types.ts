@@ -34,9 +34,11 @@ export interface Asset {
    * for the default exchange.
    */
   source?: string;
-  /** For an asset priced by TradingView: "EXCHANGE:SYMBOL", the currency of the quote, and the kind of instrument. */
+  /** Only for an asset priced by TradingView: its symbol as "EXCHANGE:SYMBOL". */
   tv?: string;
+  /** Only for an asset priced by TradingView: the currency of the quote. */
   cur?: string;
+  /** Only for an asset priced by TradingView: the kind of instrument. */
   tvType?: string;
   logo?: string;
   /** The exchange on which the asset was bought. */
@@ -71,8 +73,9 @@ export interface Category {
 /** A deleted category with its former roles. Operations from before the deletion are replayed with them. */
 export interface DeletedCategory {
   name: string;
-  /** The day and the time of the deletion. */
+  /** The day of the deletion. */
   d: Day;
+  /** The time of the deletion. */
   t: EpochMilliseconds;
   fund?: true;
   /** The category that receives what is left in this one, also if earlier operations are changed later. */
@@ -191,14 +194,16 @@ export interface Operation {
   rubRate?: number;
   /** The fee in `cur`. */
   rubFee?: number;
-  /** For a conversion: the asset received and its units. If the units are missing, as many were received as given. */
+  /** For a conversion: the asset received. */
   toAsset?: string;
+  /** For a conversion: the units received. If they are missing, as many were received as given. */
   toQty?: number;
-  /**
-   * For a reallocation: the categories from which and to which units move. In a conversion of a linked account, `toCat`
-   * is the category of the received asset.
-   */
+  /** For a reallocation: the category from which units move. */
   fromCat?: string;
+  /**
+   * For a reallocation: the category to which units move. In a conversion of a linked account, the category of the
+   * received asset.
+   */
   toCat?: string;
   /** Set on the generated transfer of everything that is left in a deleted category. */
   rest?: true;
@@ -207,8 +212,9 @@ export interface Operation {
    * new quantity.
    */
   value?: number;
-  /** For a valuation: the stablecoin that makes up the difference, and its price. */
+  /** For a valuation: the stablecoin that makes up the difference. */
   stable?: string;
+  /** For a valuation: the dollar price of the stablecoin in `stable`. */
   stablePrice?: number;
   /** For a valuation: whether the difference is the category's own result. Otherwise the cash fund makes it up. */
   income?: boolean;
@@ -265,8 +271,9 @@ export interface DayRecord {
   readonly fxBuy?: number | null;
   /** Dollars for one bitcoin. */
   readonly btcPx?: number | null;
-  /** For other currencies, by code: units for one dollar (`fxs`), and units that exchangers charged for one (`fxb`). */
+  /** For currencies other than the ruble, by code: units for one dollar. */
   readonly fxs?: Readonly<Amounts>;
+  /** For currencies other than the ruble, by code: units that exchangers charged for one dollar. */
   readonly fxb?: Readonly<Amounts>;
   /**
    * For rates that were estimated from an exchanger quote of another day: how many days lie between, by currency. A
@@ -282,14 +289,15 @@ export interface DayRecord {
   readonly awaits?: readonly string[];
   /** The version of the rules by which the app closed the day or last rechecked it. */
   readonly rules?: number;
-  /**
-   * The totals of an imported report: the value and the day's income in dollars, the value in rubles and in bitcoin,
-   * and the value of each category in dollars.
-   */
+  /** Only in an imported report: the portfolio's value in dollars. */
   readonly usd?: number;
+  /** Only in an imported report: the day's income in dollars. */
   readonly pnl?: number | null;
+  /** Only in an imported report: the portfolio's value in rubles. */
   readonly rub?: number | null;
+  /** Only in an imported report: the portfolio's value in bitcoin. */
   readonly btc?: number | null;
+  /** Only in an imported report: the value of each category in dollars. */
   readonly cats?: Readonly<Amounts>;
   /**
    * Set on the days of a combined portfolio that come from its members. They are created again whenever it opens, and
@@ -298,15 +306,15 @@ export interface DayRecord {
   readonly m?: 1;
 }
 
-/**
- * The best quotes of exchangers: units that they pay for one dollar (`rate`), and units that they charge for one
- * (`buy`).
- */
+/** The best quotes of exchangers for one currency. */
 export interface ExchangerQuote {
+  /** Units of the currency that exchangers pay for one dollar. */
   rate: number;
+  /** Units of the currency that exchangers charge for one dollar. */
   buy?: number;
-  /** The market's rate at that time. If it is unknown, `at` is the time itself. */
+  /** The market's exchange rate when the quote was received. */
   market?: number;
+  /** When the quote was received. Only set if the market's rate at that time is unknown. */
   at?: EpochMilliseconds;
   /** Set when the quote was adjusted to the market's rate at the end of its day (`app/rates/exchanger-quotes.ts`). */
   over?: true;
@@ -330,9 +338,11 @@ export interface LiveRecord {
   offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
   /** When this record was written. */
   ts: EpochMilliseconds;
-  /** The exchange rates at that time, with the field names of a closed day. */
+  /** Rubles for one dollar at the time `ts`. */
   fx: number | null;
+  /** Dollars for one bitcoin at the time `ts`. */
   btcPx: number | null;
+  /** Units of other currencies for one dollar at the time `ts`. */
   fxs: Amounts | null;
 }
 
@@ -378,8 +388,9 @@ export interface Stake {
   compound?: boolean;
   /** Whether a new term starts on the day on which the previous one ends. */
   autoRenew?: boolean;
-  /** The day on which the stake was closed early, and the time at which this was entered. */
+  /** The day on which the stake was closed early. */
   ended?: Day | null;
+  /** The time at which the early end was entered. */
   endedAt?: EpochMilliseconds;
   createdAt?: EpochMilliseconds;
   /** When the end of a stake was first noticed, if no time of it is known. */
@@ -432,8 +443,9 @@ export interface StakePlan {
   principal: number;
   /** "locked" means that the units can't be withdrawn before the term ends. */
   status: 'future' | 'active' | 'locked' | 'ended';
-  /** The day until which the units are locked, and the last day of the current term. */
+  /** The day until which the units are locked. */
   lockEnd: Day | null;
+  /** The last day of the current term. */
   termEnd: Day | null;
   /** The next payout after the requested day. */
   next: { d: Day; q: number } | null;
@@ -458,23 +470,25 @@ export interface OfficialRate {
 export interface BankOffer {
   /** Units of the currency for one dollar. */
   rate: number;
-  /** The exchanger's name and its number of reviews. */
+  /** The exchanger's name. */
   exch?: string;
+  /** The exchanger's number of reviews. */
   reviews?: number;
 }
 /** The best offers of exchangers that work with a bank's cards. */
 export interface BankRate {
   /** When the exchangers made the offers. */
   ts?: EpochMilliseconds | null;
-  /**
-   * When the app received the offers, and the calendar day of the device at that time. The device may have changed its
-   * time zone since.
-   */
+  /** When the app received the offers. */
   at?: EpochMilliseconds;
+  /**
+   * The calendar day of the device when the app received the offers. The device may have changed its time zone since.
+   */
   day?: Day;
   t?: EpochMilliseconds;
-  /** `buy` is what a user pays for one dollar, `sell` what a user gets for one. `sell` is used as the exchange rate. */
+  /** What a user pays for one dollar. */
   buy?: BankOffer | null;
+  /** What a user gets for one dollar. This is used as the exchange rate. */
   sell?: BankOffer | null;
   bank?: number | { id: number; name?: string } | null;
   /** The market's rate when the app received the offers. */
@@ -515,41 +529,45 @@ export interface AccountConnection {
   ex: string;
   /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
   hint?: string;
-  /** Public information about the access key, and the account's user id. */
+  /** Public information about the access key. */
   pub?: unknown;
+  /** The account's user id. */
   acct?: string;
-  /** For a wallet: the blockchain and the address. */
+  /** Only for a wallet: its blockchain. */
   chain?: string;
+  /** Only for a wallet: its address. */
   addr?: string;
   created?: EpochMilliseconds;
-  /**
-   * About the last reading of the account's whole history: when it was made, the time of its opening balance, the
-   * version of its rules, and how many deposits the app had to add.
-   */
+  /** When the account's whole history was last read. */
   since?: EpochMilliseconds;
+  /** The time of the opening balance with which the account's history begins. */
   from?: EpochMilliseconds;
+  /** The version of the rules by which the whole history was last read. */
   hist?: number;
+  /** How many deposits the app had to add to explain the account's balance. */
   gaps?: number;
-  /** When the last snapshot of the account was applied, when the last sync succeeded, and how many syncs did. */
+  /** When the last snapshot of the account was applied. */
   last?: EpochMilliseconds;
+  /** When the last successful sync took place. */
   lastOk?: EpochMilliseconds;
+  /** The number of successful syncs. */
   n?: number;
   /** The error of the last sync: empty after a success, "nokey" without an access key, otherwise a message. */
   err?: string;
   errAt?: EpochMilliseconds;
   /** The holdings at the last sync of each recent day. */
   marks?: SyncedHoldings[];
-  /**
-   * Only for Binance: the last trade read from each trading pair, the pairs that Binance doesn't know, and the units at
-   * the last sync.
-   */
+  /** Only for Binance: the last trade read from each trading pair. */
   cur?: Amounts;
+  /** Only for Binance: the trading pairs that Binance doesn't know. */
   bad?: string[];
+  /** Only for Binance: the units at the last sync. */
   bal?: Amounts;
   /** Only for Binance: deposits and withdrawals since this time still have to be read. */
   unread?: EpochMilliseconds;
-  /** Only for wallets: the address's number of transactions, and the last balances in each network. */
+  /** Only for wallets: the address's number of transactions. */
   wtx?: number;
+  /** Only for wallets: the last balances in each network. */
   wb?: Record<string, unknown>;
 }
 
@@ -586,8 +604,9 @@ export interface Diary {
   /** Set on a document of the first version, whose reports have to be imported again. */
   needsReimport?: true;
   inflowEdits?: InflowEdits;
-  /** The linked account that the portfolio follows, and the one that it followed before. */
+  /** The linked account that the portfolio follows. */
   api?: AccountConnection;
+  /** The linked account that the portfolio followed before. */
   apiWas?: Record<string, unknown>;
   /** Only in a combined portfolio: its members. */
   sum?: CombinedPortfolioInfo;
@@ -663,8 +682,9 @@ export interface LedgerDay {
 
 /** All data from which the ledger was replayed. The next replay compares them to find out what is still valid. */
 export interface ReplayInputs {
-  /** The operations in their order, including generated ones, and the day that each had at that time. */
+  /** The operations in their order, including generated ones. */
   ops: readonly Operation[];
+  /** The day that each operation had when the ledger was replayed. */
   dates: readonly Day[];
   /** The generated operations, and a text that identifies the data from which they were made. */
   generated: { said: string; ops: readonly Operation[] };
@@ -728,13 +748,16 @@ export interface DayView {
   btcPx: number | null;
   fxs: Amounts | null;
   fxb?: Amounts;
-  /** Set if a rate in `fxs` was copied from a later day. `fxGuessed` lists the currencies. */
+  /** Set if a rate in `fxs` was copied from a later day. */
   fxGuess?: true;
+  /** The currencies whose rates were copied from a later day. */
   fxGuessed?: string[];
   ohlc: Ohlc | null;
-  /** The portfolio's value at the end of the day, in dollars, rubles and bitcoin. */
+  /** The portfolio's value at the end of the day, in dollars. */
   usd: number;
+  /** The portfolio's value at the end of the day, in rubles. */
   rub: number | null;
+  /** The portfolio's value at the end of the day, in bitcoin. */
   btc: number | null;
   /** The value of each category in dollars. */
   cats: Amounts | null;
@@ -808,8 +831,9 @@ export interface PriceEntry {
   ch24?: number | null;
   ts?: EpochMilliseconds;
   src?: string;
-  /** The price in the instrument's own currency, `cur`. */
+  /** The price in the instrument's own currency. */
   native?: number;
+  /** The currency of the price in `native`. */
   cur?: string;
   /** The exchanges whose prices make up an average. */
   venues?: readonly string[];

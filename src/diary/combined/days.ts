@@ -80,7 +80,7 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 }
 
 /**
- * The money that came into a member after its last view up to `day`. None of the summed days contains this money, so it
+ * The money that came into a member between its last view and `day`. No day's total contains this money yet, so it
  * becomes part of the baseline's flow.
  */
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
@@ -137,10 +137,10 @@ function createCombinedDayRecord(
 }
 
 /**
- * Merges the days that a member or the combined portfolio itself closed after `afterDay`, each with the best known
- * prices and rates.
- * Prices from members that held the asset on that day are merged first, because earlier versions kept storing the price
- * of a sale for an asset that was no longer held. The combined portfolio's own days only add what the members lack.
+ * Merges the days after `afterDay` that the members or the combined portfolio itself have closed. Each day gets the
+ * best known prices and rates. Prices from members that held the asset on that day come first, because earlier versions
+ * went on storing an old sale price for an asset that was no longer held. The combined portfolio's own days only add
+ * what the members lack.
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],

@@ -41,9 +41,9 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
 }
 
 /**
- * Converts a member's operations.
- * An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so each operation after `afterDay`
- * carries the moves that it made there. Earlier operations are only shown in the journal.
+ * Converts a member's operations. An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so
+ * each operation after `afterDay` also contains the moves that it made there. Earlier operations are only shown in the
+ * journal.
  */
 export function convertMemberOperations({ id: member, doc, ledger, names }: MappedMember, afterDay: Day): Operation[] {
   const results = new Map<Operation, OperationMoves>();
@@ -79,9 +79,9 @@ export function convertMemberOperations({ id: member, doc, ledger, names }: Mapp
 }
 
 /**
- * Finds, by day, the rewards that went into categories which have been deleted since. The combined portfolio generates
- * the rewards again. Without this record they would go to the category that took over the leftover units, which
- * contains them already.
+ * Returns the category that received each reward, by day, if this category has been deleted since. The combined
+ * portfolio generates the rewards again and needs this record. Otherwise a reward would go to the category that took
+ * over the deleted category's units, which contain the reward already.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));
@@ -94,8 +94,8 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
 }
 
 /**
- * Converts a member's stakes. `assets` are those of the combined portfolio, where an asset belongs to one category even
- * if the members have it in different ones.
+ * Converts a member's stakes. In the combined portfolio an asset belongs to one category, even if the members have it
+ * in different ones. A stake therefore stores its member's category if this is another one.
  */
 export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: readonly Asset[]): Stake[] {
   const { id: member, doc, names } = mappedMember;
@@ -115,8 +115,8 @@ export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: 
 }
 
 /**
- * The target shares of assets within categories. If several members set one for the same asset, that of the first
- * member counts.
+ * Merges the target shares of assets within their categories. If several members have set one for the same asset, the
+ * first member's share counts.
  */
 export function mergePlannedAssetWeights(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];

@@ -39,8 +39,8 @@ export function copyExchangerQuotesToSettings({ days, live, settings }: Diary): 
 }
 
 /**
- * Exchanger quotes that differ from a closed day's rates and no longer wait for the market's rate at midnight. A rate
- * that the user set manually stays.
+ * Returns the exchanger quotes that should replace a closed day's rates: those that differ from these rates and are no
+ * longer adjusted. A rate that the user set manually isn't replaced.
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];

@@ -20,16 +20,16 @@ import { createAssetsByCurrencyLookup, getExchangeRate, type DayExchangeRates } 
 import { adjustPriceForSplits } from './price-on-day';
 
 /**
- * The key under which a day's live prices also contain an exchange rate: the units of a currency for one dollar at
- * which prices in that currency were converted.
+ * Returns the key of a currency's exchange rate in a day's live prices. The rate is the number of units for one dollar
+ * at which prices in that currency were converted.
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
-/** Matches the keys of exchange rates. The key of bitcoin's price has the same form. */
+/** Matches the keys of exchange rates. The key of bitcoin's price has the same form and must be excluded separately. */
 const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
 
 /**
- * Converts live prices to dollars at the day's own exchange rates, so that a share keeps its price in its own currency.
- * A price whose currency has no rate on that day is left out.
+ * Recalculates live prices in dollars with the day's own exchange rates, so that a share keeps its price in its own
+ * currency. A price whose currency has no rate on that day is left out.
  */
 export function convertLivePricesAtDayRates(
   livePrices: Readonly<Amounts>,
@@ -64,8 +64,8 @@ export function createKnownPriceFromLive(
 }
 
 /**
- * A split that was entered later shows in which units a share's live price was quoted. Converts such prices in closed
- * days and returns how many days changed.
+ * Corrects live prices in closed days after the user has entered a share split, because the split shows in which units
+ * they were quoted. Returns how many days changed.
  */
 function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {

@@ -33,7 +33,7 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 const MAX_DAYS_TO_CLOSE = 400;
 
 export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
-  /** Bitcoin's price, for a diary that holds none. */
+  /** Bitcoin's price on this day, for a diary that doesn't hold bitcoin. */
   btcPx?: KnownPrice | number | null;
   fxs?: Amounts | null;
   fxb?: Amounts | null;
@@ -147,7 +147,7 @@ export function closeDay(
 export interface MissingDayPrice {
   d: Day;
   id: string;
-  /** The day has a live price, which only the market's close may replace. */
+  /** Set if the day has a live price of the asset. Only the market's close may replace it. */
   seen?: true;
 }
 
@@ -159,13 +159,16 @@ export function findMissingClosingPrices(computed: ComputedDiary): readonly Miss
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
-/** For days further back than this, no data source has a better closing price of a share. */
+/** No data source has better closing prices of shares for days further back than this. */
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
 const getOldestCorrectableDay = ({ days }: Diary): Day =>
   addDays(days.at(-1)?.d ?? dayNow(), -MAX_SHARE_CLOSE_AGE_DAYS);
 
-/** A diary shown in bitcoin needs bitcoin's price also for days on which it held none. */
+/**
+ * Finds the days that lack bitcoin's price. A diary that is shown in bitcoin needs this price also for days on which it
+ * held none.
+ */
 function findDaysWithoutBitcoinPrice({
   doc,
   unpricedHoldings: unpriced,
@@ -233,11 +236,11 @@ function clearMistakenBitcoinPrices(doc: Diary): number {
 const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day) && !hasCurrentClosingRules(day);
 
 /**
- * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. A manual
- * exchange rate stays. Returns how many days changed.
- * `alreadyMarkedDays` contains the days that were marked before. A page of an earlier version that is still open may
- * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
- * day without any rules version, as from a backup, is always marked.
+ * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. Manual
+ * exchange rates stay. Returns how many days changed.
+ * `alreadyMarkedDays` contains the days that earlier calls have checked, and this call adds its own. These days aren't
+ * marked again: an open page of an earlier version may restore its own figures, and the two pages would overwrite each
+ * other endlessly. A day without a rules version, for example from a backup, is always marked.
  */
 export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);

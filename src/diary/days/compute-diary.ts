@@ -122,7 +122,8 @@ function hasNewFirstRate(computed: ComputedDiary, last: DayView, market: MarketS
 
 /**
  * Recomputes the figures after a change of operations, starting at the first affected day. The result equals that of a
- * full rebuild to the last digit. When an error occurs, `computed` keeps its previous figures.
+ * full rebuild to the last digit. Returns either `computed` itself with the new figures or a new record, so the caller
+ * must use the returned one. When an error occurs, `computed` keeps its previous figures.
  */
 export function recomputeChangedDays(
   computed: ComputedDiary,
@@ -184,7 +185,10 @@ function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market
   );
 }
 
-/** Adds a closed day to a diary, usually without a full rebuild. The figures are the same as after a full rebuild. */
+/**
+ * Adds a closed day to the document and to its figures, usually without a full rebuild. The caller must use the
+ * returned record, which may be `computed` itself or a new one.
+ */
 export function appendClosedDay(
   computed: ComputedDiary,
   day: DayRecord,

@@ -16,8 +16,8 @@ export function isImportedDay(day: { src?: string }): boolean {
 }
 
 /**
- * Whether operations follow a report history without quantities. The ledger doesn't know what the reports held, so the
- * change between them is neither income nor money brought in.
+ * Whether a view comes from an imported report whose holdings the ledger doesn't know. The change from this report to
+ * the next day then counts neither as income nor as money brought in.
  */
 export function isIncomparableWithPreviousDay(
   { doc }: Pick<ComputedDiary, 'doc'>,
@@ -70,8 +70,8 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
 }
 
 /**
- * Creates the view of a day from an imported report. The report's totals count, and the part of the change that isn't
- * income is the flow.
+ * Creates the view of a day from an imported report, with the report's own value and income. The rest of the change
+ * since the previous view is the flow.
  */
 export function createImportedDayView(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;

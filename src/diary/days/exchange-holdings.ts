@@ -1,4 +1,4 @@
-/** The units of an asset on one exchange. */
+/** Finds out on which exchanges an asset is held. */
 import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
@@ -7,6 +7,7 @@ import { stakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
+/** The units of an asset on one exchange. */
 export interface ExchangeHolding {
   /** Null when no exchange is known. */
   ex: string | null;

@@ -93,8 +93,8 @@ function listOffsetPrices(
 }
 
 /**
- * The price of an asset for the value of a category, which may also hold or owe assets that the portfolio as a whole
- * doesn't hold.
+ * The dollar price of an asset in a view, or else its last known price. The second case is needed for a category that
+ * holds or owes an asset which the portfolio as a whole doesn't hold.
  */
 export function getPriceForCategoryValue(
   index: DiaryIndex,

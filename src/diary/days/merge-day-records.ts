@@ -1,8 +1,7 @@
 /**
- * Updates the prices and exchange rates of closed days. A market close replaces a live price of that day, of two live
- * prices the one nearer to midnight stays, and any price replaces a missing one. A figure is replaced by a worse one
- * only if something shows that it was wrong.
- *
+ * Updates the prices and exchange rates of closed days. Any price replaces a missing one, a later live price replaces
+ * an earlier one, and the market's close replaces every live price. A figure is replaced by a worse one only if
+ * something shows that it was wrong.
  * Closing, later repairs, the merge with another device and combined portfolios all use these functions, so that every
  * device ends with the same figures.
  */
@@ -47,8 +46,8 @@ export interface KnownClosingPrice extends KnownPrice {
 }
 
 /**
- * The stored price of an asset. With `BITCOIN_PRICE_KEY`, the price of bitcoin itself, which a day has even if no
- * bitcoin is held. Its infinite time keeps later live prices from replacing it.
+ * The stored price of an asset. For `BITCOIN_PRICE_KEY` this is the price of bitcoin itself, which a day has even if no
+ * bitcoin is held. This price has an infinite time, so that no live price counts as later.
  */
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
@@ -115,9 +114,7 @@ export function withBetterPrices(
   return better;
 }
 
-/**
- * Replaces a live price that was quoted in the units of before or after a share split by the price in the day's units.
- */
+/** Replaces the stored price of an asset by one that was converted for a share split. */
 export function withSplitAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
   if (!storedPrice || storedPrice.p === price) return day;

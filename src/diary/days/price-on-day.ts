@@ -83,10 +83,9 @@ export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day
 }
 
 /**
- * Around a split, a quote may be in the units of before or after it. Returns the variant that is nearest to the
- * previous price.
- * A change that trading alone may explain is left as it is: a tenth more shares, as some companies pay in place of a
- * dividend, changes the price no more than a good day does.
+ * Returns a price in the units that bring it nearest to the previous price, because a quote near a split may be in old
+ * or new units. A small change is left as it is, since trading alone can explain it. Very small splits, such as one new
+ * share for ten, are therefore not recognized.
  */
 function chooseUnitsNearestToPrevious(quotedPrice: number, previousPrice: number, ratio: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / previousPrice));
@@ -122,9 +121,10 @@ function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): D
 }
 
 /**
- * A quote of `quoteDay`, in the units in which the diary counts on `day`.
- * No data source says in which units it quotes, and a market may change them hours before or after the day of a split.
- * The quote is therefore taken to be in the units that bring it nearest to the previous price.
+ * Converts a price that was quoted near a share split to the units of `targetDay`. No data source says in which units
+ * it quotes, and a market may change them some days before or after the split. The price is therefore taken to be in
+ * the units that bring it nearest to the previous price. Without a split near `quoteDay` the price is returned
+ * unchanged.
  */
 export function adjustPriceForSplits(
   computed: ComputedDiary,
@@ -140,8 +140,8 @@ export function adjustPriceForSplits(
 }
 
 /**
- * Whether an asset has just received its first price ever, such as a coin that was entered a moment ago. Without a
- * price it counted as worth nothing.
+ * Whether an asset that is in use has just received its first price ever, for example a coin that was entered a moment
+ * ago. Without a price its value was 0.
  */
 export function hasNewlyPricedAsset(
   { doc, index, ledger, unpricedHoldings: unpriced }: ComputedDiary,

@@ -38,8 +38,9 @@ export interface AlertRuleFields {
   quote?: string;
   /** The time span of a sharp price move, in minutes. */
   window?: number;
-  /** The thresholds of a price move within one hour and within 24 hours, in per cent, for every held asset. */
+  /** The threshold of a held asset's price move within one hour, in per cent. */
   h1?: number;
+  /** The threshold of a held asset's price move within 24 hours, in per cent. */
   h24?: number;
 
   /** The coin whose liquidations are watched, empty for any coin. In a rule on an asset, the asset's symbol. */
@@ -49,11 +50,13 @@ export interface AlertRuleFields {
   side?: 'any' | 'long' | 'short';
   ex?: string;
 
-  /** The key of the instrument, and the id of the drawing on its chart. */
+  /** The key of the instrument whose chart contains the drawing. */
   key?: string;
+  /** The id of the drawing. */
   draw?: string;
-  /** The title of the chart, and the name of the drawing tool. */
+  /** The title of the chart. */
   title?: string;
+  /** The name of the drawing tool. */
   name?: string;
 }
 
@@ -68,11 +71,9 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
   firedDay?: Day | null;
   /** The id of the portfolio whose value is watched. */
   pf?: string;
-  /**
-   * For a share's price level that was converted after a split: since when the level has been in its current units, and
-   * how many of these one unit was when the user set the level.
-   */
+  /** For a share's price level that was converted after a split: since when the level has been in its current units. */
   setAt?: EpochMilliseconds;
+  /** How many current units one unit was when the user set the price level. */
   units?: number;
   /** The level as the user set it, as an earlier version stored it. */
   asSet?: number;
@@ -94,12 +95,12 @@ export interface AlertLogEntry extends NotificationText {
   alert: string | null;
   t: EpochMilliseconds;
   read: boolean;
-  /** A sharp price move. It is listed but not counted on the bell icon. */
+  /** Set for a sharp price move, which is listed but not counted on the bell icon. */
   vol?: boolean;
   type?: AlertType | null;
   asset?: string | null;
   key?: string | null;
   level?: { v: number; cond: StoredAlertRule['cond'] } | null;
-  /** Triggered by the background job of the native host. */
+  /** Set if the background job of the native host triggered the alert. */
   bg?: true;
 }

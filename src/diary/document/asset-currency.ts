@@ -23,7 +23,10 @@ export function getQuoteCurrency({ cur: currency }: { cur?: string | null | unde
   return (currency || 'USD').toUpperCase();
 }
 
-/** Converts a price to a currency that has an exchange rate. Dollar stablecoins and index points count as dollars. */
+/**
+ * Converts a price in a minor unit, such as pence, to the currency itself. Dollar stablecoins and index points count as
+ * dollars.
+ */
 export function convertToMajorCurrencyUnit(
   price: number,
   currency: string | null | undefined,

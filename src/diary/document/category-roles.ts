@@ -15,7 +15,7 @@ export interface CategoryRoles {
 
 type Moment = Pick<Operation, 'd' | 't'>;
 
-/** Whether a moment isn't later than the deletion of a category. */
+/** Whether a category was deleted at a moment or later. */
 export function isBeforeCategoryDeletion(deletion: Moment, { d, t }: Moment): boolean {
   return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }

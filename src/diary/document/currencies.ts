@@ -50,7 +50,9 @@ export function curCodes(settings: Settings): string[] {
   return [...new Set(['RUB', 'BTC', ...curList(settings).filter((currency) => !isDollarCode(currency))])];
 }
 
-/** Whether a code means dollars. USDT counts as exactly one dollar. */
+/**
+ * Whether a code means dollars. This is also true for a missing code, and for USDT, which counts as exactly one dollar.
+ */
 export function isDollarCode(currency: string | null | undefined): boolean {
   return !currency || currency === 'USD' || currency === 'USDT';
 }
@@ -178,8 +180,8 @@ export function setFxLive(
 export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string[] => ['RUB', ...Object.keys(live)];
 
 /**
- * When a copy replaces a diary, newer current rates are taken over from the replaced diary. Exchanger rates are taken
- * over only if the copy uses the same bank.
+ * Copies the current rates that are newer than those in `to`. Exchanger rates are copied only if both settings use the
+ * same bank.
  */
 export function copyLatestRates(from: Settings, to: Settings): void {
   for (const currency of listCurrenciesWithRates(from)) {

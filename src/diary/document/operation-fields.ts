@@ -8,8 +8,8 @@ import type { Operation } from '../types';
 type NamedContent = 'asset' | 'category' | 'units' | 'prices';
 
 /**
- * All other fields belong to the form, which may also clear them, or to the app, which keeps them when the user edits
- * the operation.
+ * What a field of an operation contains. "form" stands for other data from the form, which may also clear it. "app"
+ * stands for data of the app, which stays when the user edits the operation.
  */
 type FieldContent = NamedContent | 'form' | 'app';
 

@@ -1,9 +1,8 @@
 /**
  * Converts prices and quantities of shares between days. They are stored in the units of their own day, and a share
  * split changes what one unit is.
- *
- * Code that uses the price or quantity of another day has to convert it. Data sources don't tell in which units they
- * quote: `adjustPriceForSplits` in `../days/price-on-day.ts` finds that out. `../staking/stake-splits.ts` converts
+ * Code that uses the price or quantity of another day has to convert it. Data sources don't say in which units they
+ * quote: `correctQuoteNearSplit` in `../days/price-on-day.ts` finds this out. `../staking/stake-splits.ts` converts
  * stakes, and `app/days/split-adjustment.ts` handles splits that the user hasn't entered yet.
  */
 import { addDays } from '../../foundation/time/days';

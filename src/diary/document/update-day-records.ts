@@ -1,9 +1,9 @@
 import type { DayRecord } from '../types';
 
 /**
- * When a combined portfolio improves a day that its members closed, the improved record becomes its own and is stored
- * in its file. Otherwise it would look up the same figures at every opening. Days of imported reports always belong to
- * the members.
+ * Removes the mark of a day that a combined portfolio has taken over from its members. The combined portfolio then
+ * stores the changed day in its own file. Otherwise it would look up the same figures at every opening. Days of
+ * imported reports keep the mark.
  */
 function withoutCombinedMark(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;

@@ -16,7 +16,7 @@ import { sum } from '../../foundation/lists';
 
 interface ValuedChange {
   id: string;
-  /** Dollars at the prices of the operation. */
+  /** The value in dollars at the operation's prices. */
   worth: number;
 }
 
@@ -32,8 +32,7 @@ export interface AssetDayCapital {
 
 /**
  * The dollars that an operation put into each asset, negative where it took them out. Their sum is the operation's
- * flow.
- * Units that come or go without money are the asset's own result.
+ * flow. Units that come or go without a payment count as a gain or loss of the asset.
  */
 function splitFlowByAsset(
   { index }: ComputedDiary,

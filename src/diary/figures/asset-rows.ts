@@ -15,23 +15,28 @@ import type { Asset, Day, LiveHolding, LiveView } from '../types';
 export interface AssetRow {
   id: string;
   asset: Asset;
-  /** The units held, the price of one unit, and the value. */
+  /** The units held. */
   q: number;
+  /** The price of one unit. */
   p: number;
+  /** The value. */
   v: number;
   share: number;
   /** The value at the last close, at today's exchange rate. */
   before: number;
-  /** What the asset has earned since the last close, as a fraction and in dollars. */
+  /** What the asset has earned since the last close, as a fraction of the invested capital. */
   dayPct: number | null;
+  /** What the asset has earned since the last close, in dollars. */
   dayAbs: number | null;
   /** How the price has changed since the last close. Purchases and sales have no influence on it. */
   pricePct: number | null;
   live: boolean;
   cat: string;
-  /** What the held units cost, and the unrealized gain. */
+  /** What the held units cost. */
   cost: number | null;
+  /** The unrealized gain. */
   gain: number | null;
+  /** The unrealized gain as a fraction of the cost. */
   gainPct: number | null;
   /** The average cost of one unit. */
   avg: number | null;

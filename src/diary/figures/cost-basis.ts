@@ -20,12 +20,16 @@ const SOLD_OUT_UNITS = 1e-10;
 
 /** The cost of the held units of an asset, by the average cost method. */
 export interface AssetCostBasis {
-  /** The units held, and their cost in dollars. */
+  /** The units held. */
   q: number;
+  /** What the held units cost, in dollars. */
   cost: number;
   /** The cost in each currency, at the exchange rates of the purchase days. */
   cc: Amounts;
-  /** By currency, the dollars spent on days without an exchange rate. Today has none until it is closed. */
+  /**
+   * The part of the cost that is missing in `cc`: dollars spent on days without an exchange rate, by currency. Today
+   * has no stored rate until it is closed.
+   */
   pc: Amounts;
   /** The first day of the current holding. */
   since: Day | null;

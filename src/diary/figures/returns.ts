@@ -47,14 +47,15 @@ export interface PeriodStats extends MoneyWeightedReturn {
   worst: DayResult;
   /** The maximum drawdown: the deepest fall of the compounded returns below their previous peak, 0 or less. */
   maxDd: number;
-  /** The number of days with a profit, and of days with a loss. */
+  /** The number of days with a profit. */
   pos: number;
+  /** The number of days with a loss. */
   neg: number;
   /** The standard deviation of the daily returns. It isn't annualized. */
   vol: number;
 }
 
-/** Sample standard deviation. */
+/** The sample standard deviation, or 0 for fewer than two values. */
 function stdev(values: readonly number[]): number {
   if (values.length < 2) return 0;
   const mean = sum(values) / values.length;

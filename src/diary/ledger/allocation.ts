@@ -19,7 +19,7 @@ export function getUnitsInCategory(alloc: Allocation, category: string, assetId:
   return alloc[category]?.a[assetId] ?? 0;
 }
 
-/** A move of units from outside the portfolio into a category, or out of the portfolio if `units` is negative. */
+/** A move of units from outside the portfolio into a category, or out of the portfolio if `unitChange` is negative. */
 export function createExternalMove(category: string, assetId: string, units: number): HoldingMove {
   return units < 0
     ? { id: assetId, units: -units, from: category, to: null }
@@ -133,9 +133,9 @@ export function createOutgoingMoves(
 }
 
 /**
- * Moves that bring units into the portfolio or take them out through a category; without `category`, through the
- * asset's own. If the category has too few units, others provide them. What no category holds makes the given one
- * negative.
+ * Moves that bring units into the portfolio, or take them out if `unitChange` is negative. They use the given category,
+ * or else the asset's own. If this category has too few units, others provide them. If no category has enough, the
+ * given one becomes negative.
  */
 export function createMovesThroughCategory(
   roles: CategoryRoles,

@@ -88,8 +88,8 @@ class OperationRun {
   }
 
   /**
-   * The cash fund pays dollars out of its stablecoins, USDT first, and owes the rest in USDT. It receives a negative
-   * amount in USDT.
+   * Pays dollars from the cash fund's stablecoins, USDT first. What is missing becomes a debt in USDT. A negative
+   * amount is added to the cash fund in USDT.
    */
   payFromFund(dollars: number): void {
     const left = dollars > 0 ? this.takeStablecoinsFromFund(dollars, 'USDT') : dollars;

@@ -10,8 +10,9 @@ export interface FlowItem {
   key: string;
   d: Day;
   t: EpochMilliseconds;
-  /** The dollars that count, and the dollars before the user's correction. */
+  /** The dollars that count, after any correction by the user. */
   flow: number;
+  /** The dollars before the user's correction. */
   orig: number;
   edited?: true;
   /** The operation's own exchange rates, if it moved a currency held as an asset. */
@@ -30,7 +31,10 @@ export function inflowEdits(doc: Diary): InflowEdits {
   return edits;
 }
 
-/** Whether an operation counts as a money flow. A correction of units does only if the user said so. */
+/**
+ * Whether an operation counts as a money flow. A correction of units counts only if the user marked the difference as
+ * money brought in or taken out.
+ */
 function isMoneyFlow({ op }: LedgerEntry): boolean {
   return op.type !== 'adjust' || op.asFlow === true;
 }

@@ -319,7 +319,10 @@ function createIsBeforeCheck(
 /** An operation that may not be saved yet. */
 export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 
-/** The diary without a share split. Staking rewards after the split are then in other units. */
+/**
+ * Returns the diary as if a share split had never been entered. Rewards of stakes from before the split are then in the
+ * old units.
+ */
 function withoutSplit(computed: ComputedDiary, split: Operation): ComputedDiary {
   const doc = { ...computed.doc, ops: computed.doc.ops.filter((op) => op !== split) };
   const index = new DiaryIndex(doc, computed.index);

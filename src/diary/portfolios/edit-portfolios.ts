@@ -116,7 +116,9 @@ export function remove(id: string): boolean {
   return true;
 }
 
-/** Deletes all portfolios except the open diary. The caller replaces this diary and its main file by a new one. */
+/**
+ * Deletes all portfolios except the open diary. The caller must then replace this diary and its main file by a new one.
+ */
 export function wipeAll(): void {
   const ids = registry().list.map((one) => one.id);
   deletePortfolios(ids.filter((id) => id !== current()));

@@ -38,7 +38,10 @@ export interface RestoreOptions {
   replace?: boolean;
   /** The open portfolio stays open if the backup contains it. */
   preserveCurrent?: boolean;
-  /** Adds data that the opened diary lacks, before it is written. Afterwards the storage may have no space for this. */
+  /**
+   * Called before the opened diary is written, to add data that it lacks. Afterwards the storage may have no space for
+   * this data.
+   */
   complete?(): void;
 }
 
@@ -231,8 +234,8 @@ function executePlanWithRecovery(plan: RestorePlan, completeDiary?: () => void):
 }
 
 /**
- * Resolves with the opened diary as soon as everything is on the disk; the caller then redraws the screens. If it
- * couldn't be written, the previous portfolios are restored and an error is thrown.
+ * Resolves with the opened diary as soon as everything is on the disk. The caller must then redraw the screens. If the
+ * diary couldn't be written, the previous portfolios are restored and an error is thrown.
  */
 export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();

@@ -105,9 +105,9 @@ export function archiveExchangerQuotes(settings: Settings, today: Day): boolean 
 }
 
 /**
- * Keeps the rates that this device has received when a copy replaces its diary.
- * With `isBackupFile`, the latest quotes in the copy are also stored for the day on which the copy was made. For the
- * account's copy, the device that continues that day does this.
+ * Keeps the rates that this device has received when a copy replaces its diary. `from` are the settings of the replaced
+ * diary, `to` those of the copy. With `isBackupFile`, the latest quotes in the copy are also stored for the day on
+ * which the copy was made. A copy from the account doesn't need this, because another device continues that day.
  */
 export function carryOverExchangeRates(from: Settings, to: Settings, today: Day, isBackupFile: boolean): void {
   archiveExchangerQuotes(from, today);

@@ -1,8 +1,8 @@
 import { QZ } from '../../foundation/qz';
 
 /**
- * The market prices that the calculations need at the moment. The diary gets data of higher layers only through this
- * file.
+ * The market prices that the calculations need at the moment. The calculations get them as an argument, so they don't
+ * depend on the running app.
  */
 export interface MarketSnapshot {
   /** Bitcoin's dollar price. */

@@ -22,8 +22,8 @@ function getRatesOfFirstClosedDay({ views }: DiaryWithViews): DayRates {
 }
 
 /**
- * The exchange rates of a day. A day before the first closed one has that day's rates until its own are known. Null for
- * any other day that isn't closed.
+ * The exchange rates of a day. A day before the first closed one uses the rates of that first closed day until its own
+ * are known. Returns null for a later day that isn't closed.
  */
 export function getExchangeRatesOnDay(computed: DiaryWithViews, day: Day): DayRates | null {
   const [first] = computed.views;

@@ -12,13 +12,15 @@ export interface PortfolioEntry {
   /** The name as the user entered it. The default name is translated when it is shown. */
   name: string;
   created: EpochMilliseconds;
-  /** The value in dollars when the portfolio was last open, and the time of that value. */
+  /** The value in dollars when the portfolio was last open. */
   usd?: number;
+  /** The time of the value in `usd`. */
   d?: EpochMilliseconds;
   /** "api" for a linked account, "sum" for a combined portfolio, absent for a portfolio with manual entries. */
   kind?: 'api' | 'sum';
-  /** The exchange or wallet service of a linked account, and the blockchain of a wallet. */
+  /** The exchange or wallet service of a linked account. */
   ex?: string;
+  /** The blockchain of a wallet. */
   chain?: string;
   /** The number of members of a combined portfolio. */
   n?: number;
@@ -155,7 +157,10 @@ export function list(): PortfolioEntry[] {
   return [...entries];
 }
 
-/** Deletes the files of deleted portfolios. This also completes an interrupted deletion. */
+/**
+ * Deletes the files of portfolios that the user has deleted. This also completes an interrupted deletion. Files that
+ * the registry doesn't know stay.
+ */
 export function deleteOrphanedPortfolioFiles(): void {
   const { gone: deletedIds, list: entries } = registry();
   if (!deletedIds) return;

@@ -36,7 +36,7 @@ function isDiary(value: unknown): value is Diary {
   return isRecord(value) && 'days' in value && Array.isArray(value.days);
 }
 
-/** An entry contains a document or is the document itself. */
+/** Returns the document of a backup entry. An entry either contains its document or is the document itself. */
 function getDocument(backupEntry: BackupEntry): unknown {
   return backupEntry.db ?? backupEntry;
 }

@@ -4,7 +4,7 @@ import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
-/** Records about stakes that the journal shows among the operations. The ledger doesn't use them. */
+/** The end of a stake, which the journal shows among the operations. The ledger doesn't use it. */
 export interface StakeEndRecord {
   id: string;
   type: 'stake-end';
@@ -30,6 +30,7 @@ export interface StakeEndRecord {
   gen: true;
 }
 
+/** A change of a stake's terms, which the journal shows among the operations. The ledger doesn't use it. */
 export interface StakeChangeRecord {
   id: string;
   type: 'stake-change';

@@ -130,8 +130,8 @@ function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersio
 }
 
 /**
- * Until a stake's first change, every renewal restarted its payout schedule. The rewards of that time must stay the
- * same.
+ * Adds the payouts before the first change of a stake's terms. Every renewal restarts the payout schedule, as for a
+ * stake without changes, so that these rewards stay the same after the change.
  */
 function payFirstTerms(run: PlanRun, version: StakeVersion, end: Day): void {
   const term = getTermDays(version.term);

@@ -9,8 +9,8 @@ import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 const getAlerts = ({ alerts }: Diary): Record<string, unknown>[] => arrayOrEmpty(alerts).filter(isRecord);
 
 /**
- * Only the open portfolio is replaced. The portfolio's name and the settings of the whole app stay as they are on this
- * device.
+ * Returns the restored diary with the open portfolio's name and this device's app settings, because the backup replaces
+ * only one portfolio.
  */
 function keepAppDataOfOpenDiary(restored: Diary, openDiary: Diary): Diary {
   const adapted = { ...restored, settings: pickPortfolioSettings(restored.settings) as Diary['settings'] };

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Long enough to read a list of names. */
+/** How long the message is shown if it contains a list of names to read. */
 const READING_MS = 8000;
 
 /**

@@ -40,7 +40,7 @@ function sanitizeDiary(doc: Diary): Diary {
   };
 }
 
-/** An entry either has its diary in `db` or is the diary itself. */
+/** Reads a portfolio of a backup. Its entry either has the diary in `db` or is the diary itself. */
 function readBackedUpPortfolio(entry: unknown): BackedUpPortfolio {
   const one = recordOrEmpty(entry);
   const doc = one['db'] ?? one;

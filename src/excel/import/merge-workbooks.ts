@@ -18,7 +18,7 @@ export type ImportedFileSummary = {
   month: string | null;
   /** The number of days that the file has of its own month. */
   days: number;
-  /** The file contains quantities of assets. */
+  /** Whether the file contains quantities of assets. */
   assets: boolean;
   summary?: true;
 };

@@ -20,7 +20,7 @@ export interface ParsedWorkbook {
   notes: ImportedNote[];
   /** The report's month as "YYYY-MM". */
   month: string | null;
-  /** The rows are the months of a year, not days. */
+  /** Set if the rows are the months of a year, not days. */
   summary?: true;
 }
 

@@ -1,4 +1,4 @@
-/** Names of categories and tickers. The monthly reports have used different names for the same thing over the years. */
+/** The current tickers of assets, by the tickers that older monthly reports have used. */
 
 const TICKER_ALIASES = new Map([
   ['GOLD', 'XAUT'],

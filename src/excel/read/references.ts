@@ -1,4 +1,4 @@
-/** Converts cell references such as "B3" to row and column numbers, which count from 0, and back. */
+/** The character code before "A", because the letters of columns count from 1. */
 
 const BEFORE_A = 64;
 const CELL_REFERENCE = /^([A-Z]+)(\d+)$/;

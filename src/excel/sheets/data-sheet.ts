@@ -17,7 +17,7 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** The next dialog opens when this one has begun to close. */
+/** How long the next dialog waits until this one has begun to close. */
 const SHEET_CLOSING_MS = 120;
 
 function renderCounts({ days, ops, assets }: Diary): Markup {

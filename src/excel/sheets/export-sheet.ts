@@ -26,7 +26,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { getErrorMessage } from '../../foundation/helpers';
 
-/** Lets the browser draw the loading screen before the export blocks the page. */
+/** How long the export waits, so that the browser can draw the loading screen before the export blocks the page. */
 const LOADING_SCREEN_DELAY_MS = 40;
 const SAVED_TOAST_MS = 3200;
 

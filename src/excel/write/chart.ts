@@ -14,7 +14,7 @@ interface ChartRange {
 
 export interface WorkbookChartSeries extends ChartRange {
   name: string;
-  /** "RRGGBB" */
+  /** The color as "RRGGBB". */
   color?: string;
   /** The line's width in EMU, 12,700 of which are a point. */
   width?: number;

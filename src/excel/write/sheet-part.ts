@@ -22,7 +22,8 @@ function sortAscending(places: Iterable<number>): number[] {
 }
 
 /**
- * Concatenates strings instead of using the XML template for speed, because a long history has half a million cells.
+ * Builds the XML of a cell. A long history has half a million cells, so this concatenates strings, which is faster than
+ * the XML template.
  */
 function buildCellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: GetStringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;

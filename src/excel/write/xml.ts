@@ -25,6 +25,7 @@ const ESCAPES: Readonly<Record<string, string>> = {
  */
 const PLAIN_TEXT = /^[ !#-%'-;=?-^`-~]*$/;
 
+/** Escapes a text for XML, without characters that XML forbids. Cuts the text to Excel's maximum length. */
 export function escapeXml(text: string): string {
   if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN_TEXT.test(text)) return text;
   return text

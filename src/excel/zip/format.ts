@@ -1,6 +1,8 @@
-/** The records of a ZIP archive: the signature at the beginning of each and its length without the file name. */
+/** The header before an entry's data: its signature, and its length without the file name. */
 export const LOCAL_FILE_HEADER = { signature: 0x04034b50, length: 30 };
+/** The header of an entry in the archive's directory: its signature, and its length without the file name. */
 export const CENTRAL_DIRECTORY_HEADER = { signature: 0x02014b50, length: 46 };
+/** The record at the end of an archive: its signature, and its length without the comment. */
 export const END_OF_CENTRAL_DIRECTORY = { signature: 0x06054b50, length: 22 };
 
 export const METHOD_STORED = 0;

@@ -3,7 +3,10 @@ import { T } from '../../foundation/i18n';
 import { ImportBudget, MAX_ENTRY_BYTES, createFileTooLargeError, UNPACKING_COST } from './import-budget';
 import { concatenateBytes } from './format';
 
-/** The compressed data is unpacked in slices. A slice grows to at most a thousand times its size. */
+/**
+ * The size of the slices in which the compressed data is unpacked. Unpacking makes a slice at most about a thousand
+ * times larger.
+ */
 const SLICE_BYTES = 16 * 1024;
 /**
  * After this many slices without output the data counts as complete or damaged, because no valid block is that long.

@@ -17,8 +17,9 @@ const VERSION = 20;
 const MIN_PACKED_BYTES = 128;
 const MAX_ENTRIES = 0xffff;
 
-/** Convert numbers to two or four bytes, with the lowest byte first. */
+/** Converts a number to two bytes, the lowest byte first. */
 const toUint16Bytes = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
+/** Converts a number to four bytes, the lowest byte first. */
 const toUint32Bytes = (value: number): number[] => [...toUint16Bytes(value), ...toUint16Bytes(value >>> 16)];
 
 function toDosTimestamp(now: Date): number[] {
