@@ -1,11 +1,11 @@
 /**
- * Puts the server together: the hooks that every request passes, and the paths of all folders. Rules for a new path:
+ * Puts the server together: the hooks that every request passes, and the routes of all folders. Rules for a new route:
  *
  * - Its body and query have a schema (`requests/kit/`). It refuses a request by throwing an `HttpError`; the user's
  *   text for the error code is in `src/account/client/error-text.ts`.
- * - `createAccountServices` provides what paths share. `auth.requireSignedIn` tells who has sent the request.
- * - A body above 256 KB needs a `bodyLimit`, and is accepted only from signed-in users unless the path is
- *   `largeFromAnybody`. Stored data counts towards a daily limit, less what the path `replaces`.
+ * - `createAccountServices` provides what routes share. `auth.requireSignedIn` returns the user who sent the request.
+ * - A body above 256 KB needs a `bodyLimit`, and is accepted only from signed-in users unless the route is
+ *   `largeFromAnybody`. Stored data counts towards a daily limit, less what the route `replaces`.
  * - The server has one thread. Data that many clients need is loaded once (`async-cache.ts`), and long work is done in
  *   steps (`database/event-loop-yielder.ts`).
  * - A handler checks and writes without an `await` in between. Otherwise two requests could use the same code.
@@ -92,8 +92,8 @@ function liveBigTradeRoutes(db: Database): FastifyPluginAsync {
 }
 
 /**
- * Opens the database and checks its file. A backup that was restored beside another database's journal is damaged, and
- * each write would damage it more.
+ * Opens the database and checks its file. The file is damaged, for example, if a backup was restored beside the journal
+ * of another database. Each write would damage it more.
  */
 function openUndamagedDatabase(file: string, releaseLock: () => void): Database {
   const createDamagedError = (fault = ''): StartupError =>

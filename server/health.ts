@@ -2,8 +2,8 @@ import type { FastifyPluginAsync } from 'fastify';
 import type { MarketFeatureLookup } from './market';
 
 /**
- * Adds the path that devices request about once a minute, to see whether the server is reachable and which features it
- * has.
+ * Adds the HTTP route that devices request about once a minute, to see whether the server is reachable and which
+ * features it has.
  */
 export function healthRoutes(market: MarketFeatureLookup, otherFeatures: object): FastifyPluginAsync {
   return async (api) => {

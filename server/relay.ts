@@ -30,11 +30,9 @@ const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
 /** The hosts that the server itself needs for average prices and share prices. */
 const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
-/**
- * The part of these hosts' rate limits that clients may use together, and the part of the rest that a single client may
- * use.
- */
+/** The part of these hosts' rate limits that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
+/** The part of the remaining quota that a single client may use. */
 const SHARE_PER_CLIENT = 1 / 4;
 /**
  * Clients wait at least 8 seconds. Without a response until then they would take the whole server for unreachable, not
@@ -42,8 +40,8 @@ const SHARE_PER_CLIENT = 1 / 4;
  */
 const RESPONSE_TIMEOUT_MS = 7500;
 /**
- * The part of this time that a request may wait for its turn. After that the client gets the error "busy", so that it
- * doesn't take the data source for unreachable.
+ * How long a request may wait for its turn. After that the client gets the error "busy", so that it doesn't take the
+ * data source for unreachable.
  */
 const QUEUE_TIMEOUT_MS = 5000;
 

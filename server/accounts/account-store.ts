@@ -18,7 +18,7 @@ export interface Account {
   sessionDays: number;
 }
 
-/** What a device derives from a password. */
+/** The values that a device derives from a password, with the salt and the number of rounds that it used. */
 export interface PasswordCredentials {
   authKey: string;
   salt: string;
@@ -66,8 +66,8 @@ export class AccountStore {
   }
 
   /**
-   * Stores a single salted hash. It is enough, because the device has already derived the key in many rounds, which
-   * makes guessing slow.
+   * Stores a hash with only one round. That is enough, because the device has already derived the key from the password
+   * in many rounds, which makes guessing slow.
    */
   setPassword(id: string, { authKey, salt, iter, keyPw }: PasswordCredentials): void {
     this.sql('REPLACE INTO passwords VALUES (?, ?, ?, ?, ?)').run(id, hashSecret(salt + authKey), salt, iter, keyPw);
@@ -113,8 +113,8 @@ export class AccountStore {
   }
 
   /**
-   * Erases the accounts whose time has expired, with their rows in all tables. Returns whether there were any; call
-   * `truncateJournal` then.
+   * Erases the deleted accounts that can no longer be restored, with their rows in all tables. Returns whether there
+   * were any. In this case the caller must call `truncateJournal`.
    */
   async eraseExpired(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());

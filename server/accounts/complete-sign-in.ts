@@ -1,4 +1,3 @@
-/** Completes a sign-in, whichever method was used. */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';
 import { createFingerprint, RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
@@ -50,7 +49,8 @@ const getToken = (answer: { token?: unknown }): string => String(answer.token ??
 /**
  * Returns a function that runs a sign-in only once for the same request. A device that got no response repeats its
  * request, and must not receive an error because its code was already used.
- * `sent` contains a value that is valid only once, so the requests of two users never count as the same.
+ * The request's fields (`sent`) must contain a value that is valid only once, such as a code. Otherwise the requests of
+ * two devices could count as the same.
  */
 export function createSignInDeduplicator({ sessions }: AccountServices) {
   const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { isCacheable: (answer) => getToken(answer) !== '' });

@@ -19,7 +19,7 @@ const MAX_BYTES_PER_DAY = { all: 600 * MEGABYTE, ofNew: 400 * MEGABYTE };
 
 /** With its search index, a text takes about six times its length in the database. */
 const TEXT_STORAGE_FACTOR = 6;
-/** Even the shortest write is counted with this size. */
+/** A smaller write is counted with this size. */
 const MIN_STORED_BYTES = 1000;
 
 /** Paths without a limit. Signing out or changing a password must always be possible, and stores nothing. */
@@ -57,9 +57,10 @@ class DailyTotals {
 }
 
 /**
- * Counts every write by the length of its body, so that new routes are included automatically. A write counts only
- * after its body has arrived, because a client could announce any length and use up the limit of others behind the same
- * address.
+ * Refuses a write when the accounts behind the client's network address have already stored too much within a day.
+ * Every write is counted by the length of its body, so new routes are included automatically.
+ * A write counts only after its body has arrived. Otherwise a client could announce any length and use up the limit of
+ * others behind the same address.
  */
 export function limitDailyStoragePerClient(
   api: FastifyInstance,

@@ -1,4 +1,4 @@
-/** The fields that devices send to the account's paths. */
+/** The schemas of the fields that devices send in requests about accounts. */
 import { Type } from 'typebox';
 import { OptionalOrNull, withValidationErrorCode } from '../requests/kit/body';
 import { isEmailAddress, normalizeEmailAddress } from '../email/address';

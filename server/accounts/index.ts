@@ -1,4 +1,4 @@
-/** All paths of accounts, sessions and cloud copies, and the periodic cleaning of their data. */
+/** The HTTP routes for accounts, sessions and cloud copies, and the regular deletion of expired data. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';

@@ -10,14 +10,14 @@ import type { Account, AccountStore } from './account-store';
 const WINDOW_MS = 15 * MINUTE;
 const LOCKED_ERROR = { status: 429, code: 'locked' } as const;
 
-/** The limiters that count a wrong password, each with its key. */
+/** The rate limiters that count a wrong password, each with the key under which it is counted. */
 type LimiterKeys = readonly (readonly [RateLimiter, string])[];
 
 export class PasswordChecker {
   private readonly perOrigin: RateLimiter;
   /**
-   * Counts attempts from all networks together. The limit is so high that a single attacker can't lock out the
-   * account's owner.
+   * Counts the wrong passwords for an e-mail address from all networks together. The limit is so high that a single
+   * attacker can't lock out the account's owner.
    */
   private readonly perMailbox: RateLimiter;
   private readonly perNetwork: RateLimiter;
@@ -36,8 +36,8 @@ export class PasswordChecker {
   }
 
   /**
-   * Returns the account if the password is right. Addresses without an account are locked in the same way, so nobody
-   * learns whether an account exists.
+   * Returns the account if the password is right, and throws otherwise. Too many wrong passwords lock an address for a
+   * while, even one without an account, so nobody learns whether an account exists.
    * A trusted device is counted separately, so that attackers can't lock out its owner.
    */
   checkSignIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {
@@ -52,8 +52,8 @@ export class PasswordChecker {
   }
 
   /**
-   * Checks the password of a signed-in user before an important change. Wrong passwords from others behind the same
-   * address don't lock this.
+   * Checks the password of a signed-in user before an important change. Wrong passwords of other users behind the same
+   * address aren't counted here.
    */
   checkPassword(account: Account, authKey: string, { ip }: ClientInfo): void {
     const limiterKeys: LimiterKeys = [[this.perOrigin, `account:${account.id}`]];
@@ -62,7 +62,7 @@ export class PasswordChecker {
     throw new HttpError(403, 'bad_password', 'The password is wrong');
   }
 
-  /** Resets the limits after the password was changed. */
+  /** Removes the account's wrong passwords from the rate limiters. Call this after the password was changed. */
   clearFailedAttempts({ id, mail }: Account, { ip }: ClientInfo): void {
     this.perMailbox.clearKey(mail);
     this.perOrigin.clearKey(`mail:${mail} ${getClientNetwork(ip)}`);

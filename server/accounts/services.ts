@@ -1,4 +1,4 @@
-/** Creates the services that the server's paths share, such as accounts, sessions and e-mails. */
+/** Creates the services that the server's routes share, such as accounts, sessions and e-mails. */
 import { CloudCopyStore } from '../cloud-copies/cloud-copy-store';
 import type { Database } from '../database';
 import { createStatementCache } from '../database/statement-cache';

@@ -1,6 +1,6 @@
 /**
- * The entry point of `npm run admin`. Moderation needs no login, because only the owner of the server's machine can run
- * this command.
+ * The entry point of `npm run admin`. Its commands need no login, because only the owner of the server's machine can
+ * run them.
  */
 import { parseSettings } from '../settings';
 import { explainStartupError } from '../startup-errors';

@@ -1,6 +1,6 @@
 /**
- * Checks the alert rules of all accounts against current prices. Stores the alerts that fired until a device fetches
- * them.
+ * Checks the alert rules of all accounts against current prices. Alerts that fired are stored for a week, so that
+ * devices can fetch them.
  */
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
@@ -21,7 +21,7 @@ const RULES_PER_STEP = 200;
 /** How many fired alerts are stored per account. Rules that fire constantly could otherwise fill the disk. */
 const MAX_EVENTS_PER_ACCOUNT = 500;
 
-/** Loads the current prices by the exchange's symbols. Rejects if the exchange doesn't respond. */
+/** Loads the exchange's pairs with their current prices. Rejects if the exchange doesn't respond. */
 export type LoadPrices = () => Promise<readonly { sym: string; p: number | null }[]>;
 
 interface StoredRule {
@@ -50,7 +50,7 @@ export class AlertChecker {
     this.sql = createStatementCache(db);
   }
 
-  /** Replaces the rules of an account. Unchanged rules keep the information that they have fired. */
+  /** Replaces the rules of an account. An unchanged rule keeps the time at which it last fired. */
   replaceRules(account: string, rules: readonly ServerAlertRule[]): void {
     const texts = rules.map((rule) => JSON.stringify(rule));
     this.db.transaction(() => {
@@ -121,7 +121,7 @@ export class AlertChecker {
   }
 }
 
-/** Adds the price to its minute and returns the prices of the last minutes. */
+/** Adds the current price to the low and high of the current minute. Returns the prices of the last minutes. */
 function addPriceToMinute(minutes: MinutePrices[], price: number): PriceWindow {
   const t = Math.floor(Date.now() / MINUTE);
   const last = minutes.at(-1);

@@ -1,5 +1,6 @@
 /**
- * Paths for an account's alert rules and its fired alerts. The background job of the native host fetches the latter.
+ * The HTTP routes to store an account's alert rules and to fetch the alerts that fired. The native app fetches them in
+ * the background.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';

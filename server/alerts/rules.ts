@@ -3,7 +3,7 @@ import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { pickKnownFields } from '../requests/kit/body';
 
-/** How many minutes must pass at least before a rule fires again. */
+/** The minimum number of minutes between two alerts of a rule for price jumps. */
 const MIN_COOLDOWN_MINUTES = 15;
 export const MAX_WINDOW_MINUTES = 1440;
 
@@ -55,8 +55,8 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
 }
 
 /**
- * Whether a rule whose condition is met may fire now. `isConditionStillMet` means that the condition has been met ever
- * since the rule last fired.
+ * Whether a rule whose condition is met may fire now. `hasBeenMetSinceFiring` means that the condition has been met
+ * without interruption since the rule last fired.
  */
 export function canAlertRuleFire(
   rule: ServerAlertRule,

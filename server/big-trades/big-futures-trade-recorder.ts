@@ -11,7 +11,7 @@ import { type FollowedCoin, BigTradeStore } from './big-trade-store';
 
 const TRADES_PER_PAGE = 1000;
 const REQUEST_TIMEOUT_MS = 8000;
-/** The time between two requests. Only one is sent at a time, which is far below the exchange's limit. */
+/** The time between two requests to the exchange. One request per second is far below its rate limit. */
 const REQUEST_INTERVAL_MS = 1000;
 const COIN_UPDATE_INTERVAL_MS = 5000;
 const MAX_COINS = 20;

@@ -7,7 +7,7 @@ import { HttpError } from '../requests/kit/http-error';
 /** A large market order: time, side, average price, value in dollars, and number of trades. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
 
-/** Recorded large trades. They have to be recorded because exchanges only publish their latest trades. */
+/** A source of large trades. They must be recorded, because exchanges only publish their latest trades. */
 export interface BigTradeSource {
   keepDays: number;
   /** The exchange's name. */
@@ -16,7 +16,8 @@ export interface BigTradeSource {
   minUsd: number;
   /**
    * Returns since when the coin's trades have been recorded without a gap; null for a coin that the exchange doesn't
-   * have. Also begins to record it for the client `clientNetwork`.
+   * have. Also begins to record a coin that isn't recorded yet. `clientNetwork` is the client that has requested the
+   * coin.
    */
   getRecordedSince(coin: string, clientNetwork: string): number | null | Promise<number | null>;
   /** Returns the trades in several parts, the oldest first. */
@@ -33,7 +34,10 @@ const QUERY_FIELDS = {
 /** How many trades a response contains at most, which is more than a chart can show. */
 const MAX_TRADES = 5000;
 
-/** Returns only the largest trades if there are too many. `min` is then the value above which all are included. */
+/**
+ * Returns only the largest trades if there are too many. `min` is then the value in dollars from which on all trades
+ * are included.
+ */
 function keepLargest(trades: readonly BigTrade[], min: number): { items: readonly BigTrade[]; min: number } {
   const items = trades.filter(([, , , usd]) => usd >= min);
   const least = items.map(([, , , usd]) => usd).toSorted((a, b) => b - a)[MAX_TRADES];

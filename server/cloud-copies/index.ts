@@ -1,4 +1,4 @@
-/** Paths to upload and download the cloud copy, and an event stream for new revisions. */
+/** The HTTP routes to upload and download the cloud copy, and an event stream for new revisions. */
 import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';

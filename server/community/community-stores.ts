@@ -1,4 +1,4 @@
-/** Creates the stores for the community's data. The server's paths and `npm run admin` both use them. */
+/** Creates the stores for the community's data. The server's routes and `npm run admin` both use them. */
 import type { DatabaseHandle } from '../database/handle';
 import { MediaStore } from '../media/media-store';
 import { BanStore } from './moderation/bans';

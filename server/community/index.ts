@@ -1,4 +1,4 @@
-/** All paths of the community: posts, replies, profiles and moderation. */
+/** The HTTP routes of the community: posts, replies, profiles and moderation. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/load-control/request-rate';

@@ -1,4 +1,7 @@
-/** Rules for posting: who may write, how often, and with how many links. Admins may write any number. */
+/**
+ * Rules for posting: who may write, how often, and with how many links. Admins may post any number of times and with
+ * any number of links.
+ */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
@@ -10,7 +13,7 @@ import type { CommunityStores } from './community-stores';
 const MAX_LINKS = 3;
 const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
 
-/** The limits per minute and per day. */
+/** How often each action is allowed per minute and per day. */
 const ACTION_LIMITS = {
   post: [3, 30],
   reply: [10, 300],

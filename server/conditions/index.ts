@@ -1,6 +1,6 @@
 /**
- * Paths for what the server's owner has configured: available features, announcements, maintenance and the latest app
- * versions.
+ * The HTTP routes for what the server's owner has configured: available features, announcements, maintenance and the
+ * latest app versions.
  */
 import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';

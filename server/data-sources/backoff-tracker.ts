@@ -8,7 +8,7 @@ import { getBackoffDelay } from '../../src/foundation/time/waiting';
  */
 export const UNREACHABLE_PAUSE_MS = MINUTE;
 const MAX_BACKOFF_MS = 30 * MINUTE;
-/** Longer than any data source may ask the server to wait. */
+/** The longest time for which a data source can ask the server to wait. */
 const MAX_RETRY_AFTER_MS = DAY;
 
 /**

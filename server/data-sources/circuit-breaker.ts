@@ -21,21 +21,24 @@ const RESPONSE_TIMEOUT_MS = 5 * SECOND;
 const MIN_BACKOFF_MS = 5 * SECOND;
 
 /**
- * Returns the name of a service of the host, which is the first part of its path or the whole path. Each service has
- * its own back-off, because one path may refuse every request.
+ * Returns the host with the first part of the path, or with the whole path if each path has its own rate limit. Each
+ * such service has its own back-off, because a single path may refuse every request.
  */
 function getServiceName(url: URL): string {
   return `${url.host}/${getDataSourceRateLimits(url).isPerPath ? getSeparatelyLimitedPath(url) : url.pathname.split('/')[1]}`;
 }
 
-/** Returns for which host or service this response asks the server to wait; null if it doesn't. */
+/** Returns the host or service that has refused the request with this response; null if the request wasn't refused. */
 function findRefusingName(url: URL, { status, retryAfterMs }: DataSourceResponse): string | null {
   const hasRetryAfter = (status === 403 || status === TOO_MANY_REQUESTS) && retryAfterMs !== undefined;
   if (hasRetryAfter || detectDataSourceBan(url, status)) return url.host;
   return status === TOO_MANY_REQUESTS ? getServiceName(url) : null;
 }
 
-/** Returns how long to wait. If the response doesn't say so, that is until the data source has begun to count anew. */
+/**
+ * Returns how long to wait after a refusal. If the response doesn't say so, the first wait is as long as the time
+ * window of the rate limit.
+ */
 function getBackoffOptions(url: URL, { status, retryAfterMs }: DataSourceResponse) {
   const { forMs, isForAll } = detectDataSourceBan(url, status) ?? {};
   return {

@@ -13,7 +13,7 @@ import {
   getRequestWeight,
 } from './source-limits';
 
-/** The requests of the current minute. It begins with the clock's minute, as it does for most data sources. */
+/** The requests within the current minute of the clock, because most data sources count by the clock's minutes. */
 interface Usage {
   startedAt: number;
   totalWeight: number;
@@ -56,7 +56,7 @@ export class DataSourceQuotas {
     );
   }
 
-  /** Clients that wait for the same response share its weight. */
+  /** Counts a request towards the quotas of the clients that wait for its response. They share its weight. */
   addUsage(url: URL): void {
     const clients = getClientsOfCurrentTask();
     if (clients.length === 0) return;
@@ -78,10 +78,7 @@ export class DataSourceQuotas {
     };
   }
 
-  /**
-   * Throws if the quota is used up. This happens before the request is sent, so neither the client nor the data source
-   * has to wait.
-   */
+  /** Throws if the quota is used up, so that the client gets the error at once and no request is sent. */
   check(url: URL): void {
     if (this.hasQuota(url)) return;
     const retryAfter = Math.ceil((MINUTE - (Date.now() % MINUTE)) / SECOND);

@@ -13,9 +13,9 @@ interface RefusalOptions {
 }
 
 /**
- * Remembers which data sources have refused a request, and their responses. A refusal may be caused by an unusual
- * request, so at first it only applies to the client that sent it. It applies to all clients once several were refused,
- * or the server itself.
+ * Remembers which data sources have refused a request, and their responses. An unusual request may have caused the
+ * refusal, so at first it only applies to the client that sent the request. It applies to all clients as soon as
+ * several clients, or the server itself, were refused.
  */
 export class RefusingDataSources {
   private readonly backoffs = new BackoffTracker();
@@ -40,8 +40,8 @@ export class RefusingDataSources {
   }
 
   /**
-   * Ends the refusal after a successful response. A response to a request that was sent before the refusal changes
-   * nothing.
+   * Resets the back-off after a successful response. A back-off that is still running stays, because the response then
+   * belongs to an earlier request.
    */
   clear(source: string, client: string | undefined): void {
     this.reports.clear(source);

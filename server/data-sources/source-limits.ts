@@ -1,6 +1,6 @@
 /**
  * The rate limits of data sources, and how much each request counts there. They apply to the server's address, which
- * all clients share. Where a data source doesn't document its limit, a cautious estimate is used.
+ * all clients share. Where a data source doesn't document its limit, an estimate is used.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
@@ -158,8 +158,8 @@ const GATE: DataSourceRateLimits = {
 const YAHOO: DataSourceRateLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
 /**
- * A generous limit for sources that don't document theirs. All open pages together send far fewer requests, because
- * they request the same data.
+ * The estimated limit of data sources that don't document theirs. All open pages together send far fewer requests,
+ * because they request the same data.
  */
 const createDefaultLimits = (): DataSourceRateLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
@@ -199,7 +199,9 @@ const LIMITS_BY_SOURCE: Readonly<Record<keyof typeof HOSTS_BY_SOURCE, DataSource
   ecb: createDefaultLimits(),
 };
 
-/** On the simulated market the page loads a list through this server that it otherwise fetches directly. */
+/**
+ * The limits of hosts that aren't in `HOSTS_BY_SOURCE`, such as those from which the server loads the market datasets.
+ */
 const UNKNOWN_HOST_LIMITS = createDefaultLimits();
 
 const LIMITS_BY_HOST = new Map<string, DataSourceRateLimits>(

@@ -1,6 +1,7 @@
 /**
- * Delays requests so that no data source gets more than it allows. Most count by seconds, and block an address for
- * minutes. Clients take turns, and a part of each limit is reserved for the server's own requests.
+ * Delays requests so that no data source gets more than it allows. Most data sources count the requests of a few
+ * seconds, and block an address with too many for minutes. Clients take turns, and a part of each limit is reserved for
+ * the server's own requests.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';
@@ -20,7 +21,7 @@ import { getClientsOfCurrentTask } from './data-source-quotas';
  * more than a fifth of it.
  */
 const [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE] = [1, 0.8, 0.6];
-/** Requests that are sent shortly after one another may arrive together. */
+/** Added to a data source's time window, because requests may arrive closer together than they were sent. */
 const ARRIVAL_MARGIN_MS = SECOND / 2;
 /** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
 const MAX_WAIT_MS = 5 * SECOND;

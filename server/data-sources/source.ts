@@ -4,9 +4,9 @@ export interface DataSourceRequest {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string;
-  /** How long a client's request may wait for the source's rate limit, if other sources could provide the same data. */
+  /** How long a client's request may wait for the source's rate limit. By default 5 seconds. */
   waitMs?: number;
-  /** Allows a response that is larger than usual. */
+  /** The maximum size of the response. By default 16 MB. */
   limitBytes?: number;
   signal?: AbortSignal;
   onConnected?: () => void;

@@ -5,7 +5,9 @@ import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-contr
 const MAX_STEP_MS = 3;
 /** The longest pause between two steps of long work, if other requests need that much time. */
 const MAX_PAUSE_MS = 15;
-/** A turn of the event loop that is shorter than this served no request, unless it accepted a new connection. */
+/**
+ * A turn of the event loop that takes less time than this counts as idle, unless a new connection was accepted in it.
+ */
 const IDLE_TURN_MS = 0.1;
 /** How many steps of long work one client may have waiting. */
 const MAX_WAITING_PER_CLIENT = 40;

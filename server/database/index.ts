@@ -11,7 +11,7 @@ export type Database = Sqlite.Database;
 export const BUSY_TIMEOUT_MS = 5000;
 
 const GIGABYTE = 1024 ** 3;
-/** The migration of a smaller file is too short to be announced. */
+/** Migrations of smaller files are so short that they aren't announced on the console. */
 const LARGE_FILE_BYTES = GIGABYTE / 10;
 /** How long a migration takes per gigabyte on a busy machine. */
 const MINUTES_PER_GIGABYTE = 2;
@@ -113,8 +113,8 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
 }
 
 /**
- * Opens the database while a server may be using it. Fails when the file's version differs, because that server may be
- * an older one.
+ * Opens the database while a server may be using it. Throws if the file needs a migration, because the running server
+ * may be an older version that can't read the new format.
  */
 export function openSharedDatabase(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {

@@ -64,7 +64,10 @@ export class DataSourceReader {
     }
   }
 
-  /** Lets `fetchOncePerDay` load everything again, because the last data wasn't stored. */
+  /**
+   * Lets `fetchOncePerDay` load everything again. Call this after a failed update, because the data that was loaded
+   * before the failure isn't stored.
+   */
   clearReadTimes(): void {
     this.lastReadTimes.clear();
   }

@@ -16,8 +16,8 @@ const LAUNCH = '2024-01-11';
 const TABLE_SITE: SourceSite = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
 const FULL_TABLE_URL = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 /**
- * The backup source, because the table's site often refuses requests that don't come from a browser. It only has the
- * daily totals, not the single funds.
+ * The URL of the backup source. It is needed because the table's site often refuses requests that don't come from a
+ * browser. It only has the daily totals, not the single funds.
  */
 const BACKUP_URL = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const BACKUP_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };

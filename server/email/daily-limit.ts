@@ -19,8 +19,8 @@ const MIN_PER_CLIENT = 3;
 const ALL_EMAILS = 'all';
 
 /**
- * Divides the number of e-mails per day that the mail server allows among the clients. Each may cause half of what is
- * left, but always a few. Each kind of e-mail is counted separately.
+ * Shares the mail server's daily number of e-mails among the clients. Each client may cause half of the e-mails that
+ * are left, but always a few. Each kind of e-mail is counted separately.
  */
 export class DailyEmailLimit {
   /** The rate limiter's keys of the e-mails that are being sent. */

@@ -51,7 +51,7 @@ export class EmailCodes {
    */
   private readonly perMailbox: RateLimiter;
   private readonly perMailboxAndNetwork: RateLimiter;
-  /** Limits the e-mails to addresses without an account, which only explain the mistake. */
+  /** Limits the e-mails that only tell the recipient that the address has no account. */
   private readonly noAccountEmails: { perMailbox: RateLimiter; perNetwork: RateLimiter };
   private readonly attemptsPerMailbox: RateLimiter;
   private readonly attemptsPerNetwork: RateLimiter;
@@ -136,7 +136,8 @@ export class EmailCodes {
   }
 
   /**
-   * Throws if the code is wrong. A correct code stays valid for the next step. Returns the note that is stored with it.
+   * Throws if the code is wrong. A correct code stays valid for the next step. Returns the text that `saveNote` has
+   * stored with the code; null if there is none.
    */
   check(subject: CodeSubject, code: string, { ip }: ClientInfo): string | null {
     const row = this.findValid(subject);

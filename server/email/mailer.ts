@@ -60,7 +60,9 @@ export class Mailer {
     if (!wasSent) throw new HttpError(502, 'mail_failed', 'The letter could not be sent');
   }
 
-  /** Sends nothing, but takes the same time. So the client can't tell whether an e-mail was sent. */
+  /**
+   * Sends nothing, but takes as long as sending the last e-mail. So the client can't tell whether an e-mail was sent.
+   */
   async simulateSending(kind: EmailKind): Promise<void> {
     await this.dailyLimit.sendAndCount(kind, getCausingNetwork(), () => this.deliver(() => sleep(this.lastDurationMs)));
   }

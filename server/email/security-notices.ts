@@ -45,7 +45,10 @@ export class SecurityNotices {
     this.sentToday = storedLimiters.createLimiter('told today', 1, DAY);
   }
 
-  /** Adds a notice to the account's current address. Call this before the address changes. */
+  /**
+   * Adds a notice to the e-mail address in the given account record. If the address has just been changed, pass the
+   * record from before the change.
+   */
   add({ id, mail }: Account, event: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
     const waiting = this.sql(`SELECT 1 ${OF_ADDRESS_AND_EVENT}`).all(mail, event).length;
     if (waiting > MAX_EVENTS_PER_EMAIL) return;
@@ -85,7 +88,10 @@ export class SecurityNotices {
     }
   }
 
-  /** Returns false if the mail server doesn't accept e-mails at the moment. */
+  /**
+   * Sends the waiting notices about one kind of event to an address. Returns false if the mail server doesn't accept
+   * e-mails at the moment.
+   */
   private async send(mail: string, event: AccountEvent): Promise<boolean> {
     const limiterKey = `${event} ${mail}`;
     if (this.sending.has(limiterKey) || this.sentThisHour.isLimitReached(limiterKey)) return true;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import type { EmailTransport } from './message';
 
-/** In milliseconds. A device waits 15 seconds for most responses. */
+/** The timeouts in milliseconds. They are shorter than the 15 seconds for which a device waits for most responses. */
 const SMTP_LIMITS = { connectionTimeout: 8000, greetingTimeout: 8000, socketTimeout: 12_000 };
 
 /** Throws if the mail server doesn't respond or refuses the password. */
@@ -35,7 +35,7 @@ const MAX_PRINTED_CHARACTERS = 1500;
  * e-mails.
  */
 const MAX_FOLDER_BYTES = 500 * 1024 * 1024;
-/** The least size that is counted for a file, because small files also take a block of the disk and time to list. */
+/** A smaller file is counted with this size, because small files also take a block of the disk and time to list. */
 const MIN_FILE_BYTES = 16 * 1024;
 
 function getCountedBytes(bytes = 0): number {

@@ -67,7 +67,10 @@ export class ExchangeKeyReportStore {
       .map(({ report, at, revoked }) => ({ ...(JSON.parse(report) as ExchangeKeyReport), at, revoked: revoked === 1 }));
   }
 
-  /** Revokes a connection. Returns false if the account doesn't have it. */
+  /**
+   * Marks a connection as revoked, so that its device deletes the key. Returns false if the account doesn't have the
+   * connection.
+   */
   revoke(account: string, id: string): boolean {
     return (
       this.db.prepare('UPDATE api_links SET revoked = 1 WHERE account = ? AND id = ?').run(account, id).changes > 0

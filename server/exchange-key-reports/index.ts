@@ -1,5 +1,6 @@
 /**
- * Paths with which devices report their connections to exchanges, and learn which ones the server's owner has revoked.
+ * The HTTP routes with which devices report their connections to exchanges, and learn which ones the server's owner has
+ * revoked.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';

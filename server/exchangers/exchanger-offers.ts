@@ -6,7 +6,7 @@ import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { requireValue, requireNonEmptyRows } from '../dataset-cache/data-source-reader';
 import type { DatasetSpec } from '../dataset-cache/dataset-cache';
 
-/** The aggregator only offers the file over HTTP. */
+/** An HTTP address, because the aggregator doesn't offer the file over HTTPS. */
 const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';
 const MAX_UNPACKED_BYTES = 400 * 1024 * 1024;
 const BYTES_PER_STEP = 128 * 1024;
@@ -68,8 +68,8 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
 }
 
 /**
- * Returns the type of a bank; undefined for coins and cash. In files with only four kinds, coins belong to the first
- * kind and cards to the second.
+ * Returns the type of a bank as in `Bank.type`; undefined for coins and cash. Files with only four kinds list coins
+ * together with electronic money, and cards together with banks.
  */
 function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
   if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];

@@ -1,4 +1,3 @@
-/** Stores the articles of the library. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { runWithoutDiskSync } from '../database/statement-cache';
@@ -9,7 +8,7 @@ const WORDS_PER_MINUTE = 200;
 export interface ArticleSummary extends Omit<ArticleFields, 'body' | 'tags' | 'pinned'> {
   id: string;
   nick: string | null;
-  /** A JSON array. */
+  /** The tags as a JSON array. */
   tags: string;
   pinned: number;
   /** When the article was first published, or created if it is still a draft. */

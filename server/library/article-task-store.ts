@@ -1,4 +1,7 @@
-/** Stores tasks for the team about articles. An article has an open task as long as it has notes. */
+/**
+ * Stores tasks for the team, such as updating an article. An article has an open task as long as there are notes about
+ * it.
+ */
 import type { DatabaseHandle } from '../database/handle';
 import { RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
 import { toSingleLine } from '../requests/kit/user-text';

@@ -1,4 +1,4 @@
-/** Paths to upload an article's pictures and videos. Videos are uploaded in parts. */
+/** The HTTP routes to upload an article's pictures and videos. Videos are uploaded in parts. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_VIDEO_BYTES } from '../../src/community/rules/limits';

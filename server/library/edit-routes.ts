@@ -1,4 +1,4 @@
-/** Paths to create, change and delete articles, and to create tasks about them for the team. */
+/** The HTTP routes to create, change and delete articles, and to create tasks about them for the team. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';

@@ -1,4 +1,4 @@
-/** The library's paths. Admins write the articles, and everybody can read them. */
+/** The HTTP routes of the library. Admins write the articles, and everybody can read them. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { articleAttachmentRoutes } from './attachment-routes';

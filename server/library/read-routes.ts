@@ -1,5 +1,6 @@
 /**
- * Paths to read the library. Drafts are only returned to admins who request them, because devices store the usual list.
+ * The HTTP routes to read the library. Drafts are only returned to admins who request them, because devices store the
+ * usual list.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
@@ -27,7 +28,7 @@ function parseCursor(cursor: string): ArticleCursor {
 
 export function libraryReadRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
   const { auth, articles } = services;
-  /** The readers of the last day, because each is counted once a day. */
+  /** The readers whose views were counted within the last day. Each reader counts once a day for an article. */
   const countedReaders = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {
     api.get('/library', LIST_QUERY, async (request): Promise<LibraryPage> => {

@@ -17,7 +17,7 @@ export function createLibraryServices(services: AccountServices) {
 
 export type LibraryServices = ReturnType<typeof createLibraryServices>;
 
-/** Returns the article to which a path refers, even if it is a draft. */
+/** Returns the article whose id is in the request's URL, even if it is a draft. */
 export function requireArticle({ articles }: LibraryServices, { params }: { params: unknown }): Article {
   const article = articles.findById((params as { id: string }).id);
   if (!article) throw createNotFoundError();

@@ -86,7 +86,10 @@ async function sumByGroup(store: LiquidationStore, filter: LiquidationFilter, st
   return { total, byEx, byCoin, totalsByTime, largest };
 }
 
-/** Loads the summary. `top` is the number of coins in its ranking. */
+/**
+ * Loads the summary of a period. `step` is the length of the chart's time steps in milliseconds, or 0 for a summary
+ * without a chart. `top` is the number of coins in the ranking.
+ */
 export async function loadLiquidationSummary(
   store: LiquidationStore,
   filter: LiquidationFilter,

@@ -25,7 +25,7 @@ export interface LiquidationFilter {
   side?: Side | undefined;
   /** The minimum size in dollars. */
   min: number;
-  /** The period in milliseconds since 1970. Both ends are included. */
+  /** The beginning of the period in milliseconds since 1970. Both ends of the period are included. */
   from: number;
   to: number;
 }

@@ -7,9 +7,12 @@ export interface AverageQuoteRow {
   p: number;
   open: number | null;
   ch24: number | null;
-  /** The exchange, its symbol, its price, and whether the price is part of the average. */
+  /**
+   * One entry for each exchange: its id, its symbol for the pair, its price, and whether the price is part of the
+   * average.
+   */
   v: (readonly [ExchangeId, string, number, boolean])[];
-  /** The exchanges that didn't respond. */
+  /** The exchanges without a valid price, for example because they didn't respond. */
   f: ExchangeId[];
 }
 

@@ -60,7 +60,8 @@ export class CandleCache {
   }
 
   /**
-   * Loads complete candles, so that requests shortly after one another can share them.
+   * Loads candles for a range that is extended to whole candles, so that requests shortly after one another can share
+   * them.
    * `getMarket` is called again after the wait, because the client may have used up its quota for an exchange by then.
    */
   private async get(

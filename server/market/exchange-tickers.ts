@@ -138,8 +138,8 @@ export class ExchangeTickers {
   }
 
   /**
-   * Loads something, and reports a failure as soon as the timeout has passed. So later requests don't have to wait for
-   * it, too.
+   * Waits for a request to an exchange. Starts a back-off when the request fails or takes longer than the timeout, so
+   * that later requests fail at once instead of waiting, too.
    */
   private async withBackoff<T>(name: string, request: Promise<T>): Promise<T> {
     const timer = setTimeout(() => this.backoffs.start(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);

@@ -105,7 +105,7 @@ function toCandleRow({ t, o, h, l, c, v }: Candle) {
   return [t, o, h, l, c, v] as const;
 }
 
-/** Creates the paths for average prices and candles, which are loaded once for all clients. */
+/** Creates the HTTP routes for average prices and candles, which are loaded once for all clients. */
 export function createMarketDataApi(
   source: DataSourceFetcher,
   { unlimited }: Partial<Settings> = {},

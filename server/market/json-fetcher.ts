@@ -35,8 +35,8 @@ const headers = { accept: 'application/json' };
 const MAX_THROTTLE_WAIT_MS = 300;
 
 /**
- * Returns a function that fetches JSON, in the form in which the app's own code needs it. After a failure, no requests
- * are sent to a data source for a while.
+ * Returns a function that fetches JSON for the exchange adapters, which the server shares with the app. After a
+ * failure, no requests are sent to a data source for a while.
  */
 export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
   const refusingSources = new RefusingDataSources();

@@ -21,8 +21,9 @@ import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 const PRICE_CACHE_MS = 5 * SECOND;
 const MAX_CACHED_PRICES = 5000;
-/** How long requests are collected before they are sent together, and the time between two such requests. */
+/** How long requested tickers are collected before they are sent in one request. */
 const COLLECT_MS = 20;
+/** The minimum time between two requests to the screener. */
 const REQUEST_INTERVAL_MS = SECOND;
 const TICKERS_PER_REQUEST = 300;
 /** How many uncached tickers one client may request per minute. */

@@ -1,4 +1,4 @@
-/** Signing in and signing up with an OAuth provider. */
+/** The HTTP routes to sign in and sign up with an OAuth provider. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { completeSignIn, createSignInDeduplicator } from '../accounts/complete-sign-in';

@@ -17,7 +17,7 @@ export type OAuthFailureCode = 'oauth_denied' | 'oauth_provider' | 'no_email';
 export type OAuthOutcome = { mail: string; digits: string } | { failure: OAuthFailureCode };
 
 export interface OAuthFlow {
-  /** Also sent to the provider as `state`, which returns it with the user. */
+  /** The provider receives this id as `state`, and adds it to the URL to which the user returns. */
   id: string;
   provider: OAuthProviderId;
   secretHash: string;

@@ -1,4 +1,4 @@
-/** Paths for a signed-in device's account data and for its sessions. */
+/** The HTTP routes for a signed-in device's account data and for its sessions. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';

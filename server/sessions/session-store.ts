@@ -30,7 +30,7 @@ type SessionUse = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
 
 /**
  * Whether the account with this e-mail address has a session from the same network. Limits that strangers have used up
- * don't apply to requests from there.
+ * don't apply to requests from that network.
  */
 export type IsSignedInAddress = (mail: string, ip: string) => boolean;
 
@@ -61,7 +61,7 @@ export class SessionStore {
     return token;
   }
 
-  /** Returns the valid session of a token, and counts as a use of it. */
+  /** Returns the valid session of a token, and records that the session was used. */
   findByToken(token: string, { ip, version }: ClientInfo): Session | undefined {
     const now = Date.now();
     const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashSecret(token));

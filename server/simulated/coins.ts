@@ -143,7 +143,7 @@ export type PriceSeries = Pick<PriceGenerator, 'bar' | 'at'>;
 interface TradedCoin {
   path: PriceSeries;
   coin: Coin;
-  /** How many exchanges list the coin, from 0 to 1. */
+  /** The share of exchanges that list the coin, from 0 to 1. */
   reach: number;
 }
 
@@ -247,7 +247,6 @@ export interface FuturesMarket {
   turnover: number;
 }
 
-/** The coins with futures. */
 export const COINS_WITH_FUTURES: readonly FuturesMarket[] = tradedCoins
   .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !DELISTED_COINS.includes(base))
   .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

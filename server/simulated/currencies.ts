@@ -3,7 +3,7 @@ import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { BANK_HOLIDAYS } from './holidays';
 import { type Bar, PriceGenerator } from './price-generator';
 
-/** Units for one dollar and the typical daily change. */
+/** How many units of each currency one dollar costs, and the typical daily change. */
 const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
   RUB: [79, 0.008],
   BYN: [2.95, 0.004],
@@ -68,7 +68,7 @@ function createDollarBar(): Bar {
   return { o: 1, h: 1, l: 1, c: 1, v: 0 };
 }
 
-/** The exchange rate of a currency to the dollar in a period, as a candle. Null for an unknown currency. */
+/** Returns how many units of a currency one dollar costs in a period, as a candle. Null for an unknown currency. */
 export function getUnitsPerDollar(currency: string, from: number, to: number): Bar | null {
   return currency === 'USD' ? createDollarBar() : (paths.get(currency)?.bar(from, to) ?? null);
 }

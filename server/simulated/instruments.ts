@@ -63,7 +63,7 @@ const RUSSIA: readonly Share[] = [
   ['MOEX:T', 'Т-Технологии', 3_200, 0.016, 't-technologies'],
 ];
 
-/** Prices in pence. */
+/** British shares, with prices in pence. */
 const BRITAIN: readonly Share[] = [
   ['LSE:SHEL', 'Shell Plc', 2_720, 0.013, 'shell'],
   ['LSE:HSBA', 'HSBC Holdings Plc', 1_150, 0.013, 'hsbc'],
@@ -209,8 +209,8 @@ export function findInstrumentByYahooSymbol(symbol: string): Instrument | undefi
 }
 
 /**
- * Before a share's split, its prices are given per old share. Afterwards they are given per new share, for the whole
- * history.
+ * Returns the instrument as it was quoted at the time `now`. Before a share's split, its prices are given per old
+ * share. Afterwards they are given per new share, for the whole history.
  */
 export function adjustForSplit(instrument: Instrument, now: number): Instrument {
   const { split } = instrument;

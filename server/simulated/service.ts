@@ -83,12 +83,15 @@ export interface CandleQuery {
   early?: number;
 }
 
-/** Some exchanges use the time zone of Singapore for days and weeks unless the request says otherwise. */
+/**
+ * Returns by how many milliseconds a candle begins before midnight (UTC) at exchanges that use the time zone of
+ * Singapore. Only candles of a day or a week are affected; for all others the result is 0.
+ */
 export function getSingaporeDayOffset(timeframe: string): number {
   return timeframe === '1D' || timeframe === '1W' ? 8 * HOUR : 0;
 }
 
-/** Returns undefined if the query parameter is missing or isn't a number. */
+/** Parses a query parameter. Returns undefined if the parameter is missing or isn't a number. */
 export function parseQueryNumber(value: string | null): number | undefined {
   return value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value);
 }

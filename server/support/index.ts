@@ -1,4 +1,4 @@
-/** Paths to write to the support team, and its other contact addresses. */
+/** The HTTP routes to write to the support team and to get its other contact addresses. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';

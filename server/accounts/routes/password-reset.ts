@@ -1,6 +1,6 @@
 /**
- * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the data key,
- * encrypts it with the new password and sends it back.
+ * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the key of the
+ * user's data, encrypts it with the new password and sends it back.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';

@@ -1,6 +1,6 @@
 /**
- * Creates the posts and replies that a viewer receives from their database records. The viewer is undefined without an
- * account.
+ * Converts the database records of posts and replies to the fields that a viewer receives. The viewer is undefined for
+ * users who aren't signed in.
  */
 import type { RecordAuthor, FeedItem, FeedReply, NewsSource } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
@@ -22,8 +22,8 @@ function getAuthor(
 }
 
 /**
- * The author of a news post is its outlet. Only news may have `sources`, because the app shows a post with them as
- * news.
+ * Returns the fields of a news post's outlet, which the app shows as its author. Only news may have `sources`, because
+ * the app shows any post with them as news.
  */
 function getNewsSource(source: Required<NewsSource>): Partial<FeedItem> {
   return { author: source.name, authorRole: 'official', url: source.url, sources: [source] };

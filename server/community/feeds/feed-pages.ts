@@ -1,6 +1,6 @@
 /**
- * Loads pages of posts and replies. A page begins after the id of the last row, so it is equally fast at any depth, and
- * new posts don't shift it.
+ * Loads pages of posts and replies. A page begins after the id of the previous page's last row, so every page loads
+ * equally fast, and new posts don't shift the pages.
  */
 import { Type } from 'typebox';
 import {
@@ -16,12 +16,12 @@ import { buildCoinSearchQuery } from '../records/search-index';
 import { toFeedItem, toFeedReply, type Viewer } from './feed-items';
 
 const POSTS_PER_PAGE = 20;
-/** Reads one row more than the page holds, to know whether there is a next page. */
+/** How many posts are read at a time. It is one more than a page holds, to know whether there is a next page. */
 const POSTS_PER_STEP = POSTS_PER_PAGE + 1;
 const REPLIES_PER_PAGE = 30;
 /**
- * The most posts that one request searches. The search index also finds posts that don't mention the coin; the rest of
- * a long search is left to the next page.
+ * The maximum number of posts that one request searches. The search index also finds posts that don't mention the coin,
+ * so a search can be long. The next page continues it.
  */
 const MAX_SEARCHED_POSTS = 2000;
 

@@ -1,4 +1,4 @@
-/** Reactions to posts and replies, and their deletion. */
+/** The HTTP routes to react to posts and replies, and to delete posts and replies. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { REACTIONS } from '../../../src/account/client/community-kinds';

@@ -1,4 +1,4 @@
-/** Paths to read posts and replies, also without an account. */
+/** The HTTP routes to read posts and replies, also without an account. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';

@@ -1,4 +1,4 @@
-/** Finds the post or reply to which a path refers. */
+/** Finds the post or reply that a request's URL names. */
 import { type FeedKind, FEEDS } from '../../../src/account/client/community-kinds';
 import { createNotFoundError } from '../../requests/kit/http-error';
 import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
@@ -6,7 +6,7 @@ import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
 export const POST_ROUTE = '/voice/:feed/:id';
 export const REPLY_ROUTE = `${POST_ROUTE}/comments/:cid`;
 
-/** The path parameters of a post. With `cid` they refer to one of its replies. */
+/** The parameters in the URL of a post. With `cid` they name one of its replies. */
 export interface FeedRecordParams {
   feed?: string;
   id?: string;

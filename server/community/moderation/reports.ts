@@ -1,6 +1,6 @@
 /**
- * Stores reports. After three users have reported a post, a reply or a profile's photo and text, it is hidden until an
- * admin decides.
+ * Stores users' reports of posts, replies and profiles. After three reports the content is hidden until an admin
+ * decides. Of a profile only the photo and text are hidden.
  */
 import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { ProfileStore } from '../profiles/profile-store';

@@ -1,4 +1,4 @@
-/** Paths for reports and appeals. Decisions are only possible with `npm run admin`. */
+/** The HTTP routes to report content and to appeal against a ban. Admins decide about both with `npm run admin`. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_LENGTH, MIN_LENGTH } from '../../../src/community/rules/limits';

@@ -1,4 +1,4 @@
-/** Paths for the user's own profile. */
+/** The HTTP routes for the user's own profile. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';

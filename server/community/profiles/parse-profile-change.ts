@@ -15,7 +15,7 @@ import type { Profile, ProfileChange } from './profile-store';
 
 const NAME_COOLDOWN_MS = 182 * DAY;
 
-/** Names that could be taken for the team's. Digits and punctuation are removed before the check. */
+/** Names that users could mistake for official accounts. Digits and punctuation are removed before the check. */
 const RESERVED_NAMES =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
@@ -61,7 +61,10 @@ function parseNameChange(
   return { nick, renamed_at: profile.nick ? Date.now() : null };
 }
 
-/** A user keeps an earned badge even if the rating falls below the needed one. */
+/**
+ * Checks a change of badge and highlight. A badge that the user already has stays allowed, even if the rating has
+ * fallen below the needed one.
+ */
 function parseBadgeAndGlowChange(
   profile: Profile,
   { badge = profile.badge, glow = profile.glow }: ProfileBody,
@@ -76,7 +79,10 @@ function parseBadgeAndGlowChange(
   return { badge, glow };
 }
 
-/** A deposit that isn't shown isn't stored either. */
+/**
+ * Returns the deposit to store, which is the amount that a user can show on the profile. It is deleted when the user no
+ * longer shows it.
+ */
 function getDepositChange(
   profile: Profile,
   { depositShow = profile.deposit_show > 0, deposit }: ProfileBody,

@@ -1,6 +1,6 @@
 /**
- * Creates the profile data that a viewer receives. Photo and text of a hidden profile are only sent to its owner,
- * because the owner's next save would otherwise delete them.
+ * Creates the profile data that a viewer receives. Other users don't receive the photo and text of a hidden profile.
+ * Its owner does, because the owner's next save would otherwise delete them.
  */
 import type { Account } from '../../accounts/account-store';
 import type { Profile } from './profile-store';

@@ -10,11 +10,11 @@ export interface Profile {
   /** When the name was last changed; null if it is still the first one. */
   renamed_at: number | null;
   about: string;
-  /** A JSON array. */
+  /** The tickers as a JSON array. */
   tickers: string;
   badge: string | null;
   glow: string | null;
-  /** The random digits at the end of the photo's path. */
+  /** The random digits at the end of the photo's URL. */
   photo: string | null;
   hidden: number;
   deposit_show: number;
@@ -40,7 +40,7 @@ const EMPTY_PROFILE: Omit<Profile, 'account'> = {
   rating: 0,
 };
 
-/** Returns so many random digits that nobody can guess the path of a photo. */
+/** Returns so many random digits that nobody can guess the URL of a photo. */
 const createPhotoDigits = (): string => createRandomDigits(12) + createRandomDigits(12);
 
 export class ProfileStore {
@@ -82,8 +82,8 @@ export class ProfileStore {
   }
 
   /**
-   * Photos can be loaded without signing in, so the photo of a hidden profile gets a new path that only its owner
-   * receives.
+   * Hides the photo and text of a profile, or shows them again. A hidden photo gets a new URL, which only its owner
+   * receives, because photos can be loaded without signing in.
    */
   setHidden(account: string, hidden: boolean): void {
     const { photo } = this.getProfile(account);

@@ -1,4 +1,4 @@
-/** Paths for public profiles. No response contains an e-mail address. */
+/** The HTTP routes for public profiles. No response contains an e-mail address. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { PublicProfile } from '../../../src/community/rules/records';
@@ -12,8 +12,8 @@ import { PostsCursor, loadPostsPage } from '../feeds/feed-pages';
 import { toProfileCard } from './profile-card';
 
 /**
- * Returns the account to which a path refers. Throws for accounts without a name, because they aren't part of the
- * community.
+ * Returns the account whose id is in the request's URL. Throws for accounts without a name, because they aren't part of
+ * the community.
  */
 export function requirePublicAccount(
   { accounts, profiles }: CommunityServices,

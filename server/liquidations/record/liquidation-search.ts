@@ -39,8 +39,9 @@ export interface IdRange {
 }
 
 export interface SliceOptions {
-  /** Only ids between these two, neither included. */
+  /** Only liquidations with a higher id are included. */
   after?: number | undefined;
+  /** Only liquidations with a lower id are included. */
   before?: number | undefined;
   newestFirst?: boolean;
 }

@@ -1,8 +1,8 @@
 /**
  * Stores liquidations, because exchanges report each only once. Later they are added to totals, and deleted when they
  * are old.
- * The totals are updated for many liquidations at once, because each of them is in a different part of the database
- * file.
+ * The totals are updated for many liquidations at once, because the totals of each coin are in a different part of the
+ * database file.
  */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
@@ -30,7 +30,10 @@ const UPDATE_LARGEST = ['top_usd', 'top_id', 'top_at', 'top_sym']
   .map((column) => `${column} = iif(excluded.top_usd > top_usd, excluded.${column}, ${column})`)
   .join(', ');
 
-/** With max() in a query, SQLite takes the other columns from the row with the maximum. */
+/**
+ * Returns the statement that adds new liquidations to the totals. With `max()` in a query, SQLite takes the other
+ * columns from the row with the maximum, which is the largest liquidation.
+ */
 function buildTotalsSql(span: number, coin: 'sym' | "''"): string {
   return `
     INSERT INTO liquidation_totals

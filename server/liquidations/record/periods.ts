@@ -10,7 +10,9 @@ export function getPeriodStart(time: number, periodMs: number): number {
   return Math.floor(time / periodMs) * periodMs;
 }
 
-/** Returns the smallest number of periods that cover the time between two full hours. None is longer than `longest`. */
+/**
+ * Returns the smallest number of periods that cover the time between two full hours. None is longer than `maxPeriodMs`.
+ */
 export function splitIntoTotalsPeriods(from: number, to: number, maxPeriodMs = WEEK): TotalsPeriod[] {
   const found: TotalsPeriod[] = [];
   for (let t = from; t < to;) {

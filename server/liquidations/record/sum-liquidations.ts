@@ -90,7 +90,10 @@ async function* readStoredTotals(
     yield { cells: [], coins };
 }
 
-/** Adds up the liquidations that match the filter. Each result covers at most one period of length `maxPeriodMs`. */
+/**
+ * Adds up the liquidations that match the filter. Each `PeriodTotal` of the results lies within one period of the
+ * length `maxPeriodMs`.
+ */
 export async function* sumLiquidations(
   store: LiquidationStore,
   filter: LiquidationFilter,

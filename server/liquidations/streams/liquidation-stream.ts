@@ -55,8 +55,9 @@ export function toNumberOrNaN(value: unknown): number {
 }
 
 /**
- * Returns the side of the liquidated position. Some exchanges report the position, others the order that closed it, so
- * the caller gives the values that the exchange reports for a long and for a short position.
+ * Returns the side of the liquidated position; undefined for an unknown value. Some exchanges report the position,
+ * others the order that closed it. So the caller must pass the values that the exchange reports for a long and for a
+ * short position.
  */
 export function parsePositionSide(reportedSide: unknown, longValue: string, shortValue: string): Side | undefined {
   return reportedSide === longValue ? 'long' : reportedSide === shortValue ? 'short' : undefined;

@@ -31,8 +31,8 @@ export function createValidator<Shape extends TObject>(shape: Shape): (value: un
 }
 
 /**
- * Returns only those fields of a checked body that its schema names. The library's own function takes 0.25 ms for each
- * body.
+ * Returns only those fields of a checked body that its schema names. The schema library has such a function, too, but
+ * that takes 0.25 ms for each body.
  */
 export function pickKnownFields<Shape extends TObject>(
   { properties }: Shape,
@@ -42,7 +42,7 @@ export function pickKnownFields<Shape extends TObject>(
   return Object.fromEntries(fields) as Static<Shape>;
 }
 
-/** Sets the error code for a wrong value of a field. For use in the field's schema. */
+/** Returns an option for the schema of a field: the error code for a wrong value. */
 export function withValidationErrorCode(code: ServerErrorCode) {
   return { refusedAs: code };
 }

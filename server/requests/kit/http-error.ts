@@ -14,8 +14,8 @@ export class HttpError extends Error {
 }
 
 /**
- * Refuses a request whose client sends too much at once. The rest of its body isn't read, so the device may report a
- * network error instead.
+ * Refuses a large upload, because the client already has too many others under way. The rest of its body isn't read, so
+ * the device may report a network error instead.
  */
 export class TooMuchDataError extends HttpError {}
 

@@ -26,8 +26,8 @@ export class StoredRateLimiters {
   }
 
   /**
-   * Queues a write until the current step has finished. The transaction of that step may be rolled back because of a
-   * wrong code, but the count must be stored before the client gets the response.
+   * Runs a write after the current transaction. That transaction may be rolled back because of a wrong code, but the
+   * count must be stored before the client gets the response.
    */
   queueWrite(write: () => void): void {
     if (this.pendingWrites.push(write) === 1) queueMicrotask(() => this.flush());

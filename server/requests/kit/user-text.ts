@@ -1,7 +1,7 @@
 /** Checks and cleans texts that users have typed. */
 import { HttpError } from './http-error';
 
-/** Spaces and invisible characters. A text that has nothing else would be published as an empty one. */
+/** Spaces and invisible characters. A text of only these characters would look empty. */
 const INVISIBLE_CHARACTERS = /[\s\p{Cc}\p{Cf}]/gu;
 
 /** Returns the trimmed text. Throws when it is too short or too long. */

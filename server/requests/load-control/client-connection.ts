@@ -9,7 +9,10 @@ import type { ChunkCoalescingRequest } from './chunk-coalescing-request';
 
 /** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
 const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
-/** No browser or proxy sends several requests on a connection without waiting for the responses. */
+/**
+ * The connection is closed when this many requests wait on it. No browser or proxy sends several requests on a
+ * connection without waiting for the responses.
+ */
 const MAX_PIPELINED_REQUESTS = 4;
 
 interface Exchange {
@@ -35,7 +38,7 @@ export class ClientConnection {
   expectedBytes = 0;
   private current: Exchange | undefined;
   private readonly queue: Exchange[] = [];
-  /** How many bytes earlier requests had received on this connection. */
+  /** How many bytes this connection had received when its last request ended. */
   private previousBytes = 0;
   /** The response's body until it is sent. It may still be waiting to be compressed. */
   bufferedResponse: BufferedResponse | undefined;

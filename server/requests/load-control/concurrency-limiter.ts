@@ -2,8 +2,9 @@ import { FairQueue } from './fair-queue';
 import { SharedTask, type Waiter, getCurrentTask } from './server-task';
 
 interface Limits {
-  /** How many jobs may run at the same time, in total and for one client. */
+  /** How many jobs may run at the same time. */
   maxRunning: number;
+  /** How many jobs of one client may run at the same time. */
   maxRunningPerClient: number;
   /** How many more jobs one client may have waiting. By default 20. */
   maxWaitingPerClient?: number;
@@ -23,7 +24,8 @@ export class ConcurrencyLimiter {
   }
 
   /**
-   * Waits until another job may run, then runs the job. A job is dropped when its client disconnects while it waits.
+   * Waits until the limits allow another job, then runs the job. A job is dropped when its client disconnects while it
+   * waits.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
     const task = getCurrentTask();

@@ -7,7 +7,7 @@ const UPLOAD_TIMEOUT_MS = MINUTE;
 
 interface Progress {
   at: number;
-  /** How many megabytes the connection had received by then. */
+  /** How many megabytes the connection had received at this time. */
   megabytes: number;
 }
 

@@ -1,4 +1,6 @@
-/** Larger bodies are checked before they are received, because they take memory and time before a handler gets them. */
+/**
+ * Limits large request bodies before they are received, because they take memory and time before a handler gets them.
+ */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
@@ -11,7 +13,7 @@ export const LARGE_BODY_BYTES = 256 * 1024;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Whether this path accepts large bodies from users without an account. */
+    /** Whether this route accepts large bodies from users without an account. */
     largeFromAnybody?: true;
   }
 }
@@ -26,7 +28,7 @@ function getLargeBodyMegabytes({ headers, routeOptions: { bodyLimit = 0 } }: Fas
 
 /**
  * How many megabytes one client may send: at the same time, and within a time window. The status of the error depends
- * on the path, because devices react differently to it.
+ * on the route, because devices react differently to it.
  */
 interface UploadLimits {
   maxArriving: number;

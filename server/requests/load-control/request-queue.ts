@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify';
 import { getClientNetwork } from '../kit/client-info';
 import { hasClientDisconnected, type ServerTask, getCurrentTask } from './server-task';
 
-/** How long the server starts waiting requests within one turn of the event loop. */
+/** For how many milliseconds queued requests are started within one turn of the event loop. */
 const MAX_START_MS = 1;
 /**
  * Node accepts one new connection per turn of the event loop, and started requests make the turns long. A new client
@@ -32,7 +32,7 @@ interface QueuedStart {
  * Requests that wait to be started. Clients take turns: the first request of one comes before the second of another.
  */
 class RequestQueue {
-  /** The waiting requests of each client. The first client is the next. */
+  /** The waiting requests of each client. The first client gets the next turn. */
   private readonly waiting = new Map<string, QueuedStart[]>();
   /** Until when requests may be started in this turn of the event loop. */
   private startUntil: number | undefined;

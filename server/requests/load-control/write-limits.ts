@@ -9,9 +9,12 @@ import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ReadRequestTask, runInTaskContext } from './server-task';
 
-/** Far more than all devices of a user send, whatever they change. */
+/** How many writes an account may send within the time window. This is far more than all devices of a user need. */
 const MAX_WRITES_PER_ACCOUNT = 40;
-/** Less than for the whole account, so that a stolen device can't prevent the owner from ending its session. */
+/**
+ * How many writes one device may send within the time window. This is less than for the whole account, so that a stolen
+ * device can't prevent the owner from ending its session.
+ */
 const MAX_WRITES_PER_DEVICE = 30;
 const WINDOW_MS = 20 * SECOND;
 const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };

@@ -32,7 +32,7 @@ export function addErrorHandlers(server: FastifyInstance): void {
   server.setErrorHandler<FastifyError | HttpError>(async (error, request, reply) => {
     const status = error.statusCode ?? 500;
     // The status is set now, because a connection with a failed request no longer counts the rest of its body as memory
-    // (`waiting/client-connection.ts`).
+    // (`load-control/client-connection.ts`).
     reply.code(status);
     // The connection is also closed after a body was refused halfway, or when the client wants to use it only once.
     const closesConnection = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;

@@ -12,7 +12,7 @@ export interface AccountTrade {
   side: TradeSide;
   qty: number;
   px: number;
-  /** The fee, deducted from what the trade yields. */
+  /** The fee, in the coin that the account receives. */
   fee: number;
   order: number;
 }

@@ -98,7 +98,7 @@ function listDepositsOrWithdrawals(request: SignedRequest, kind: 'deposit' | 'wi
   return rows ? createJsonResponse(rows) : createBinanceError('Time interval must be within 0-90 days', -4047);
 }
 
-/** Binance leaves out `rows` if the list is empty. */
+/** Lists the transfers between the wallets of the account. As on Binance, `rows` is missing if the list is empty. */
 function listInternalTransfers(request: SignedRequest): ServiceResponse {
   const { params } = request;
   const type = params.get('type');

@@ -5,8 +5,8 @@ export const KEY_PERMISSIONS = ['read', 'trade', 'withdraw'] as const;
 export type KeyPermission = (typeof KEY_PERMISSIONS)[number];
 
 /**
- * Replaces a request's signature, so that the typed key and secret never leave the device: the permission of a demo
- * key, or what is wrong with the key.
+ * What the app sends to a simulated exchange instead of a signature: the permission of the demo key, or what is wrong
+ * with the typed key. So the typed key and secret never leave the device.
  */
 export const DEMO_KEY_STATUSES = [...KEY_PERMISSIONS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
 export type DemoKeyStatus = (typeof DEMO_KEY_STATUSES)[number];

@@ -1,4 +1,4 @@
-/** The parts that both simulated private APIs share. */
+/** Types and functions that both simulated private APIs use. */
 import type { ServiceResponse } from '../service';
 import type { SpotAccount } from './account';
 import type { DemoKeyStatus } from './demo-keys';
@@ -17,7 +17,9 @@ export interface SignedRequest {
 
 export type PrivateApi = (request: SignedRequest) => ServiceResponse;
 
-/** Formats an amount with eight decimals and without an exponent. */
+/**
+ * Formats an amount with eight decimals and without an exponent. Negative amounts are rounding errors and become zero.
+ */
 export function formatWithEightDecimals(value: number): string {
   return Math.max(0, value).toFixed(8);
 }

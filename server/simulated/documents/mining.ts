@@ -24,8 +24,8 @@ function getBlockHeight(t: number): number {
 }
 
 /**
- * The difficulty in a period of 2016 blocks. The growth begins 30 periods early, because an adjustment can at most
- * quadruple the difficulty.
+ * The difficulty in a period of 2016 blocks. The formula starts 30 periods before the first block. Otherwise the first
+ * adjustments would more than quadruple the difficulty, which the network doesn't allow.
  */
 function getDifficulty(period: number): number {
   const age = ((period + 30) * BLOCKS_PER_PERIOD) / (FOURTH_HALVING.height + 30 * BLOCKS_PER_PERIOD);

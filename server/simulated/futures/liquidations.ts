@@ -19,7 +19,7 @@ interface DetailLevel {
   /** The length of the periods for which liquidations are generated together. */
   interval: number;
   perHour: number;
-  /** How much the sizes differ. */
+  /** How much the sizes of the liquidations differ. */
   spread: number;
   /** The length of the candles from which prices are estimated. */
   candleLength: number;

@@ -13,8 +13,8 @@ export interface CoinTransfer {
 }
 
 /**
- * The transfers of a holding, oldest first. `owner` is the address, with an addition if the address has several
- * holdings of one coin.
+ * The transfers of a coin, oldest first. `wallet` is the address, with an addition if the address has several holdings
+ * of one coin.
  */
 export function generateTransfers(owner: string, code: string, now: number): CoinTransfer[] {
   const px = code === 'USDT' ? 1 : getCoinPriceSeries(code).at(FIRST_TRANSFER_AT);

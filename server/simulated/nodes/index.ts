@@ -20,7 +20,7 @@ const NODES = new Map<string, SimulatedService>([
   ...EVM_NETWORKS.map((network) => [network.id, createEvmNode(network)] as const),
 ]);
 
-/** Sends a request to a node. `address` begins with the node's name. */
+/** Sends a request to a node. `nodePath` begins with the node's name, followed by the path and query for that node. */
 export function querySimulatedNode(address: string, body: unknown, now: number): ServiceResponse {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];

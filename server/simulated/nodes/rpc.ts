@@ -45,7 +45,9 @@ export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedServic
   });
 }
 
-/** The last token is a fake that the owner never bought. */
+/**
+ * The tokens of each Solana wallet: address, symbol and decimals. The last one is a fake that the owner never bought.
+ */
 const MINTS = [
   ['EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v', 'USDC', 6],
   ['4k3Dyjzvzp8eMZWUXbBCjEvwSkkk59S5iCNLY3QrkX6R', 'RAY', 6],
