@@ -3,7 +3,7 @@
 export type TradeSide = 'buy' | 'sell';
 
 export interface ChartEvent {
-  /** Unique within the exchange. */
+  /** The event's id, which is unique within its exchange. */
   id: string;
   t: number;
   /** The taker's side. The liquidation of a long position is a sale. */

@@ -1,7 +1,10 @@
 /** Reads numbers, dates and XML from the responses of central banks. */
 import { T } from '../../foundation/i18n';
 
-/** Longer than any holidays of a bank. During these, the last rate stays valid. */
+/**
+ * How many days back a bank's last rate is searched for. This is longer than any holidays, during which the last rate
+ * stays valid.
+ */
 export const MAX_BANK_HOLIDAY_DAYS = 14;
 
 /** A currency's rate as the bank sent it. The nominal and the date may be missing. */
