@@ -35,7 +35,7 @@ async function server(marketRate = 1000) {
   return app;
 }
 
-test('a page of any origin may ask, also for what this server lacks', async () => {
+test('pages of any origin can send requests, also to paths that the server doesn’t have', async () => {
   const app = await server();
   const asked = await app.inject({ method: 'OPTIONS', url: '/v1/me', headers: { origin: 'https://example.com' } });
   expect(asked.statusCode).toBe(204);
@@ -66,7 +66,7 @@ test.each([
   await app.close();
 });
 
-test('a body that is too large is refused in words', async () => {
+test('a body that is too large is refused with an explanation', async () => {
   const answer = await (
     await server()
   ).inject({
@@ -88,13 +88,13 @@ test.each([
   '/v1/bigtrades?sym=BTC&min=much',
   '/v1/fx/banks?cur=RUB&cur=KZT',
   '/v1/service?rev=a&rev=b',
-])('a query that means nothing is refused: %s', async (url) => {
+])('an invalid query is refused: %s', async (url) => {
   const answer = await (await server()).inject(url);
   expect(answer.statusCode).toBe(400);
   expect(answer.json().code).toMatch(/^bad_/);
 });
 
-test('an address that keeps asking too often still gets its share of every second', async () => {
+test('a client that keeps sending too many requests still gets its share of every second', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const app = await server(5);
   const statuses: number[] = [];
@@ -115,7 +115,7 @@ test('an address that keeps asking too often still gets its share of every secon
   expect((await app.inject('/v1/fx/banks')).statusCode).toBe(200);
 });
 
-test('the owner’s conditions reach the devices, and a maintenance closes the rest', async () => {
+test('the owner’s settings reach the devices, and maintenance closes everything else', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const app = await server();
   const before = (await app.inject('/v1/config')).json();
@@ -174,7 +174,7 @@ test.each([
   JSON.stringify({ builds: { windows: BUILD } }),
   JSON.stringify({ builds: { android: { ...BUILD, url: 'http://example.com/a.apk' } } }),
   JSON.stringify({ builds: { android: { ...BUILD, sha256: '' } } }),
-])('an owner’s file of a wrong shape is logged and changes nothing: %s', async (text) => {
+])('an invalid settings file is logged and changes nothing: %s', async (text) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
   complaint.mockClear();
@@ -189,7 +189,7 @@ test.each([
   expect(complaint).toHaveBeenCalledOnce();
 });
 
-test('the manual’s example counts whenever it is there; without it everything is shown and no build offered', async () => {
+test('the manual’s example is valid; without a settings file everything is shown and no app version is offered', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const example = /conditions\.json[^]*?```json([^]*?)```/.exec(readFileSync('docs/server.md', 'utf8'))?.[1] ?? '';
   const app = await server();
@@ -208,7 +208,7 @@ test('the manual’s example counts whenever it is there; without it everything 
   }
 });
 
-test('once an announcement has begun, devices hear when the next one does', async () => {
+test('once an announcement has begun, devices learn when the next one does', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 0 });
   edit(JSON.stringify({ notices: [10_000, 20_000].map((from) => ({ id: `n${from}`, text: 'Hello', from })) }));
   const app = await server();
@@ -229,11 +229,11 @@ test.each([
   [{ TRUST_PROXY: 'true' }, /TRUST_PROXY/],
   [{ TRUST_PROXY: '127.0.0.1/0' }, /TRUST_PROXY/],
   [{ TRUST_PROXY: '::1/64, 10.0.0.0/33' }, /TRUST_PROXY.*33/],
-])('settings that mean nothing are refused: %j', (env, reason) => {
+])('invalid settings are refused: %j', (env, reason) => {
   expect(() => parseSettings(env)).toThrow(reason);
 });
 
-test('what isn’t set is chosen for the owner’s own machine, until others can get letters there', () => {
+test('the defaults suit the owner’s own machine, until a mail server makes accounts possible for others', () => {
   const SMTP_URL = 'smtps://mail.example';
   const named = parseSettings({ SMTP_URL, MAIL_FROM: 'Jovimar <diary@example.com>', PORT: '90' });
   expect(named).toMatchObject({ port: 90, ownMachine: false, smtp: { from: 'diary@example.com', name: 'Jovimar' } });
@@ -241,7 +241,7 @@ test('what isn’t set is chosen for the owner’s own machine, until others can
   expect(parseSettings({ MARKET: 'simulated' }).port).not.toBe(8080);
 });
 
-test('a name in the conditions that nothing reads is told, and the rest counts', async () => {
+test('an unknown name in the settings file is reported, and the rest applies', async () => {
   const warning = vi.spyOn(console, 'warn').mockReturnValue();
   edit('{"seasn":"winter","notices":[{"id":"a","text":"Hello","form":1}]}');
   expect((await (await server()).inject('/v1/service')).json().notices).toMatchObject([{ id: 'a' }]);
@@ -254,7 +254,7 @@ test.each([
   [Object.assign(new Error('x'), { code: 'SQLITE_READONLY_DIRECTORY' }), /rights/],
   [Object.assign(new Error('x'), { code: 'EACCES', syscall: 'listen', port: 80 }), /port/],
   [Object.assign(new Error('x'), { code: 'ENOTFOUND', syscall: 'getaddrinfo' }), /HOST/],
-])('what the owner can mend is said in a sentence: %s', (error, sentence) => {
+])('an error that the owner can fix is explained in a sentence: %s', (error, sentence) => {
   expect(explainStartupError(error)).toMatch(sentence);
   expect(explainStartupError(new Error('nobody foresaw it'))).toBeNull();
 });
@@ -266,7 +266,7 @@ test('a second server on the same data is refused, until the first one has ended
   await (await server()).close();
 });
 
-test('a damaged database is refused in a sentence, and stays as it is', async () => {
+test('a damaged database is reported in a sentence, and isn’t changed', async () => {
   await (await server()).close();
   const file = join(folder, 'simulated.sqlite');
   const bytes = readFileSync(file);
@@ -278,7 +278,7 @@ test('a damaged database is refused in a sentence, and stays as it is', async ()
   expect(readFileSync(file).equals(broken)).toBe(true);
 });
 
-test('a missing key and a newer database are told in a sentence', async () => {
+test('a missing key and a newer database are reported in a sentence', async () => {
   await (await server()).close();
   rmSync(join(folder, 'secret.key'));
   const refusal = () => server().then(() => null, explainStartupError);
@@ -289,7 +289,7 @@ test('a missing key and a newer database are told in a sentence', async () => {
   expect(await refusal()).toMatch(/newer version/);
 });
 
-test('an upload that is broken off is nothing to log', async () => {
+test('an interrupted upload isn’t logged', async () => {
   const errors = vi.spyOn(console, 'error').mockReset().mockReturnValue();
   const app = await server();
   const begun = new Promise<void>((told) => void app.addHook('onRequest', async () => told()));
@@ -305,7 +305,7 @@ test('an upload that is broken off is nothing to log', async () => {
   expect(errors).not.toHaveBeenCalled();
 });
 
-test('a server that stops waits only a moment for a connection that nobody uses', async () => {
+test('a server that stops waits only a moment for an unused connection', async () => {
   const app = await server();
   const { port } = new URL(await app.listen({ port: 0, host: '127.0.0.1' }));
   const idle = connect(Number(port), '127.0.0.1');

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { HOUR } from '../src/foundation/time/durations';
 import { AsyncCache } from './async-cache';
 
-test('an answer is given again for a moment, not until a clock that was put back has caught up', async () => {
+test('a value is cached for a moment only, even if the clock is set back', async () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 1), toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const prices = new AsyncCache<number>(1000, 10);
@@ -18,7 +18,7 @@ test('an answer is given again for a moment, not until a clock that was put back
   expect(await ask()).toBe(3);
 });
 
-test('the oldest answers go once all together weigh too much', async () => {
+test('the oldest values are removed when all together exceed the maximum weight', async () => {
   const lists = new AsyncCache<string>(1000, 10, { weight: ({ length }) => length });
   const made: string[] = [];
   const ask = (text: string) => lists.get(text, async () => (made.push(text), text));
@@ -26,7 +26,7 @@ test('the oldest answers go once all together weigh too much', async () => {
   expect(made).toEqual(['1234', '12345', '123', '1234', 'more than ten', 'more than ten']);
 });
 
-test('those who have waited for one answer don’t all go on in the same moment: others are served in between', async () => {
+test('requests that have waited for the same value continue one after the other, with other requests in between', async () => {
   const answers = new AsyncCache<string>(1000, 10);
   let served = 0;
   const others = setInterval(() => served++, 0);

@@ -41,7 +41,7 @@ test.each([
   '//api.mexc.com/',
   'file:///etc/passwd',
   '',
-])('never asks %s', async (url) => {
+])('never sends a request to %s', async (url) => {
   const { asked, get } = relayOver();
   const answer = await get(url);
   expect(answer.statusCode).toBe(400);
@@ -49,14 +49,14 @@ test.each([
   expect(asked).toEqual([]);
 });
 
-test('hands the answer on unchanged, and lets nothing in it run', async () => {
+test('returns the response unchanged, and prevents scripts in it from running', async () => {
   const body = Buffer.from('<svg onload="steal()"/>');
   const answer = await relayOver({ type: 'image/svg+xml', body }).get(TICKER);
   expect(answer.rawPayload).toEqual(body);
   expect(answer.headers).toMatchObject({ 'content-type': 'image/svg+xml', 'content-security-policy': 'sandbox' });
 });
 
-test('tells the source only what the client wants it to know', async () => {
+test('sends the source only the headers that the client wants to send', async () => {
   const { asked, get } = relayOver();
   await get(TICKER, '', {
     authorization: 'Bearer secret',
@@ -73,7 +73,7 @@ test('tells the source only what the client wants it to know', async () => {
   expect(asked[0]?.headers).toEqual({ referer: 'https://www.mexc.com/', accept: 'text/xml' });
 });
 
-test('a POST brings its body to the source', async () => {
+test('a POST request forwards its body to the source', async () => {
   const { server, asked } = relayOver();
   await server.inject({
     method: 'POST',
@@ -85,13 +85,13 @@ test('a POST brings its body to the source', async () => {
 });
 
 describe('what a client could mistake for a failure of the relay itself', () => {
-  test.each([404, 405, 429, 502, 503, 504])('a source’s %i is told in the body', async (status) => {
+  test.each([404, 405, 429, 502, 503, 504])('a source’s status %i is returned in the body', async (status) => {
     const answer = await relayOver({ status, type: 'text/html', body: Buffer.from('<html>') }).get(TICKER);
     expect(answer.statusCode).toBe(502);
     expect(answer.json()).toMatchObject({ code: 'source', status });
   });
 
-  test.each([400, 403, 451])('a source’s %i goes on as it is', async (status) => {
+  test.each([400, 403, 451])('a source’s status %i is returned unchanged', async (status) => {
     const answer = await relayOver({ status, body: Buffer.from('{"msg":"no"}') }).get(TICKER);
     expect(answer.statusCode).toBe(status);
     expect(answer.json()).toEqual({ msg: 'no' });
@@ -111,7 +111,7 @@ describe('what a client could mistake for a failure of the relay itself', () => 
   });
 });
 
-test('gives an answer again for a moment, unless it was bad or a new one is wanted', async () => {
+test('caches a response for a moment, unless it was an error or a new one is requested', async () => {
   const good = relayOver();
   await Promise.all([good.get(TICKER), good.get(TICKER)]);
   await good.get(TICKER);
@@ -126,7 +126,7 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
   expect(bad.asked).toHaveLength(2);
 });
 
-test('the candles that all who open the app ask of Yahoo Finance are asked for once a minute', async () => {
+test('the candles of Yahoo Finance that every opened app needs are requested once a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { asked, get } = relayOver();
   const chart = 'https://query1.finance.yahoo.com/v8/finance/chart/AAPL?period1=1&period2=2&interval=';
@@ -151,7 +151,7 @@ function guestsAt(source: DataSourceFetcher) {
   };
 }
 
-test('one guest doesn’t take all lines to an exchange', async () => {
+test('one client can’t use all connections to an exchange', async () => {
   const open: (() => void)[] = [];
   const get = guestsAt(async () => {
     await new Promise<void>((answer) => open.push(answer));
@@ -168,7 +168,7 @@ test('one guest doesn’t take all lines to an exchange', async () => {
   expect(await Promise.all(greedy)).toEqual(Array(6).fill(200));
 });
 
-test('who still waits for his turn when clients give up hears so: only who was asked in vain is silent', async () => {
+test('a request that is still queued at the timeout gets “busy”, and only a missing response counts as a failure of the source', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const get = guestsAt(() => new Promise(() => {}));
   const answers = Promise.all(Array.from({ length: 6 }, () => get('198.51.100.1', TICKER)));
@@ -194,21 +194,24 @@ test.each([
   ['order books in a disguise', `${BINANCE}/%64epth?symbol=BTCUSDT&limit=5&limit=5000`, 6000, 250],
   ['whole lists', `${BINANCE}/ticker/24hr?type=FULL`, 6000, 80],
   ['prices of shares', YAHOO, 1200, 1],
-])('strangers who ask for %s use up no source’s patience, and a newcomer is served', async (_, url, bears, weight) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  const source = touchy(bears, ({ searchParams }) => (searchParams.has('modest') ? 1 : weight));
-  const get = guestsAt(source.ask);
-  for (const guest of ['198.51.100.1', '198.51.100.2', '198.51.100.3']) {
-    const answers = new Set<number>();
-    for (let burst = 0; burst < 5; burst++) {
-      for (const answer of await Promise.all(Array.from({ length: 90 }, () => get(guest, url)))) answers.add(answer);
+])(
+  'clients that request %s can’t use up a source’s rate limit, and a new client is served',
+  async (_, url, bears, weight) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const source = touchy(bears, ({ searchParams }) => (searchParams.has('modest') ? 1 : weight));
+    const get = guestsAt(source.ask);
+    for (const guest of ['198.51.100.1', '198.51.100.2', '198.51.100.3']) {
+      const answers = new Set<number>();
+      for (let burst = 0; burst < 5; burst++) {
+        for (const answer of await Promise.all(Array.from({ length: 90 }, () => get(guest, url)))) answers.add(answer);
+      }
+      expect([...answers]).toEqual([200, 429]);
     }
-    expect([...answers]).toEqual([200, 429]);
-  }
-  expect(await get('198.51.100.4', url.startsWith(YAHOO) ? YAHOO : `${BINANCE}/klines?symbol=BTCUSDT&modest=1`)).toBe(
-    200,
-  );
-  expect(source.left()).toBeGreaterThan(bears / 10);
-  vi.setSystemTime(Date.now() + MINUTE);
-  expect(await get('198.51.100.1', url)).toBe(200);
-});
+    expect(await get('198.51.100.4', url.startsWith(YAHOO) ? YAHOO : `${BINANCE}/klines?symbol=BTCUSDT&modest=1`)).toBe(
+      200,
+    );
+    expect(source.left()).toBeGreaterThan(bears / 10);
+    vi.setSystemTime(Date.now() + MINUTE);
+    expect(await get('198.51.100.1', url)).toBe(200);
+  },
+);

@@ -7,7 +7,7 @@ import { ServerSecretKey } from '../secrets';
 import { advanceTime } from './fixture';
 import { AccountStore } from './account-store';
 
-test('nobody comes back to an account that is being erased, and whoever comes back just before keeps everything', async () => {
+test('nobody can sign in to an account that is being erased, and one that was restored just before keeps everything', async () => {
   const db = openDatabase(':memory:');
   const accounts = new AccountStore(db, createStatementCache(db), new ServerSecretKey('secret'));
   const [anna, boris] = ['anna@mail.example', 'boris@mail.example'];

@@ -76,7 +76,7 @@ test('bad input gets a code, never a 500', async () => {
   expect(faults).toEqual([]);
 });
 
-test('nothing of an account answers to a dead token', async () => {
+test('no account data is returned for an invalid token', async () => {
   const server = await startTestServer();
   const { user, authKey } = await server.newAccount();
   const nobody = server.as({ token: 'dead' });

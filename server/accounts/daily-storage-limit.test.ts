@@ -70,7 +70,7 @@ async function smallServer() {
 
 const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
 
-test('however many accounts a stranger makes, they store no more than one allowance, and older ones find room', async () => {
+test('many new accounts behind one network can’t store more than the daily limit, and older ones still find room', async () => {
   const { newAccount, kept: storedLimiters } = await smallServer();
   const [old, young] = [newAccount(), newAccount()];
   advanceTime(WEEK);
@@ -90,14 +90,14 @@ test('however many accounts a stranger makes, they store no more than one allowa
   expect([await last.upload(site(1)), await young.upload(site(1))]).toEqual(['stored', 'stored']);
 });
 
-test('whoever says that much will come, and sends nothing, takes no room from his neighbours', async () => {
+test('a client that announces much data and sends nothing takes no room from others behind its address', async () => {
   const { newAccount } = await smallServer();
   const [stranger, neighbour] = [newAccount(), newAccount()];
   for (const length of [3_900_000, 200_000, 200_000]) await stranger.promise(site(1), length);
   expect(await neighbour.upload(site(1))).toBe('stored');
 });
 
-test('a copy counts by what it adds, so a busy family never meets the limit', async () => {
+test('a copy counts only with what it adds, so a busy family never reaches the limit', async () => {
   const { newAccount, kept: storedLimiters } = await smallServer();
   const family = [newAccount(), newAccount(), newAccount(), newAccount()];
   for (let turn = 0; turn < 20; turn++) {

@@ -53,7 +53,7 @@ test.each<[string, Parameters<typeof firings>[0], (number | null)[], number[]]>(
   expect(await firings(rule, prices)).toEqual(looks);
 });
 
-test('rules that are sent anew to fire again keep no more than their account’s latest events', async () => {
+test('rules that are sent again and again leave only their account’s latest alerts', async () => {
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0), ('b', 'b@mail.example', 0)");
   const watch = new AlertChecker(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
@@ -72,7 +72,7 @@ test('rules that are sent anew to fire again keep no more than their account’s
   ]);
 });
 
-test('between the thousands of rules for a popular coin others are served, and each rule has its turn', async () => {
+test('other requests are served between thousands of rules for a popular coin, and each rule is checked', async () => {
   const db = openDatabase(':memory:');
   const watch = new AlertChecker(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
   const rules = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${place}` }));
@@ -91,7 +91,7 @@ test('between the thousands of rules for a popular coin others are served, and e
   expect(db.prepare('SELECT count(*) FROM alert_events').pluck().get()).toBe(100 * rules.length);
 });
 
-test('a device is told that the server checks rules, and its list is taken', async () => {
+test('a device learns that the server checks rules, and its list is accepted', async () => {
   const server = await startTestServer();
   const device = server.as(await server.newAccount());
   await expect.poll(async () => (await server.get('/health')).features.alerts).toBe(true);
@@ -100,7 +100,7 @@ test('a device is told that the server checks rules, and its list is taken', asy
   expect(await device.get('/alerts/events?since=7')).toMatchObject({ items: [], last: 7 });
 });
 
-test('of a rule only its own fields are kept, and an account’s writes have a limit, whatever they change', async () => {
+test('only the known fields of a rule are stored, and an account’s writes are limited, whatever they change', async () => {
   const server = await startTestServer();
   const account = await server.newAccount();
   const [phone, desk] = [server.as(account), server.as(await server.anotherDevice(account))];

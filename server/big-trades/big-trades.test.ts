@@ -65,7 +65,7 @@ async function later(ms: number, source: BigFuturesTradeRecorder): Promise<void>
 
 const sizes = (items: readonly BigTrade[]) => items.map(([, , , usd, n]) => [usd, n]);
 
-test('an order counts once and whole, also over the end of an answer and a restart', async () => {
+test('an order is recorded once and completely, also across two responses and a restart', async () => {
   const first = record();
   expect(await ask(first, 'sym=BTC')).toMatchObject({ items: [], min: 100_000, since: NOON - 60_000 + 1 });
   trade(0, 10, 990);
@@ -90,7 +90,7 @@ test('an order counts once and whole, also over the end of an answer and a resta
   expect(sizes((await ask(second, 'sym=BTC&min=200000')).items)).toEqual([[400_000, 20]]);
 });
 
-test('after a long break it begins anew and says so; what was written stays, for two weeks', async () => {
+test('after a long interruption the recording begins again and says so; earlier trades stay for two weeks', async () => {
   const source = record();
   await ask(source, 'sym=BTC');
   trade(0, 500_000);
@@ -118,7 +118,7 @@ test('after a long break it begins anew and says so; what was written stays, for
   expect(sizes((await ask(source, 'sym=BTC')).items)).toEqual([[800_000, 1]]);
 });
 
-test('who asks for many other coins loses the first of those, and not what others follow', async () => {
+test('a client that requests many coins loses the first of these, and not those that others follow', async () => {
   const source = record();
   const since = await source.getRecordedSince('BTC', '198.51.100.1');
   vi.setSystemTime(NOON + 9000);
@@ -132,14 +132,14 @@ test('who asks for many other coins loses the first of those, and not what other
   expect(await source.getRecordedSince('C0', '198.51.100.2')).toBeGreaterThan(since ?? 0);
 });
 
-test('a coin without futures has nothing, and a silent exchange is no empty list', async () => {
+test('a coin without futures has an empty list, but an exchange that doesn’t respond causes an error', async () => {
   expect(await ask(record(), 'sym=NOSUCH')).toMatchObject({ status: 200, items: [], since: null });
   reachable = false;
   expect(await ask(record(), 'sym=BTC')).toMatchObject({ status: 502, code: 'source' });
   expect(await ask(record(), 'sym=b')).toMatchObject({ status: 400, code: 'bad_symbol' });
 });
 
-test('of too many trades come the largest, with the size that they begin at', async () => {
+test('of too many trades the largest are returned, with the size from which on they are complete', async () => {
   const store = new BigTradeStore(db, 1);
   // Each millisecond has several trades, and some of these groups are split between two parts of the database query.
   const trades = Array.from({ length: 16_000 }, (_, i): BigTrade => [NOON - Math.floor(i / 7), 'buy', 1, i + 1, 1]);
@@ -149,14 +149,14 @@ test('of too many trades come the largest, with the size that they begin at', as
   expect([items.length, items.at(-1)?.[3], min]).toEqual([5000, 11_004, 11_001]);
 });
 
-test('the simulated ones keep to the asked size and time', async () => {
+test('the simulated trades match the requested size and period', async () => {
   const from = NOON - 6 * HOUR;
   const { items } = await ask(simulatedBigTrades, `sym=BTC&from=${from}&to=${NOON}&min=150000`);
   expect(items.length).toBeGreaterThan(5);
   expect(items.every(([t, , , usd]) => t >= from && t <= NOON && usd >= 150_000)).toBe(true);
 });
 
-test('a stranger who asks for ever other coins leaves the exchange some patience for the next guest', async () => {
+test('a client that requests ever new coins leaves some of the exchange’s rate limit for the next one', async () => {
   let asked = 0;
   const trades = new BigFuturesTradeRecorder(db, async () => {
     asked += 1;

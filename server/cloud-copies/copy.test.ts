@@ -35,7 +35,7 @@ async function uploads(device: Device, ...cloudCopies: string[]): Promise<number
   return revs.slice(1);
 }
 
-test('of devices that upload over one revision exactly one wins, and the others learn what stands', async () => {
+test('of several uploads based on the same revision exactly one succeeds, and the other devices get the current state', async () => {
   const server = await startTestServer();
   const device = server.as(await server.newAccount());
   const cloudCopies = ['AAAA', 'BBBB', 'CCCC'];
@@ -63,7 +63,7 @@ test('three revisions are kept, for their own account only', async () => {
   });
 });
 
-test('a revision of null is not revision 0, and a hasty device is told to wait', async () => {
+test('a revision of null is not revision 0, and a device that uploads too often has to wait', async () => {
   const server = await startTestServer();
   const device = server.as(await server.newAccount());
   for (const baseRev of [null, '0', false]) {
@@ -77,7 +77,7 @@ test('a revision of null is not revision 0, and a hasty device is told to wait',
   expect((await device.put('/sync/backup', { data: 'AAAA', baseRev })).rev).toBeGreaterThan(baseRev ?? 0);
 });
 
-test('a large copy arrives whole, and one that is too large is refused in words', async () => {
+test('a large copy arrives complete, and one that is too large is refused with an explanation', async () => {
   const server = await startTestServer();
   const account = await server.newAccount();
   const ask = async (body?: string) => {
@@ -107,7 +107,7 @@ function emptyAccount(): Database {
   return db;
 }
 
-test('copies from before they lay in parts are read as they were', async () => {
+test('copies that were stored before the split into parts can still be read', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-copies-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
@@ -129,7 +129,7 @@ test('copies from before they lay in parts are read as they were', async () => {
   db.close();
 });
 
-test('whoever has hundreds of copies read at once is refused what would wait too long, before it begins', async () => {
+test('of hundreds of copies that a client reads at once some are refused, before their responses begin', async () => {
   const server = await startTestServer();
   const member = await server.newAccount();
   await uploads(server.as(member), 'AAAA'.repeat(5e5));
@@ -145,7 +145,7 @@ test('whoever has hundreds of copies read at once is refused what would wait too
   expect([...new Set(statuses)].toSorted()).toEqual([200, 429]);
 });
 
-test('a full disk is told as such and costs no kept revision', async () => {
+test('a full disk is reported as such, and no stored revision is lost', async () => {
   const db = emptyAccount();
   const { copies: cloudCopies, upload } = copiesIn(db);
   const kept = [await upload('AAAA'), await upload('AAAA'), await upload('AAAA')].toReversed();
@@ -154,7 +154,7 @@ test('a full disk is told as such and costs no kept revision', async () => {
   expect(cloudCopies.listRevisions('a')).toEqual(kept);
 });
 
-test('a server that was put back to an older day gives no revision’s number again', async () => {
+test('a server that was restored from an older backup uses no revision number again', async () => {
   const db = emptyAccount();
   const earlier = db.serialize();
   const before = copiesIn(db);
@@ -163,7 +163,7 @@ test('a server that was put back to an older day gives no revision’s number ag
   expect(given).not.toContain((await copiesIn(new Sqlite(earlier)).upload('BBBB')).rev);
 });
 
-test('nothing stays of replaced revisions and of uploads that were turned down, and clearing spares what arrives', async () => {
+test('nothing remains of replaced revisions and refused uploads, and uploads under way aren’t deleted', async () => {
   const db = emptyAccount();
   const { copies: cloudCopies, upload } = copiesIn(db);
   const size = () => db.prepare('SELECT count(*) FROM copy_parts').pluck().get();
@@ -181,7 +181,7 @@ test('nothing stays of replaced revisions and of uploads that were turned down, 
   expect(await text(await cloudCopies.read(cloudCopies.find('a')))).toBe('EEEE');
 });
 
-test('a stream tells what was missed and what comes, until its session ends or the server closes', async () => {
+test('a stream sends missed and new revisions, until its session ends or the server closes', async () => {
   const server = await startTestServer();
   const phone = await server.newAccount();
   const desk = await server.anotherDevice(phone);

@@ -36,7 +36,7 @@ function sourceOf(reply: () => Promise<DataSourceResponse>) {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a refusal is kept for everybody, for longer each time; the other sources go on', async () => {
+test('after a refusal no requests are sent, for longer each time; other sources aren’t affected', async () => {
   const { asked, ask, askedAfter } = sourceOf(async () => answer({ status: 429 }));
   expect([await ask(), await ask(), await ask(`${BINANCE}?symbol=BTCUSDT`)]).toEqual([429, 429, 429]);
   expect(asked).toHaveBeenCalledTimes(1);
@@ -49,7 +49,7 @@ test('a refusal is kept for everybody, for longer each time; the other sources g
   expect(asked).toHaveBeenCalledTimes(10);
 });
 
-test('whoever is refused leaves a source alone for as long as it wants; so does everybody once several were refused', async () => {
+test('a refused client waits for as long as the source asks; once several were refused, all clients wait', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 403, retryAfterMs: 10 * MINUTE }));
   const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), ask);
   for (let minute = 0; minute < 10; minute++) {
@@ -61,7 +61,7 @@ test('whoever is refused leaves a source alone for as long as it wants; so does 
   expect(asked).toHaveBeenCalledTimes(4);
 });
 
-test('Binance’s ban of the server’s address holds for everybody at once, whoever has met it, and for as long as it says', async () => {
+test('a ban by Binance applies to all clients at once, whoever has caused it, and for as long as it says', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
   const as = (guest: string, url?: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(url));
   const average = createJsonFetcher(asked);
@@ -78,7 +78,7 @@ test('Binance’s ban of the server’s address holds for everybody at once, who
   expect(await as('b')).toBe(200);
 });
 
-test('the same status of another exchange holds for whoever has met it: others go on, and so do the averages', async () => {
+test('at another exchange the same status only applies to the client that has received it, and not to others or their averages', async () => {
   const KUCOIN = 'https://api.kucoin.com/api';
   const { asked, ask } = sourceOf(async () => answer({ status: 418 }));
   const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(`${KUCOIN}/v1/symbols`));
@@ -90,7 +90,7 @@ test('the same status of another exchange holds for whoever has met it: others g
   expect([await as('a'), await as('b'), await averageAs('b')]).toEqual([418, 200, {}]);
 });
 
-test('of many requests at once the refused ones count as one, and the served ones end no rest', async () => {
+test('of many simultaneous requests the refused ones count as one, and the successful ones don’t end the back-off', async () => {
   let left = 3;
   const { asked, ask, askedAfter } = sourceOf(async () => {
     if (left-- > 0) return answer({ status: 429 });
@@ -103,7 +103,7 @@ test('of many requests at once the refused ones count as one, and the served one
   expect(await askedAfter(7)).toEqual([1, 3, 7]);
 });
 
-test('a source says itself how long it wants to rest, and who comes later hears what is left of it', async () => {
+test('a source sets the length of its back-off, and a later request gets the time that is left', async () => {
   const { ask, askedAfter, asked } = sourceOf(async () => answer({ status: 429, retryAfterMs: 5 * MINUTE }));
   await ask();
   expect(await askedAfter(11)).toEqual([5, 10]);
@@ -115,14 +115,14 @@ test('a source says itself how long it wants to rest, and who comes later hears 
 
 test.each([
   [
-    'that counts by seconds and says nothing rests for seconds, and only what it has refused',
+    'that limits requests by seconds is paused for seconds, and only for the refused path',
     429,
     OKX,
     5,
     [200, 429, 429],
   ],
   [
-    'that shuts out for ten minutes is left alone as long',
+    'that bans for ten minutes is paused for as long',
     403,
     'https://api.bybit.com/v5/market/kline',
     600,
@@ -142,28 +142,34 @@ test.each([
 const [YAHOO, BYBIT] = ['https://query1.finance.yahoo.com', 'https://api.bybit.com'];
 test.each([
   [
-    'refuses a question that it never likes goes on with its others',
+    'refuses one of its services still gets requests for the others',
     { status: 429 },
     `${YAHOO}/v1/none`,
     `${YAHOO}/v8/a`,
     2,
   ],
   [
-    'says when it may be asked again is left alone',
+    'says how long to wait gets no other requests',
     { status: 403, retryAfterMs: MINUTE },
     `${OKX}`,
     'https://www.okx.com/',
     1,
   ],
-  ['shuts an address out in its own way is left alone', { status: 403 }, `${BYBIT}/v5/a`, `${BYBIT}/v5/b`, 1],
-  ['forbids one question goes on', { status: 403 }, OKX, OKX, 2],
+  [
+    'bans an address with a status of its own gets no other requests',
+    { status: 403 },
+    `${BYBIT}/v5/a`,
+    `${BYBIT}/v5/b`,
+    1,
+  ],
+  ['forbids one request still gets others', { status: 403 }, OKX, OKX, 2],
 ])('a source that %s', async (_, reply, first, second, times) => {
   const { asked, ask } = sourceOf(async () => answer(reply));
   expect([await ask(first), await ask(second)]).toEqual([reply.status, reply.status]);
   expect(asked).toHaveBeenCalledTimes(times);
 });
 
-test('one that takes the connection and never answers costs a wait once, not every request', async () => {
+test('a source that accepts connections and never responds delays one request only', async () => {
   const { asked, ask } = sourceOf(() => new Promise(() => {}));
   void ask();
   vi.advanceTimersByTime(5000);
@@ -174,7 +180,7 @@ test('one that takes the connection and never answers costs a wait once, not eve
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
-test('a question that takes long or brings too much doesn’t keep others from a source that answers them', async () => {
+test('a response that is slow or too large doesn’t keep others from a source that responds to them', async () => {
   const { asked, ask } = sourceOf(async () => answer());
   asked.mockImplementationOnce(() => new Promise(() => {}));
   void ask();

@@ -40,7 +40,7 @@ async function sourceAt(
   return createRedirectFollower(createHttpRequestSender({ lookup }, open), limitMs);
 }
 
-test('reads a packed answer, and asks in its own name', async () => {
+test('decompresses a response, and sends a User-Agent of its own', async () => {
   const source = await sourceAt((request, response) => {
     response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Encoding': 'gzip' });
     response.end(gzipSync(JSON.stringify(Object.keys(request.headers).toSorted())));
@@ -50,7 +50,7 @@ test('reads a packed answer, and asks in its own name', async () => {
   expect(JSON.parse(body.toString())).toEqual(['accept', 'accept-encoding', 'connection', 'host', 'user-agent']);
 });
 
-test('hears how long a source wants to be left alone, in seconds or until a moment', async () => {
+test('reads how long a source asks to wait, in seconds or as a date', async () => {
   const waits = ['120', new Date(Date.now() + 90_000).toUTCString(), 'soon'];
   const source = await sourceAt((_, response) => {
     response.writeHead(429, { 'Retry-After': waits.shift() });
@@ -62,7 +62,7 @@ test('hears how long a source wants to be left alone, in seconds or until a mome
   expect(await heard()).toBeUndefined();
 });
 
-test('never connects to this machine or its neighbours, whatever the name says', async () => {
+test('never connects to this machine or its local network, whatever the host name resolves to', async () => {
   let asked = 0;
   const source = await sourceAt(
     (_, response) => {
@@ -75,7 +75,7 @@ test('never connects to this machine or its neighbours, whatever the name says',
   expect(asked).toBe(0);
 });
 
-test('ends an answer that is too large or too slow, and goes on asking the source', async () => {
+test('cancels a response that is too large or too slow, and still sends requests to the source', async () => {
   const bomb = gzipSync(Buffer.alloc(20 * 1024 * 1024));
   const large = await sourceAt(({ url }, response) => {
     response.writeHead(200, { 'Content-Encoding': 'gzip' });
@@ -110,7 +110,7 @@ test.each<[string, RequestListener]>([
   ['forbids for ten minutes', (_, response) => response.writeHead(403, { 'Retry-After': 600 }).end()],
   ['shuts out for its country', (_, response) => response.writeHead(451).end()],
   ['misses a page for a day', (_, response) => response.writeHead(404, { 'Retry-After': 86_400 }).end()],
-])('a source that %s at a stranger’s question goes on answering the others', async (_, odd) => {
+])('a source that %s after an unusual request of one client still serves the others', async (_, odd) => {
   const open = await sourceAt((request, response) => {
     if (request.url?.endsWith('odd')) odd(request, response);
     else response.end();
@@ -121,7 +121,7 @@ test.each<[string, RequestListener]>([
   expect((await as('guest', () => source(GET))).status).toBe(200);
 });
 
-test('a source to which no way leads is left alone, whoever has asked; one that answers nobody, once several have', async () => {
+test('a source that can’t be reached is paused for all clients at once; one that never responds, after several clients have tried', async () => {
   let asked = 0;
   const silent = withCircuitBreaker(await sourceAt(() => void asked++), { timeoutMs: PATIENCE_MS });
   const gone = withCircuitBreaker(async () =>
@@ -136,7 +136,7 @@ test('a source to which no way leads is left alone, whoever has asked; one that 
   expect(asked).toBe(3);
 });
 
-test('what a stranger has met with a source takes it from his averages, and from nobody else’s', async () => {
+test('a source that didn’t respond to a client is missing in the averages of this client only', async () => {
   const open = await sourceAt((request, response) => void (request.url?.endsWith('odd') || response.end('{}')));
   const source = withCircuitBreaker(open, { timeoutMs: PATIENCE_MS });
   const average = createJsonFetcher(source);
@@ -147,7 +147,7 @@ test('what a stranger has met with a source takes it from his averages, and from
   expect(await as('guest', () => average(url, 1000))).toEqual({});
 });
 
-test('a question that is given up, as its asker holds too much, says nothing of its source', async () => {
+test('a request that is cancelled because its client uses too much memory doesn’t affect the source', async () => {
   const source = withCircuitBreaker(await sourceAt((_, response) => response.end()));
   const breaking = new AbortController();
   const asking = as('stranger', () => source({ ...GET, signal: breaking.signal }));
@@ -156,7 +156,7 @@ test('a question that is given up, as its asker holds too much, says nothing of 
   expect((await as('guest', () => source(GET))).status).toBe(200);
 });
 
-test('tells what comes, and breaks off at a word', async () => {
+test('reports the size of received chunks, and stops at a signal', async () => {
   const source = await sourceAt((_, response) => response.write(Buffer.alloc(5000)));
   const breaking = new AbortController();
   let came = 0;
@@ -181,7 +181,7 @@ function leading(locations: readonly string[]) {
 test.each([
   ['https://www.okx.com/a', 'https://www.okx.com/a'],
   ['/b', 'https://api.mexc.com/b'],
-])('follows a source to %s', async (location, end) => {
+])('follows a redirect to %s', async (location, end) => {
   const { source, asked } = leading([location]);
   await source(GET);
   expect(asked.at(-1)).toBe(end);
@@ -191,7 +191,7 @@ test.each([
   ['to an unlisted host', ['https://example.com/'], /not listed/],
   ['to this machine', ['http://127.0.0.1:8080/v1/me'], /not listed/],
   ['in circles', ['/a', '/b', '/a', '/b', '/a'], /circles/],
-])('leaves a source that leads %s', async (_name, locations, reason) => {
+])('refuses a redirect that leads %s', async (_name, locations, reason) => {
   const { source, asked } = leading(locations);
   await expect(source(GET)).rejects.toThrow(reason);
   expect(asked.every((url) => url.startsWith('https://api.mexc.com/'))).toBe(true);

@@ -44,9 +44,9 @@ test.each<[string, string, number, number]>([
   ['Gate', 'https://api.gateio.ws/api/v4/spot/candlesticks', 200, 10],
   ['MEXC', 'https://api.mexc.com/api/v3/klines', 500, 10],
   ['Bybit', 'https://api.bybit.com/v5/market/kline', 600, 5],
-  ['KuCoin, where a question weighs three', 'https://api.kucoin.com/api/v1/market/candles', 666, 30],
-  ['Binance, where it weighs five', 'https://api.binance.com/api/v3/depth', 1200, 60],
-])('what many people ask of %s in one moment never shuts this server out', async (_, url, most, seconds) => {
+  ['KuCoin, with a weight of three,', 'https://api.kucoin.com/api/v1/market/candles', 666, 30],
+  ['Binance, with a weight of five,', 'https://api.binance.com/api/v3/depth', 1200, 60],
+])('many simultaneous requests to %s never exceed its rate limit', async (_, url, most, seconds) => {
   const { refused, ask } = strict(most, seconds * SECOND);
   let served = 0;
   let turnedAway = 0;
@@ -65,7 +65,7 @@ test.each<[string, string, number, number]>([
   expect([served + turnedAway, refused.mock.calls.length]).toEqual([all.length, 0]);
 });
 
-test('who hangs up or has waited too long makes nobody take the source for silent', async () => {
+test('a client that disconnects or has waited too long doesn’t make the source look unreachable', async () => {
   const asked = createJsonFetcher(strict(Infinity, SECOND).ask);
   const get = (guest: Guest) =>
     runInTaskContext(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
@@ -82,7 +82,7 @@ test('who hangs up or has waited too long makes nobody take the source for silen
   expect(await next).toBe('served');
 });
 
-test('somebody who asks much takes nothing from others; each path has a count of its own', async () => {
+test('a client with many requests doesn’t delay others, and each path has a limit of its own', async () => {
   const { ask } = strict(Infinity, SECOND);
   const ended: string[] = [];
   const get = (site: string, path = 'history-candles') =>

@@ -25,7 +25,7 @@ test.skipIf(process.platform === 'win32').each([
   ['is new', null, '600'],
   ['was open to all', 0o644, '600'],
   ['is shared with a group by its owner', 0o640, '640'],
-])('in a folder that others may read, a database that %s is not read by strangers', (_, mode, now) => {
+])('even in a folder that they can read, other users of the machine can’t read a database that %s', (_, mode, now) => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   chmodSync(folder, 0o755);
@@ -38,7 +38,7 @@ test.skipIf(process.platform === 'win32').each([
   expect(modes).toEqual([now, now, now]);
 });
 
-test('while a backup is read a deletion holds nobody up, and its traces go afterwards', () => {
+test('a deletion doesn’t wait while a backup reads the database, and its traces are removed afterwards', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
@@ -59,7 +59,7 @@ test('while a backup is read a deletion holds nobody up, and its traces go after
   db.close();
 });
 
-test('an update that writes everything anew gives the room back, at the next start if need be, and the admin’s command makes none', () => {
+test('a migration that rewrites everything frees the space, at the latest at the next start, and the admin’s command doesn’t migrate', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { queueRequestsFairly } from '../requests/load-control/request-queue';
 import { createEventLoopYielder } from './event-loop-yielder';
 
-test('a hundred long jobs let others in as often as one does, and all come to their end', async () => {
+test('a hundred long jobs let other requests run as often as one does, and all of them finish', async () => {
   let clock = 0;
   const spy = vi.spyOn(performance, 'now').mockImplementation(() => clock);
   onTestFinished(() => spy.mockRestore());

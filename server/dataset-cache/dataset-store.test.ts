@@ -9,7 +9,7 @@ import { loadCachedDataset, saveCachedDataset } from './dataset-store';
 const days = (count: number) => Array.from({ length: count }, (_, day) => [`day ${day}`, day / 3]);
 const document = { now: { cap: 1 }, history: days(4500), dom: [], source: null };
 
-test('of a long document only what changed is written, and it comes back whole', () => {
+test('only the changed parts of a long dataset are written, and it is read back completely', () => {
   const db = openDatabase(':memory:');
   const written = (kept: object): number => {
     const before = db.prepare('SELECT total_changes()').pluck().get() as number;
@@ -29,7 +29,7 @@ test('of a long document only what changed is written, and it comes back whole',
   db.close();
 });
 
-test('a document that an older server kept whole is still there', () => {
+test('a dataset that an older server has stored in one piece can still be read', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-store-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'old.sqlite');

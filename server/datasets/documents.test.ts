@@ -6,7 +6,7 @@ import { marketDatasetRoutes } from './index';
 /** A Wednesday, so the stock exchange was open on the day before. */
 const NOON = Date.UTC(2026, 11, 23, 12);
 
-test('all four have their figures in the units of the pages', async () => {
+test('all four datasets have their figures in the units of the pages', async () => {
   const { get } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const [mcap, fng, difficulty, etf] = (await get('/markets')).items.map(({ summary }: { summary: object }) => summary);
   const cap = (await get('/markets/mcap')).data;
@@ -37,7 +37,7 @@ test.each<[ReplacedResponse, string]>([
   [null, 'нет ответа'],
   ['<html>', 'нет данных'],
   ['{"data":[{"score":"55"}]}', 'нет данных'],
-])('a source that fails (%j) leaves the last good document, also over a restart', async (failure, error) => {
+])('after a failure of the source (%j) the last valid data stays, also after a restart', async (failure, error) => {
   const { get, otherwise, asked, later, restart } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const good = await get('/markets/fng');
   otherwise.set('alternative.me', failure);
@@ -56,7 +56,7 @@ test.each<[ReplacedResponse, string]>([
   expect((await get(`/markets/fng?have=${changedAt}`)).data.now.d).toBe('2026-12-24');
 });
 
-test('a source that goes on refusing is asked ever less often', async () => {
+test('a source that keeps refusing gets requests less and less often', async () => {
   const { get, otherwise, asked, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('alternative.me', 403);
   const minutes: number[] = [];
@@ -69,7 +69,7 @@ test('a source that goes on refusing is asked ever less often', async () => {
   expect(minutes).toEqual([0, 2, 6, 14, 30, 60]);
 });
 
-test('while the history’s site is silent, the capitalisation keeps its own days', async () => {
+test('while the site with the history doesn’t respond, the current capitalisation is stored for each day', async () => {
   const { get, otherwise, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('coinmarketcap', 403);
   await get('/markets/mcap');
@@ -78,7 +78,7 @@ test('while the history’s site is silent, the capitalisation keeps its own day
   expect(history.map(([day]: string[]) => day)).toEqual(['2026-12-23', '2026-12-24']);
 });
 
-test('without a connection nothing is made up, and a slow source keeps nobody waiting', async () => {
+test('without a connection no data is made up, and a slow source delays no response for long', async () => {
   const { get, otherwise } = startDatasetTestServer(marketDatasetRoutes, NOON);
   otherwise.set('mempool', new Promise(() => {})).set('https', null);
   expect((await get('/markets')).items).toEqual([
@@ -102,7 +102,7 @@ function totals(...points: [day: number, dollars: number][]): string {
   return JSON.stringify({ data: { aggregation: 'daily', points: listed } });
 }
 
-test('the funds’ days add up over new columns, late reports and a time on the reserve', async () => {
+test('the daily fund flows stay right with new columns, late reports and a time with the backup source', async () => {
   const { get, otherwise, later } = startDatasetTestServer(marketDatasetRoutes, NOON);
   const next = async (page: ReplacedResponse, reserve: ReplacedResponse) => {
     otherwise.set('all-data', 403).set('farside', page).set('coinmarketcap', reserve);
@@ -133,7 +133,7 @@ test('the funds’ days add up over new columns, late reports and a time on the 
   ]);
 });
 
-test('the reserve’s total of a day isn’t final while it is evening in New York', async () => {
+test('the backup source’s total of a day isn’t used while it is evening in New York', async () => {
   const { get, otherwise } = startDatasetTestServer(marketDatasetRoutes, Date.UTC(2026, 11, 23, 0, 10));
   otherwise.set('farside', 403).set('coinmarketcap', totals([21, 9e6], [22, 1e6]));
   expect((await get('/markets/etf')).data.rows).toEqual([['2026-12-21', 9]]);

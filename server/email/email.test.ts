@@ -53,7 +53,7 @@ async function withSmtp() {
   return { server: await startTestServer(settings), settings, mailbox, complaint };
 }
 
-test('a code goes by the mail server alone; a letter that fails is told as failed and spoils no earlier one', async () => {
+test('a code is sent through the mail server only; a failed e-mail is reported and leaves the previous code valid', async () => {
   const { server, mailbox } = await withSmtp();
   const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   mailbox.down = true;
@@ -70,7 +70,7 @@ test('a code goes by the mail server alone; a letter that fails is told as faile
   expect(existsSync(join(server.dataDir, 'letters'))).toBe(false);
 });
 
-test('a letter that is still on its way, and then fails, brings no guesses at a code', async () => {
+test('a code can’t be guessed while its e-mail is being sent, nor after that has failed', async () => {
   const { server, mailbox } = await withSmtp();
   let answer: (() => void) | undefined;
   Object.assign(mailbox, { down: true, slow: new Promise<void>((go) => (answer = go)) });
@@ -83,7 +83,7 @@ test('a letter that is still on its way, and then fails, brings no guesses at a 
   expect([guess.code, second.code, (await first).code]).toEqual(['expired', 'too_soon', 'mail_failed']);
 });
 
-test('a message to the support waits for the mail server, and arrives once, with its picture; a book is cut', async () => {
+test('a support message waits for the mail server, and arrives once, with its picture; a very long one is shortened', async () => {
   const { server, mailbox, complaint } = await withSmtp();
   const first = { clientId: 'a', topic: 'bug', text: 'It broke', contact: '@ida', images: [{ data: PICTURE }] };
   mailbox.down = true;
@@ -99,7 +99,7 @@ test('a message to the support waits for the mail server, and arrives once, with
   ]);
 });
 
-test('a flood of messages costs no pictures, and a text can’t steer the owner’s terminal', async () => {
+test('too many support messages cost the device no pictures, and a text can’t control the owner’s terminal', async () => {
   const server = await startTestServer();
   const send = (clientId: string, data = PICTURE) =>
     server.post('/support/tickets', { clientId, text: 'Hello\u001b[2J', images: [{ data }] });
@@ -112,7 +112,7 @@ test('a flood of messages costs no pictures, and a text can’t steer the owner�
   );
 });
 
-test('letters that strangers have written neither fill the disk nor the console', async () => {
+test('e-mails that anybody can cause fill neither the disk nor the console', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-letters-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -125,7 +125,7 @@ test('letters that strangers have written neither fill the disk nor the console'
   expect(Math.max(...printed.mock.calls.map(([text]) => String(text).length))).toBeLessThan(2000);
 });
 
-test('all messages to the support together have a ceiling: the oldest go, but none that nobody has got yet', async () => {
+test('all support messages together have a size limit: the oldest are deleted, but none that wasn’t sent yet', async () => {
   const { dataDir } = await startTestServer();
   const db = openDatabase(':memory:');
   const office = createAccountServices(db, { ...createTestSettings(dataDir), secretKey: 'x'.repeat(32) });
@@ -145,7 +145,7 @@ test('all messages to the support together have a ceiling: the oldest go, but no
   db.close();
 });
 
-test('a letter goes to one plain address or not at all', async () => {
+test('an e-mail is sent to one plain address or not at all', async () => {
   const server = await startTestServer();
   for (const email of ['ida', 'a@b', 'a@b.c, thief@b.c', 'a@b.c\nBcc: thief@b.c', '"a@b.c"<thief@b.c>']) {
     expect((await server.post('/auth/mail/code', { email, purpose: 'register' })).code).toBe('bad_contact');
@@ -160,7 +160,7 @@ function toldSignIns({ dataDir }: TestServer, mail: string): string[] {
   return told.flatMap(({ text }) => text.match(/\d\d:\d\d UTC/g) ?? []);
 }
 
-test('a friend who signs in without end leaves a day’s letters to the others, and hides no sign-in from anybody', async () => {
+test('a user who signs in without end leaves e-mails for others, and every sign-in is reported to its owner', async () => {
   const server = await startTestServer();
   const [friend, ida] = [await server.newAccount(), await server.newAccount()];
   for (let i = 0; i < 240; i++) {
@@ -175,7 +175,7 @@ test('a friend who signs in without end leaves a day’s letters to the others, 
   expect(toldSignIns(server, friend.user.mail)).toHaveLength(241);
 });
 
-test('strangers at many addresses who ask for codes all at once leave a newcomer his, and an owner more', async () => {
+test('clients at many addresses that request codes at once leave some e-mails for a new client, and more for an account’s owner', async () => {
   const server = await startTestServer({ maxEmailsPerDay: 100 });
   const { user, authKey } = await server.newAccount();
   const ask = async (from: string, email: string) =>
@@ -188,7 +188,7 @@ test('strangers at many addresses who ask for codes all at once leave a newcomer
   expect(await server.post('/auth/login', { email: user.mail, authKey })).toMatchObject({ codeRequired: true });
 });
 
-test('of one address few letters go at once, and those to nobody’s mailboxes are part of its share', async () => {
+test('one address can send only a few e-mails at once, and those to missing mailboxes count, too', async () => {
   const { settings, mailbox } = await withSmtp();
   const server = await startTestServer({ ...settings, maxEmailsPerDay: 100 });
   const ask = async (from: string, email: string) =>
@@ -206,7 +206,7 @@ test('of one address few letters go at once, and those to nobody’s mailboxes a
   expect(await ask('10.0.0.2', MAIL)).toBeUndefined();
 });
 
-test('an owner hears of what was done while the mail server was down, also after a restart', async () => {
+test('an owner is informed of what happened while the mail server was down, also after a restart', async () => {
   const { server, settings, mailbox, complaint } = await withSmtp();
   await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
@@ -225,7 +225,7 @@ test('an owner hears of what was done while the mail server was down, also after
   expect(mailbox.got[1]).toEqual({ to: [MAIL], raw: expect.stringMatching(/new sign-in(?:[^]* UTC){2}/) });
 });
 
-test('a mailbox gets no more letters for other spellings of its domain, and keeps none from its neighbours', async () => {
+test('all spellings of a domain share the e-mail limit of a mailbox, and similar domains don’t', async () => {
   const { server, mailbox } = await withSmtp();
   const ask = async (domain: string) =>
     (await server.post('/auth/mail/code', { email: `ida@${domain}`, purpose: 'register' })).code;
@@ -245,7 +245,7 @@ test('a mailbox gets no more letters for other spellings of its domain, and keep
   expect([await ask('mail.koln.example'), await ask('mail.köln.example/a')]).toEqual([undefined, 'mail_failed']);
 });
 
-test('a restart brings no new guesses and letters, and what follows a plus is the same mailbox; nobody’s name is kept', async () => {
+test('after a restart, wrong codes and sent e-mails still count, an address with a plus is the same mailbox, and the database names nobody', async () => {
   let server = await startTestServer();
   const restart = async () => {
     await server.app.close();

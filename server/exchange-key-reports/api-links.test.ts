@@ -10,7 +10,7 @@ const link = (scope: string, digit = '1') => ({
   perms: ['read'],
 });
 
-test('a device replaces only its own list, and hears of a revoked link until it confirms it', async () => {
+test('a device replaces only its own reports, and is told of a revoked connection until it confirms the removal', async () => {
   const server = await startTestServer();
   const [account, stranger] = [await server.newAccount(), await server.newAccount()];
   const run = (command: string, ...words: string[]): string =>

@@ -55,7 +55,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
   expect(await get('/fx/rate?bank=46')).toMatchObject({ code: 'source' });
 });
 
-test('silent exchangers are never an empty list, and an old rate is none', async () => {
+test('exchangers that don’t respond never cause an empty list, and an old rate isn’t returned', async () => {
   const { get, otherwise, later } = startDatasetTestServer(exchangerQuoteRoutes, NOON);
   otherwise.set('info.zip', null);
   for (const path of ['/fx/banks', '/fx/rate?bank=42']) expect(await get(path)).toMatchObject({ code: 'source' });
@@ -74,7 +74,7 @@ test('silent exchangers are never an empty list, and an old rate is none', async
   expect((await get('/fx/banks?cur=RUB')).banks).toContainEqual({ id: 42, name: 'Сбербанк', type: 3 });
 });
 
-test('a file that is slow to come is pending', async () => {
+test('a rate is pending while the file is loading', async () => {
   const { get, otherwise } = startDatasetTestServer((db, source) => exchangerQuoteRoutes(db, source, 1), NOON);
   otherwise.set('info.zip', new Promise(() => {}));
   expect(await get('/fx/rate?bank=42')).toMatchObject({ pending: true, sell: null });

@@ -53,7 +53,7 @@ test('a draft is for admins, a published article for everybody', async () => {
   expect([list.items[0].body, list.drafts]).toEqual([undefined, undefined]);
 });
 
-test('of two saves upon one text the second is refused, and one that comes again isn’t', async () => {
+test('of two saves based on the same text the second is refused, but a repeated save isn’t', async () => {
   const { editor, path } = await withDraft();
   const { rev: baseRev } = await editor.get(path);
   const first = await editor.post(path, { body: 'One', baseRev });
@@ -77,7 +77,7 @@ test('the list goes on page after page, the pinned ones first', async () => {
   expect([[...getIds(first), ...getIds(second)], second.next]).toEqual([[ids.pop(), ...ids], null]);
 });
 
-test('a repeat makes no second article or picture, and for ten minutes no second note', async () => {
+test('a repeated request creates no second article or picture, and for ten minutes no second note', async () => {
   const { server, editor, id, path } = await withDraft();
   const picture = () => editor.post(`${path}/media`, { image: { data: createTestJpeg(), w: 1, h: 1 } });
   const task = (note: string) => editor.post(`${path}/task`, { action: 'update', note });
@@ -135,7 +135,7 @@ test('a video arrives in parts, also repeated ones, and is played by ranges', as
   expect((await server.file(attached.url, { range: `bytes=${size}-` })).statusCode).toBe(416);
 });
 
-test('an upload that a restart broke off goes on with the same file, and with no other', async () => {
+test('an upload that was interrupted by a restart continues with the same file, and with no other', async () => {
   const { server, editor, path } = await withDraft();
   const file = { size: 23, print: 'of the file' };
   const { upload } = await editor.post(`${path}/video`, file);
@@ -147,7 +147,7 @@ test('an upload that a restart broke off goes on with the same file, and with no
     expect((await again.post(`${path}/video`, other)).got).toBe(0);
 });
 
-test('what is no video, too long or left unfinished is not kept', async () => {
+test('a file that is no video, too long or left unfinished isn’t stored', async () => {
   const { server, editor, path } = await withDraft();
   const begin = async (size: number) => `${path}/video/${(await editor.post(`${path}/video`, { size })).upload}`;
   expect((await editor.post(`${path}/video`, { size: 100 * 1024 * 1024 + 1 })).code).toBe('too_large');

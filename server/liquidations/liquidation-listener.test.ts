@@ -38,7 +38,7 @@ function byHand(answer: (ears: SocketHandlers) => void) {
   return { lines, ...listening(connect) };
 }
 
-test('a real socket is subscribed to, heard, and opened again after it broke', async () => {
+test('subscribes to a real socket, receives its messages, and connects again after a failure', async () => {
   const exchange = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   onTestFinished(() => exchange.close());
   await once(exchange, 'listening');
@@ -53,7 +53,7 @@ test('a real socket is subscribed to, heard, and opened again after it broke', a
   expect(heard[1]).toMatchObject({ ex: 'bybit', sym: 'BTC', side: 'short', usd: 100 });
 });
 
-test('pauses grow up to five minutes, also when the line opens only to close', async () => {
+test('the delay before the next connection grows up to five minutes, also if each one closes at once', async () => {
   const { lines, listener } = byHand((ears) => {
     ears.opened();
     ears.closed('ECONNRESET');
@@ -66,7 +66,7 @@ test('pauses grow up to five minutes, also when the line opens only to close', a
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a quiet line that answers pings stays and learns new contracts; a dead one is given up', async () => {
+test('a connection without liquidations stays open if pings are answered, and subscribes to new contracts; a dead one is closed', async () => {
   const { lines, listed, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
   listed.push('NEWUSDT');
@@ -84,14 +84,14 @@ test('a quiet line that answers pings stays and learns new contracts; a dead one
   expect([lines.length, listener.status]).toEqual([2, { connected: true }]);
 });
 
-test('liquidations count by the exchange’s clock, however wrong the server’s is', async () => {
+test('a liquidation has the exchange’s time, however wrong the server’s clock is', async () => {
   const { lines, heard, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
   for (let i = 0; i < 60; i++) lines[0]?.ears.received(Buffer.from(told(Date.now() + (i - 30) * 40 * DAY)));
   expect([heard.length, listener.status.connected]).toEqual([60, true]);
 });
 
-test('a frame that can’t be read is passed over, and a stream of such is a failure', async () => {
+test('an invalid message is skipped, but many in a row count as a failure', async () => {
   const { lines, heard, listener } = byHand((ears) => ears.opened());
   await vi.advanceTimersByTimeAsync(0);
   const say = (text: string) => lines[0]?.ears.received(Buffer.from(text));

@@ -24,7 +24,7 @@ const get = async (url: string) => (await api.inject(url)).json();
 const sum = (list: readonly { usd: number }[]) => list.reduce((total, { usd }) => total + usd, 0);
 const ids = (items: readonly Liquidation[]) => items.map(({ id }) => id);
 
-test('pages go back in time without a gap or a repeat, and a cursor walks up again', async () => {
+test('pages go back in time without gaps or repeats, and a cursor returns the newer ones', async () => {
   const whole = await get('/liq?limit=60');
   expect(ids(whole.items)).toEqual(ids(whole.items).toSorted((a, b) => b - a));
   expect(whole.more).toBe(true);
@@ -42,13 +42,13 @@ test('pages go back in time without a gap or a repeat, and a cursor walks up aga
   expect(newer.more).toBe(true);
 });
 
-test('a cursor of yesterday, or of another server, is told to begin anew', async () => {
+test('with an old cursor, or one of another server, the client has to begin again', async () => {
   const yesterday = await get(`/liq?limit=1&to=${Date.now() - 24 * HOUR}`);
   expect(await get(`/liq?after=${yesterday.items[0].id}`)).toMatchObject({ items: [], gap: true });
   expect(await get(`/liq?after=${yesterday.last + 1e6}`)).toMatchObject({ items: [], gap: true });
 });
 
-test('filters hold together, and the count is of what they leave', async () => {
+test('filters can be combined, and only matching liquidations are counted', async () => {
   const query = `sym=BTC&ex=binance,okx&side=long&min=20000&from=${Date.now() - 24 * HOUR}`;
   const { items, total, totalCapped } = await get(`/liq?${query}&limit=200&count=1`);
   expect(items.length).toBeGreaterThan(0);
@@ -60,7 +60,7 @@ test('filters hold together, and the count is of what they leave', async () => {
   }
 });
 
-test('buckets add up to the single events', async () => {
+test('the chart’s time steps add up to the single liquidations', async () => {
   const to = Math.floor(Date.now() / HOUR - 2) * HOUR;
   const from = to - 5 * HOUR;
   const { bars } = await get(`/liq/bars?sym=ETH&from=${from}&to=${to - 1}&tf=${HOUR}`);
@@ -74,14 +74,14 @@ test('buckets add up to the single events', async () => {
   }
 });
 
-test('nonsense is refused, and an unknown coin simply has nothing', async () => {
+test('invalid parameters are refused, and an unknown coin has an empty result', async () => {
   expect((await api.inject('/liq/bars?sym=BTC&tf=5')).statusCode).toBe(400);
   expect((await api.inject('/liq/bars?sym=b')).statusCode).toBe(400);
   expect((await api.inject('/liq/summary?step=5')).statusCode).toBe(400);
   expect(await get('/liq/bars?sym=NOSUCH')).toEqual({ bars: [], since: expect.any(Number) });
 });
 
-test('a summary in columns always says which ones, also when it is empty or had to widen them', async () => {
+test('a summary with time steps always returns their length, also when it is empty or needed longer ones', async () => {
   const to = Date.now();
   const empty = await get(`/liq/summary?sym=NOSUCH&h=4&step=${HOUR}`);
   expect(empty).toMatchObject({ usd: 0, n: 0, from: to - 4 * HOUR, to, step: HOUR, buckets: [], bx: [], top: [] });
@@ -96,7 +96,7 @@ test('a summary in columns always says which ones, also when it is empty or had 
 const facts = (list: readonly ReportedLiquidation[]) =>
   list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
 
-test('what happens at six exchanges arrives through their streams, whole and once, and is written together', async () => {
+test('the liquidations of six exchanges arrive through their streams, complete and once, and are written together', async () => {
   const { last } = await get('/liq?limit=1');
   const began = Date.now();
   const writes = vi.spyOn(record, 'add');
@@ -112,7 +112,7 @@ test('what happens at six exchanges arrives through their streams, whole and onc
 
 const count = async (hours: number): Promise<number> => (await get(`/liq/summary?h=${hours}&min=1`)).n;
 
-test('a summary by size of many weeks is made anew every other minute, of a day twice in one', async () => {
+test('a summary by size is cached for two minutes if it covers many weeks, and for half a minute if it covers a day', async () => {
   const [day, quarter] = [await count(24), await count(2160)];
   record.add([{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 5000, price: 1, pair: 'BTCUSDT' }]);
   vi.setSystemTime(Date.now() + MINUTE / 2);
@@ -123,7 +123,7 @@ test('a summary by size of many weeks is made anew every other minute, of a day 
 
 const month = (to: number) => get(`/liq/summary?min=2&from=${to - 30 * DAY}&to=${to}&step=${DAY}`);
 
-test('what everybody asks for until his own millisecond is reckoned once for many weeks by size', async () => {
+test('requests up to the current millisecond share one summary by size of many weeks', async () => {
   vi.setSystemTime(Math.ceil(Date.now() / HOUR) * HOUR);
   const reads = vi.spyOn(record, 'readWithoutTotalsChange');
   const first = await month(Date.now());
@@ -142,7 +142,7 @@ async function* oneMissed(): AsyncGenerator<ReportedLiquidation[]> {
   yield [{ at: Date.now(), sym: 'BTC', ex: 'okx', side: 'long', usd: 1000, price: 90_000, pair: 'BTCUSDT' }];
 }
 
-test('the recording goes on when whoever asked first after a start has hung up', async () => {
+test('the recording continues when the client whose request has started it disconnects', async () => {
   const late = new LiquidationStore(openDatabase(':memory:'));
   const recorder = new LiquidationRecorder(late, { ...simulatedLiquidationFeeds, loadMissed: oneMissed });
   onTestFinished(() => recorder.stop());

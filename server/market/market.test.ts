@@ -53,7 +53,7 @@ const EXCHANGES = ['mexc', 'binance', 'bybit', 'bitget', 'okx', 'bingx', 'kucoin
 type Exchange = (typeof EXCHANGES)[number];
 const everyExchange = (trouble: Trouble) => Object.fromEntries(EXCHANGES.map((ex) => [ex, trouble]));
 
-test('an average names its venues, leaves out the one that strays and the pairs without a price', async () => {
+test('an average lists its exchanges, and leaves out outliers and pairs without a price', async () => {
   const { quotes } = (await server().get('/avg/quotes?s=LUNAUSDT,NOSUCHUSDT,__proto__,BTC-USDT')).json();
   expect(Object.keys(quotes)).toEqual(['LUNAUSDT']);
   const { p, v, f } = quotes.LUNAUSDT;
@@ -63,7 +63,7 @@ test('an average names its venues, leaves out the one that strays and the pairs 
   expect(f).toEqual([]);
 });
 
-test('whoever meant another coin when last heard together with others doesn’t speak alone', async () => {
+test('an exchange whose last comparable price was an outlier isn’t used alone', async () => {
   const trouble: Partial<Record<Exchange, Trouble>> = {};
   const { get } = server(trouble);
   const prices = async () => (await get('/avg/quotes?s=LUNAUSDT,BTCUSDT')).json().quotes;
@@ -83,13 +83,13 @@ test('a closed pair adds nothing to an average, and a coin that no exchange trad
   expect(quotes.EOSUSDT.v.every(([, , , counts]: unknown[]) => counts)).toBe(true);
 });
 
-test('what a coin cost in its time is known, though no exchange trades it any more', async () => {
+test('past candles are available for a coin that no exchange trades any more', async () => {
   const from = Date.UTC(2025, 0, 10);
   const { candles } = (await server().get(`/avg/candles?s=XEMUSDT&tf=1h&from=${from}&to=${from + 24 * HOUR}`)).json();
   expect(candles).toHaveLength(24);
 });
 
-test('quotes keep coming while exchanges are silent, broken or away', async () => {
+test('quotes are still returned while some exchanges fail or don’t respond', async () => {
   const { asked, get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
   const { quotes } = (await get('/avg/quotes?s=BTCUSDT')).json();
   expect(quotes.BTCUSDT.v).toHaveLength(6);
@@ -100,7 +100,7 @@ test('quotes keep coming while exchanges are silent, broken or away', async () =
 });
 
 test.each(['nonsense', 'politely'] as const)(
-  'an exchange that refuses with 200 (%s) isn’t asked by every client',
+  'an exchange that refuses with status 200 (%s) doesn’t get a request from every client',
   async (trouble) => {
     const { asked, get } = server({ okx: trouble });
     for (let i = 0; i < 5; i++) await get('/avg/quotes?s=BTCUSDT');
@@ -119,7 +119,7 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
   expect(asked).toHaveLength(EXCHANGES.length + 1);
 });
 
-test('a guest who asks for ever other coins spends no more of what the exchanges allow than their lists cost', async () => {
+test('a client that requests ever new coins causes no more requests than the complete lists would', async () => {
   const { asked, get } = server();
   const coins = listPairs('mexc').filter(({ quote }) => quote === 'USDT');
   expect(coins.length).toBeGreaterThan(40);
@@ -131,7 +131,7 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
   expect(asked.length).toBeLessThan(1000);
 });
 
-test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
+test('clients that request many different coins at once don’t make any exchange look unreachable', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   const data = createMarketDataApi(withCircuitBreaker(market, { throttle: new DataSourceThrottle() }));
   const api = Fastify();
@@ -147,7 +147,7 @@ test('guests who each ask for other coins in one moment don’t make any exchang
   expect((await next).json().quotes.BTCUSDT).toMatchObject({ v: { length: EXCHANGES.length }, f: [] });
 });
 
-test('one guest takes a quarter of the places for candles, and others are served', async () => {
+test('one client can load a quarter of the candles at a time, and others are served', async () => {
   const open: (() => void)[] = [];
   const source: DataSourceFetcher = async (request) => {
     if (request.url.includes('klines')) await new Promise<void>((answer) => open.push(answer));
@@ -173,7 +173,7 @@ test('one guest takes a quarter of the places for candles, and others are served
   expect(statuses.toSorted()).toEqual([...Array(24).fill(200), ...Array(6).fill(429)]);
 });
 
-test('who asks for ever more candles has them without the exchanges that bear least, and others still from all', async () => {
+test('a client that requests ever more candles loses the exchanges with the lowest limits, and others still get all', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   const api = Fastify({ trustProxy: true });
   runRequestsAsTasks(api);
@@ -196,7 +196,7 @@ test('who asks for ever more candles has them without the exchanges that bear le
   expect(await ask(greedy, '/candles', 1, 3)).toBeUndefined();
 });
 
-test('many guests who each have much in line don’t use up the patience of an exchange', async () => {
+test('many clients with many queued requests don’t use up the rate limit of an exchange', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   let weight = 0;
   const source: DataSourceFetcher = async (request) => {
@@ -218,7 +218,7 @@ test('many guests who each have much in line don’t use up the patience of an e
   expect(weight).toBeLessThan(0.8);
 });
 
-test('an average is made without an exchange that has no time just now, but never of two alone', async () => {
+test('an average can do without a busy exchange, but is never made of only two', async () => {
   const trouble: Partial<Record<Exchange, Trouble>> = {};
   const { get } = server(trouble);
   const ask = async (hours: number) =>
@@ -241,7 +241,7 @@ test('candles of the average lie within the span, each from several venues', asy
   }
 });
 
-test('the exchanges are asked for the past once, wherever a chart begins, and for what has changed since', async () => {
+test('past candles are requested once, wherever a chart begins, and later only what has changed', async () => {
   // At this time the cached pages of all exchanges end.
   const pageEnd = Math.floor(Date.now() / (3000 * MINUTE)) * 3000 * MINUTE;
   const shared = server();
@@ -284,7 +284,7 @@ test('a time before the first trade is empty, not an error', async () => {
   expect(answer.json()).toEqual({ candles: [] });
 });
 
-test('with every exchange gone the server says that it can’t help, and never that nothing was traded', async () => {
+test('without any exchange the server returns an error, and never an empty history', async () => {
   const { data, get } = server(everyExchange('refusing'));
   expect(await data.loadFeatures()).toEqual({ avg: false, candles: false });
   const now = Date.now();
@@ -295,7 +295,7 @@ test('with every exchange gone the server says that it can’t help, and never t
   expect((await get('/avg/quotes?s=BTCUSDT')).json()).toEqual({ quotes: {} });
 });
 
-test('it says soon that the exchanges can be reached again', async () => {
+test('the server soon reports that the exchanges can be reached again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const trouble = everyExchange('refusing');
   const { data } = server(trouble);

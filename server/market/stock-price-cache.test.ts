@@ -36,7 +36,7 @@ function screener() {
   return { asked, state, prices, ask };
 }
 
-test('lists that name the same tickers are one question, and each is answered by its own', async () => {
+test('lists with common tickers are requested together, and each request gets its own prices', async () => {
   const { asked, ask } = screener();
   const pages = [['A:ONE', 'A:TWO'], ['A:TWO', 'X:NONE', 'A:SIX'], ['A:ONE']].map((tickers) => ask(tickers));
   expect(await Promise.all(pages)).toEqual([
@@ -50,7 +50,7 @@ test('lists that name the same tickers are one question, and each is answered by
   expect(asked).toEqual([['A:ONE', 'A:TWO', 'X:NONE', 'A:SIX'], ['A:NEW'], ['A:ONE']]);
 });
 
-test('a refusal goes to all who asked, and is no price of later', async () => {
+test('a refusal is returned to all waiting requests, and isn’t cached', async () => {
   const { state, ask } = screener();
   state.status = 429;
   expect(await Promise.all([ask(['A:ONE']), ask(['A:ONE', 'A:TWO'])])).toMatchObject([[429], [429]]);
@@ -60,7 +60,7 @@ test('a refusal goes to all who asked, and is no price of later', async () => {
 
 const list = (name: number, length = 300) => Array.from({ length }, (_, place) => `A:${name}X${place}`);
 
-test('whoever asks for something else, or for ever new tickers, asks for himself', async () => {
+test('other requests, and those of a client with too many new tickers, aren’t answered from the cache', async () => {
   const { prices, ask } = screener();
   const other = { ...buildScreenerQuery(['A:ONE']), columns: ['volume'] };
   expect(prices.respond(SHARES, JSON.stringify(other), 'one')).toBeUndefined();

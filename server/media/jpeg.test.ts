@@ -7,7 +7,7 @@ const [NOTE, SCAN] = ['ffe000040000', 'ffda000c03010002110311003f00'];
 
 const read = (...parts: string[]) => parseJpeg(Buffer.from(`ffd8${parts.join('')}ffd9`, 'hex').toString('base64'));
 
-test('the size is that of the first frame, past a thumbnail in a note', () => {
+test('the size is read from the first frame, and not from a thumbnail before it', () => {
   expect(read(NOTE, `ffe10015${HUGE}`, frame('0640', 'ffc2'))).toMatchObject({ w: 1600, h: 1600 });
   expect(read(SMALL, SCAN.repeat(100))).toMatchObject({ w: 40, h: 40 });
 });

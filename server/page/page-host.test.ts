@@ -24,7 +24,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-test('the console is told what the page asks of its host, and no secret', async () => {
+test('the console shows what the page requests from its native host, and no secret', async () => {
   const { bridge, told } = await at('?host=android');
   const SECRET = 'hidden-5e7a';
   vi.stubGlobal('open', vi.fn<() => void>());

@@ -27,7 +27,7 @@ test.each([
   ['gzip, br', 'br', brotliDecompressSync],
   ['gzip', 'gzip', gunzipSync],
   ['identity', undefined, (bytes: Buffer) => bytes],
-])('a browser that takes "%s" gets a script that it can read', async (takes, encoding, unpack) => {
+])('a browser that accepts "%s" gets a script that it can decompress', async (takes, encoding, unpack) => {
   const answer = await (await serve(false)).inject({ url: '/assets/a.js', headers: { 'accept-encoding': takes } });
   expect(answer.headers['content-encoding']).toBe(encoding);
   expect(answer.headers['content-type']).toContain('javascript');
@@ -36,7 +36,7 @@ test.each([
   expect(unpack(answer.rawPayload).toString()).toBe(SCRIPT);
 });
 
-test('only the simulated market brings the stand-in of a host, and only when it is asked for', async () => {
+test('the simulated native host is loaded only on the simulated market, and only on request', async () => {
   const [live, simulated] = [await serve(false), await serve(true)];
   const hosted = await simulated.inject('/?host=android');
   expect(hosted.body).toContain('host.js');
@@ -50,8 +50,11 @@ test.each([
   [false, false, []],
   [true, false, ['QZ_MADE_UP']],
   [false, true, ['QZ_NO_START']],
-])('a page is told before any of its scripts: made-up market %s, its owner’s own machine %s', async (...given) => {
-  const [simulated, ownMachine, told] = given;
-  const { body } = await (await serve(simulated, ownMachine)).inject('/server.js');
-  expect(body.match(/QZ_\w+/g)).toEqual(['QZ_SERVER_BASE', ...told]);
-});
+])(
+  'the page gets its global variables before any script runs: simulated market %s, own machine %s',
+  async (...given) => {
+    const [simulated, ownMachine, told] = given;
+    const { body } = await (await serve(simulated, ownMachine)).inject('/server.js');
+    expect(body.match(/QZ_\w+/g)).toEqual(['QZ_SERVER_BASE', ...told]);
+  },
+);

@@ -51,7 +51,7 @@ function quietly(): void {
   onTestFinished(() => complaint.mockRestore());
 }
 
-test('a provider’s address becomes an account, which it opens from then on', async () => {
+test('an address that the provider has confirmed can create an account, and sign in to it from then on', async () => {
   quietly();
   const server = await serverWithProviders();
   expect((await server.get('/health')).features.oauth).toEqual({ google: true, yandex: true, mailru: false });
@@ -76,7 +76,7 @@ test('a provider’s address becomes an account, which it opens from then on', a
   expect(await server.post('/auth/login', byPassword)).toHaveProperty('token');
 });
 
-test('the authenticator is still asked, and an end-to-end account gives only its wrapped key', async () => {
+test('the authenticator’s code is still needed, and an account with end-to-end encryption returns only its encrypted key', async () => {
   const server = await serverWithProviders();
   const ida = await server.newAccount(MAIL);
   await server.as(ida).post('/account/e2e', { on: true, authKey: ida.authKey });
@@ -142,7 +142,7 @@ test.each([
   );
 });
 
-test('a refusal by the person or by the provider is told apart', async () => {
+test('a refusal by the user is told from a failure of the provider', async () => {
   quietly();
   const server = await serverWithProviders();
   provider.service.once('beforeAuthorizeRedirect', ({ url }) => {
@@ -156,7 +156,7 @@ test('a refusal by the person or by the provider is told apart', async () => {
   expect((await server.post('/auth/oauth/finish', await confirmed(server))).code).toBe('oauth_provider');
 });
 
-test('finishing takes both the secret and the digits, within five tries and fifteen minutes', async () => {
+test('finishing needs both the secret and the digits, within five attempts and fifteen minutes', async () => {
   const server = await serverWithProviders();
   await server.newAccount(MAIL);
   const finish = async (proof: object) => (await server.post('/auth/oauth/finish', proof)).code;

@@ -15,7 +15,7 @@ async function twoDevices() {
   return { server, phone, desk, me, trusted };
 }
 
-test('a device hears of a later sign-in and ends it; nobody else can', async () => {
+test('a device learns of a later sign-in and can end that session; other accounts can’t', async () => {
   const { server, phone, desk, me, trusted } = await twoDevices();
   const { recent } = await me(phone);
   expect(recent).toMatchObject([{ via: 'code', platform: 'web', ip: '127.0.0.1' }]);
@@ -33,7 +33,7 @@ test('a device hears of a later sign-in and ends it; nobody else can', async () 
   expect(await trusted(desk)).toBe(false);
 });
 
-test('a stolen session that writes without end doesn’t keep its owner from ending it', async () => {
+test('a stolen session that sends writes without end can’t prevent its owner from ending it', async () => {
   const { server, phone, desk, me } = await twoDevices();
   const stolen = server.as(desk);
   const writes = await Promise.all(Array.from({ length: 50 }, (_, i) => stolen.put('/profile', { about: `${i}` })));
@@ -42,7 +42,7 @@ test('a stolen session that writes without end doesn’t keep its owner from end
   expect((await me(desk)).status).toBe(401);
 });
 
-test('signing out keeps a device trusted; signing out everywhere only the one that asked', async () => {
+test('signing out leaves a device trusted; signing out everywhere only the device that requested it', async () => {
   const { server, phone, desk, me, trusted } = await twoDevices();
   for (let i = 0; i < 2; i++) expect((await server.as(desk).post('/auth/signout', {})).status).toBe(200);
   expect((await server.as(desk).post('/auth/signout', { all: true })).status).toBe(401);
@@ -54,7 +54,7 @@ test('signing out keeps a device trusted; signing out everywhere only the one th
   expect([await trusted(phone), await trusted(desk)]).toEqual([true, false]);
 });
 
-test('a device that signs in anew and ends its old session stays trusted', async () => {
+test('a device that signs in again and ends its old session stays trusted', async () => {
   const { server, phone, trusted } = await twoDevices();
   const { current } = await server.as(phone).get('/account/sessions');
   const anew = await server.post('/auth/login', createSignInFields(phone));
@@ -62,7 +62,7 @@ test('a device that signs in anew and ends its old session stays trusted', async
   expect(await trusted(phone)).toBe(true);
 });
 
-test('a session ends when it isn’t used for as long as its account allows', async () => {
+test('a session ends when it is unused for longer than its account allows', async () => {
   const { server, phone, me } = await twoDevices();
   advanceTime(8 * DAY);
   expect(await server.as(phone).put('/account/sessions/ttl', { days: 7 })).toMatchObject({ ended: 1 });
@@ -74,7 +74,7 @@ test('a session ends when it isn’t used for as long as its account allows', as
   expect((await me(phone)).status).toBe(401);
 });
 
-test('during a maintenance an admin signs in and goes on, and nobody else does', async () => {
+test('during maintenance only admins can sign in and use the server', async () => {
   const server = await startTestServer({ admins: ['boss@mail.example'] });
   const [boss, user] = [await server.newAccount('Boss@mail.example'), await server.newAccount()];
   writeFileSync(join(server.dataDir, 'conditions.json'), '{"maintenance":{"on":true}}');

@@ -67,7 +67,7 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   const adapter = createExchangeAdapters(createJsonFetcher(market))[ex];
   const symbol = symFor(ex, 'BTC');
 
-  test('its ticker, its list and its candles tell one price', async () => {
+  test('its ticker, its list and its candles have the same price', async () => {
     const { p, open } = await adapter.ticker(symbol);
     const listed = (await adapter.symbols()).find(({ sym }) => sym === symbol);
     expect(listed?.p).toBe(p);
@@ -135,7 +135,7 @@ test('TradingView finds and quotes what the app starts with', async () => {
   expect((await tv.search('BTCUSDT'))[0]).toMatchObject({ logo: 'crypto/XTVCBTC', type: 'spot' });
 });
 
-test('Yahoo Finance tells the same price as TradingView, and its history ends there', async () => {
+test('Yahoo Finance has the same price as TradingView, and its history ends with it', async () => {
   const quote = await yahoo.quote('^GSPC');
   expect(quote.p).toBe((await tv.quotes(['SP:SPX']))['SP:SPX']?.p);
   expect((await yahoo.history('^GSPC', '5m', NOW - 2 * DAY)).at(-1)?.[4]).toBe(quote.p);

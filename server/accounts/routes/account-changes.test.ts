@@ -29,7 +29,7 @@ async function resetCode(server: TestServer, { user }: SignedIn) {
   return { email: user.mail, code: server.code(user.mail) };
 }
 
-test('a reset asks for the authenticator, keeps key and copy, and signs everybody else out', async () => {
+test('a reset needs the authenticator’s code, keeps key and copy, and ends all other sessions', async () => {
   const { server, ida, device, rev } = await withCopy();
   const { next } = await enableTwoFactorAuth(server, ida);
   const proof = await resetCode(server, ida);
@@ -63,7 +63,7 @@ test.each([
   expect((await server.as(session).put('/sync/backup', { data: 'AAAA', baseRev: 0 })).rev).toBeGreaterThan(rev);
 });
 
-test('a reset changes nothing when the mode was turned on after the key was given', async () => {
+test('a reset changes nothing if end-to-end encryption was turned on after the key was sent', async () => {
   const { server, ida, device, e2e, rev } = await withCopy();
   const proof = await resetCode(server, ida);
   await server.post('/auth/reset/key', proof);
@@ -72,7 +72,7 @@ test('a reset changes nothing when the mode was turned on after the key was give
   expect((await device.get('/me')).backup.rev).toBe(rev);
 });
 
-test('with an authenticator a new password needs its code, and a used one is told from a wrong one', async () => {
+test('with two-factor authentication a new password needs a code, and a used one is told from a wrong one', async () => {
   const { server, ida, device } = await withCopy();
   const { next, code } = await enableTwoFactorAuth(server, ida);
   const change = (totp?: string) =>
@@ -83,7 +83,7 @@ test('with an authenticator a new password needs its code, and a used one is tol
   expect((await change(next())).status).toBe(200);
 });
 
-test('the database gives no secret away, and keeps no trace of a key that it forgot', async () => {
+test('the database reveals no secret, and keeps no trace of a deleted key', async () => {
   const { server, ida, device, e2e } = await withCopy();
   const { secret, recovery } = await enableTwoFactorAuth(server, ida);
   const secrets = [ida.token, ida.deviceKey, ida.authKey, ida.key, Buffer.from(ida.key, 'base64url'), secret];
@@ -116,7 +116,7 @@ test('a new password ends the other sessions and keeps this one', async () => {
   expect(await signIn(desk)).toMatchObject({ codeRequired: true });
 });
 
-test('a stolen session changes nothing without the password, and can’t try many', async () => {
+test('a stolen session can’t change anything without the password, and can’t try many', async () => {
   const { ida, device } = await withCopy();
   const guess = {
     ...createRandomKeys(),
@@ -132,7 +132,7 @@ test('a stolen session changes nothing without the password, and can’t try man
   expect((await device.post('/account/delete', ida)).code).toBe('locked');
 });
 
-test('a code for a new address serves only the account that asked, and takes nobody’s address', async () => {
+test('a code for a new address only works for the account that requested it, and not if the address is taken', async () => {
   const { server, ida, device } = await withCopy();
   const other = await server.newAccount();
   const ask = async (email: string) => {
@@ -146,7 +146,7 @@ test('a code for a new address serves only the account that asked, and takes nob
   expect((await server.post('/auth/mail/code', { email: free.email, purpose: 'change' })).status).toBe(401);
 });
 
-test('the old address hears of a new one, and the new one of the day of the deletion', async () => {
+test('the old address is informed of a new one, and the new one of the date of the deletion', async () => {
   const { server, ida, device } = await withCopy();
   const email = 'thief@mail.example';
   await device.post('/auth/mail/code', { email, purpose: 'change' });
@@ -158,7 +158,7 @@ test('the old address hears of a new one, and the new one of the day of the dele
   ]);
 });
 
-test('a deleted account is erased when its days are over; a reset before that brings it back', async () => {
+test('a deleted account is erased after its grace period; a password reset before that restores it', async () => {
   const { server, ida, device } = await withCopy();
   const stays = await server.newAccount();
   await device.post('/support/tickets', { clientId: 'a', text: 'My private words' });

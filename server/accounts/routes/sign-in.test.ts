@@ -14,7 +14,7 @@ import {
 const MAIL = 'ida@mail.example';
 const wrong = (code: string) => String((Number(code) + 1) % 1e6).padStart(6, '0');
 
-test('a sign-up needs the letter, may arrive twice, and is found again under any spelling', async () => {
+test('a sign-up needs the code from the e-mail, can be repeated, and the address works in any spelling', async () => {
   const server = await startTestServer({ admins: [MAIL] });
   const keys = createRandomKeys();
   await server.post('/auth/mail/code', { email: ' Ida@Mail.example ', purpose: 'register' });
@@ -37,7 +37,7 @@ test('a sign-up needs the letter, may arrive twice, and is found again under any
   expect(signedIn).not.toHaveProperty('dataKey');
 });
 
-test('a stranger can’t tell an address with an account from one without', async () => {
+test('an address with an account can’t be told from one without', async () => {
   const server = await startTestServer({ unlimited: true });
   await server.newAccount(MAIL);
   advanceTime(0);
@@ -61,7 +61,7 @@ test('a stranger can’t tell an address with an account from one without', asyn
   expect(taken.code).toBe('mail_taken');
 });
 
-test('a letter’s code outlives a hasty repeat, but not five guesses or ten minutes', async () => {
+test('a code stays valid when it is requested again too early, but not after five wrong ones or ten minutes', async () => {
   const server = await startTestServer();
   const { authKey } = await server.newAccount(MAIL);
   const signIn = (code?: string) => server.post('/auth/login', { email: MAIL, authKey, code });
@@ -82,7 +82,7 @@ test('a letter’s code outlives a hasty repeat, but not five guesses or ten min
   expect((await signIn(server.code(MAIL))).code).toBe('expired');
 });
 
-test('a device that lost the answer to its code gets in with the same one, and nobody else does', async () => {
+test('a device that got no response to its code can repeat the request, and no other device can', async () => {
   const server = await startTestServer();
   const { authKey } = await server.newAccount(MAIL);
   const asking = { email: MAIL, authKey, device: 'phone' };
@@ -96,7 +96,7 @@ test('a device that lost the answer to its code gets in with the same one, and n
   expect(await server.post('/auth/login', body)).toMatchObject({ code: 'expired' });
 });
 
-test('strangers lock an account for new devices only, and only many together; each locks their own network', async () => {
+test('wrong passwords from many networks lock an account for new devices only; those from one network lock that network', async () => {
   const server = await startTestServer();
   const [ida, other] = [await server.newAccount(MAIL), await server.newAccount()];
   const guess = (email: string, from: string) =>
@@ -120,7 +120,7 @@ test('strangers lock an account for new devices only, and only many together; ea
   expect(await server.as(ida).post('/account/e2e', { ...ida, on: true })).toMatchObject({ e2e: true });
 });
 
-test('a neighbour who knocks without an end keeps out new devices only, and a known device itself', async () => {
+test('too many requests from one address keep out new devices only, and those of a trusted device only itself', async () => {
   const server = await startTestServer();
   const { deviceKey, ...ida } = createSignInFields(await server.newAccount(MAIL));
   advanceTime(0);
@@ -133,7 +133,7 @@ test('a neighbour who knocks without an end keeps out new devices only, and a kn
   expect((await known('once more')).code).toBe('too_soon');
 });
 
-test('a stranger’s guesses and letters leave the owner’s code for a new password as it was', async () => {
+test('wrong codes and requested e-mails of others leave the owner’s code for a new password valid', async () => {
   const server = await startTestServer();
   const { user, key } = await server.newAccount(MAIL);
   const stranger = server.as(undefined, '10.0.0.1');
@@ -152,7 +152,7 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
   expect(await server.post('/auth/reset', { ...proof, ...createNewPasswordFields() })).toHaveProperty('token');
 });
 
-test('a server whose clock was put back sends letters at once', async () => {
+test('a server whose clock was set back sends e-mails at once', async () => {
   const server = await startTestServer();
   const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   advanceTime(2 * HOUR);
@@ -161,7 +161,7 @@ test('a server whose clock was put back sends letters at once', async () => {
   expect((await ask()).status).toBe(200);
 });
 
-test('a stranger to the server is told once that somebody mistook their address, and never pestered', async () => {
+test('the owner of an address without an account is told once that somebody has entered it, and not again', async () => {
   const server = await startTestServer();
   const known = await server.newAccount();
   for (const mail of [MAIL, MAIL, 'a@mail.example', 'b@mail.example', 'c@mail.example', known.user.mail]) {
@@ -174,7 +174,7 @@ test('a stranger to the server is told once that somebody mistook their address,
   expect(told.flatMap(({ to }) => to)).toEqual([MAIL, 'a@mail.example', 'b@mail.example', known.user.mail]);
 });
 
-test('behind its proxy a guesser gets no new allowance by a forged header or another address of their network', async () => {
+test('behind a proxy, neither a forged header nor another address of the same network avoids the limits', async () => {
   const { app } = await startTestServer({ trustProxy: '127.0.0.1' });
   const guess = async (email: string, from: string, remoteAddress = '127.0.0.1') => {
     const [payload, headers] = [{ email, ...createRandomKeys() }, { 'x-forwarded-for': from }];
@@ -188,9 +188,9 @@ test('behind its proxy a guesser gets no new allowance by a forged header or ano
 });
 
 test.each([
-  ['many strangers', 22, 20, 429],
-  ['two strangers', 2, 14, 200],
-])('%s can’t flood a mailbox, nor use up the letters of a sign-in', async (_, strangers, most, fromElsewhere) => {
+  ['many clients', 22, 20, 429],
+  ['two clients', 2, 14, 200],
+])('%s can’t flood a mailbox, nor use up the e-mails for signing in', async (_, strangers, most, fromElsewhere) => {
   const server = await startTestServer();
   const { authKey } = await server.newAccount(MAIL);
   const reset = async (from?: string) => {
@@ -206,7 +206,7 @@ test.each([
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
 });
 
-test('every step of a sign-in takes the same codes again, and only the last uses them up', async () => {
+test('every step of a sign-in accepts the same codes, and only the last one marks them as used', async () => {
   const server = await startTestServer();
   const ida = await server.newAccount(MAIL);
   const { next } = await enableTwoFactorAuth(server, ida);
@@ -232,7 +232,7 @@ test('every step of a sign-in takes the same codes again, and only the last uses
   expect(await step({ totp: next() })).toMatchObject({ token: expect.any(String) });
 });
 
-test('recovery codes work once however they are typed, and guessing at the authenticator ends', async () => {
+test('each recovery code works once, however it is typed, and wrong codes of the authenticator are limited', async () => {
   const server = await startTestServer();
   const ida = await server.newAccount(`${'я'.repeat(100)}@mail.example`);
   const device = server.as(ida);

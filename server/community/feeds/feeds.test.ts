@@ -12,7 +12,7 @@ import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
 import { buildCoinSearchQuery } from '../records/search-index';
 import { createCommunityStores } from '../community-stores';
 
-test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
+test('a post with a picture can be read without an account, and is deleted with everything that belongs to it', async () => {
   const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
   const post = await anna.write(' Hello ', {
@@ -47,7 +47,7 @@ test('a post with a picture is read by a guest, and leaves with all that hangs o
   expect(await anna.rating()).toBe(0);
 });
 
-test('a person holds one reaction, and only those of others move the rating', async () => {
+test('a user has one reaction to a post, and only the reactions of others change the rating', async () => {
   const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Anna'), await server.member()];
   const { path } = await anna.write('An idea', {}, 'ideas');
@@ -72,7 +72,7 @@ test('a person holds one reaction, and only those of others move the rating', as
   expect((await boris.post(`${path}/react`, { kind: 'constructor', on: true })).code).toBe('bad_request');
 });
 
-test('pages neither skip nor repeat while people write', async () => {
+test('pages neither skip nor repeat posts while new ones are written', async () => {
   const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const posts: string[] = [];
@@ -136,7 +136,7 @@ test('posts of a server that had no index yet are found too', () => {
   expect(found).toEqual([1, 1, 1, 0]);
 });
 
-test('a search through many long posts lets others be served meanwhile', async () => {
+test('other requests are served during a search through many long posts', async () => {
   const server = await startCommunityServer();
   const { id: account } = await server.member('Anna');
   const db = openDatabase(getDatabasePath({ dataDir: server.dataDir, simulated: true }));
@@ -158,7 +158,7 @@ test('a search through many long posts lets others be served meanwhile', async (
   expect(served).toEqual(['/voice/ideas', search]);
 });
 
-test('a repeat makes nothing twice, and a later copy is a duplicate', async () => {
+test('a repeated request publishes nothing twice, and a later copy is refused as a duplicate', async () => {
   const server = await startCommunityServer({ unlimited: false });
   const anna = await server.member('Anna');
   const send = () => anna.write('Once', { images: [{ data: createTestJpeg() }] });
@@ -177,7 +177,7 @@ test('a repeat makes nothing twice, and a later copy is a duplicate', async () =
   expect((await send()).status).toBe(200);
 });
 
-test('a draft is one record, however late it is sent again; another text of its field waits until the writer has heard of it', async () => {
+test('a draft creates one record, however late it is sent again; another text of its field waits until the device knows the first one', async () => {
   const server = await startCommunityServer({ unlimited: false });
   const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
   const first = await anna.write('Buy low', { draft: 'a.1', symbols: ['PEPE'] });
@@ -274,7 +274,7 @@ test("an idea with a device's id goes to the team and not into the feed", async 
   await expect.poll(() => server.toAdmins()[0]?.text).toContain('A darker theme');
 });
 
-test('on the shared page a hostile text stays text', async () => {
+test('the shared page shows HTML in a post as text', async () => {
   const server = await startCommunityServer();
   const hostile = '"></title><script>alert(1)</script>';
   const fields = { title: hostile, source: `http://a.example/${hostile}`, sourceName: hostile };
@@ -285,7 +285,7 @@ test('on the shared page a hostile text stays text', async () => {
   expect(headers['content-security-policy']).toContain("default-src 'none'");
 });
 
-test('during a maintenance a shared link opens a page that says so, in the words of the owner', async () => {
+test('during maintenance a shared link opens a page with the owner’s message', async () => {
   const server = await startCommunityServer();
   const { id } = await (await server.member('Anna')).write('Hello');
   const maintenance = { on: true, text: 'Back at <noon>' };

@@ -59,7 +59,7 @@ test('a hidden reply leaves the thread and its count', async () => {
   expect((await anna.post(`${path}/comments`, { text: 'Spam' })).code).toBe('duplicate');
 });
 
-test("a hidden profile's photo and text are left to its owner alone", async () => {
+test('only its owner still gets the photo and text of a hidden profile', async () => {
   const { server, anna, reportAll } = await withReporters();
   await anna.put('/profile', { about: 'Rude' });
   const { avatar } = await anna.post('/profile/avatar', { image: createTestJpeg() });
@@ -77,7 +77,7 @@ test("a hidden profile's photo and text are left to its owner alone", async () =
   expect(await server.get(`/users/${anna.id}`)).toMatchObject({ hidden: false, about: 'Rude', avatar: own.avatar });
 });
 
-test('a ban stops all writing, has one appeal, and ends by an answer or by itself', async () => {
+test('a ban stops all writing, can be appealed once, and ends with an answer or on its date', async () => {
   const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Анна'), await server.member('Boris')];
   const { path } = await boris.write('Hello');
@@ -122,7 +122,7 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
   expect((await anna.write('Back')).status).toBe(200);
 });
 
-test("a name that is somebody else's id doesn't turn a ban on them", async () => {
+test('a ban by name doesn’t hit another user whose id is the same text', async () => {
   const server = await startCommunityServer();
   let victim = await server.member();
   while (validateUserName(victim.id)) victim = await server.member();
@@ -131,7 +131,7 @@ test("a name that is somebody else's id doesn't turn a ban on them", async () =>
   expect([(await spammer.get('/appeal')).can, (await victim.get('/appeal')).can]).toEqual([true, false]);
 });
 
-test('an erased account takes its records, reactions and files along', async () => {
+test('erasing an account also deletes its records, reactions and files', async () => {
   const server = await startCommunityServer();
   const [anna, boris] = [await server.member('Annabel'), await server.member('Boris')];
   await anna.post('/profile/avatar', { image: createTestJpeg(77, 77) });

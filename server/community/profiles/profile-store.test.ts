@@ -3,7 +3,7 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { advanceTime } from '../../accounts/fixture';
 import { createTestJpeg, startCommunityServer } from '../fixture';
 
-test('the first name is free, the next takes a code, and then half a year passes', async () => {
+test('the first name needs no code, a change needs one, and the next change is possible after half a year', async () => {
   const server = await startCommunityServer();
   await server.member('Ёжик');
   const anna = await server.member();
@@ -28,7 +28,7 @@ test('the first name is free, the next takes a code, and then half a year passes
   expect((await anna.put('/profile', { nick: 'Anna' })).codeRequired).toBe(true);
 });
 
-test('a look follows the rating, and below zero there is none', async () => {
+test('badge and highlight depend on the rating, and nobody with a negative rating has them', async () => {
   const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const save = (look: object) => anna.put('/profile', look);
@@ -53,7 +53,7 @@ test('a look follows the rating, and below zero there is none', async () => {
   expect(await anna.write('Better')).toMatchObject(look);
 });
 
-test('everybody sees the card, and the deposit only while it is turned on', async () => {
+test('everybody sees the profile card, and the deposit only while it is turned on', async () => {
   const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const card = () => server.get(`/users/${anna.id}`);
@@ -74,7 +74,7 @@ test('everybody sees the card, and the deposit only while it is turned on', asyn
   expect(await card()).toMatchObject({ nick: 'Anna', deposit: null });
 });
 
-test('a new photo has a new path, and the old one is gone', async () => {
+test('a new photo has a new URL, and the old one no longer works', async () => {
   const server = await startCommunityServer();
   const anna = await server.member('Anna');
   const upload = (side: number) => anna.post('/profile/avatar', { image: createTestJpeg(side, side) });

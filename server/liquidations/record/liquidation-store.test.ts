@@ -54,7 +54,7 @@ test.each<[Partial<LiquidationFilter>, number]>([
   [{ ...SOME_DAYS, exchanges: ['okx', 'gate'], side: 'short' }, WEEK],
   [{ ...SOME_DAYS, min: 700 }, DAY],
   [{ ...SOME_DAYS, min: 150_000, sym: 'BTC', exchanges: ['htx'] }, DAY],
-])('summary, pages and bars tell what a plain count does: %j', async (wanted, step) => {
+])('summary, pages and bars match a plain count: %j', async (wanted, step) => {
   const filter = { ...ALL, ...wanted };
   const rows = passing(filter);
   const longs = (list: readonly ReportedLiquidation[]) => dollars(list.filter(({ side }) => side === 'long'));
@@ -83,7 +83,7 @@ test.each<[Partial<LiquidationFilter>, number]>([
   expect(turnover(days) / turnover(rows)).toBeCloseTo(1, 9);
 });
 
-test('a summary counts each liquidation once, also while they are added up', async () => {
+test('a summary counts each liquidation once, also while the totals are updated', async () => {
   let clock = 0;
   const slow = vi.spyOn(performance, 'now').mockImplementation(() => (clock += 10));
   onTestFinished(() => slow.mockRestore());
@@ -96,7 +96,7 @@ test('a summary counts each liquidation once, also while they are added up', asy
   }
 });
 
-test('others are served while a long record is searched', async () => {
+test('other requests are served while a long history is searched', async () => {
   // The previous test has replaced the clock. Times that were measured with it are only forgotten after this turn of
   // the event loop.
   await setImmediate();
@@ -109,7 +109,7 @@ test('others are served while a long record is searched', async () => {
   expect(done).toEqual(['other', 'search']);
 });
 
-test('old liquidations go and their totals stay; no id comes again, not even in a new file', async () => {
+test('old liquidations are deleted and their totals stay; no id is used again, not even in a new file', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-record-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const rows = told.slice(-3000);

@@ -43,7 +43,7 @@ test.each([
   ['htx', { op: 'notify', data: [htx] }],
   ['gate', gate(closed)],
   ['gate', gate([{ ...closed, size: -6 }])],
-])('%s tells of a long of 600 dollars: %j', (ex, message) => {
+])('%s reports the liquidation of a long position of 600 dollars: %j', (ex, message) => {
   expect(heard(ex, message)?.rows).toMatchObject([{ sym: 'SOL', side: 'long', usd: 600, price: 200, at: 7 }]);
 });
 
@@ -56,7 +56,7 @@ test.each([
   ['gate', { ...gate({ status: 'success' }), event: 'subscribe' }, {}],
   ['gate', gate({ ...closed, contract: 'NEW_USDT' }), { rows: [expect.objectContaining({ usd: NaN })] }],
   ['binance', { o: { ...order, s: 'SOLUSD_PERP' } }, {}],
-])('what %s says besides is no liquidation: %j', (ex, message, expected) => {
+])('other messages of %s contain no liquidation: %j', (ex, message, expected) => {
   expect(heard(ex, message)).toEqual(expected);
 });
 

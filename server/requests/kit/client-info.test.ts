@@ -8,6 +8,6 @@ test.each([
   ['2001:db8:0:7::1', '2001:db8:0:7', '2001:db8:0'],
   ['2001:0db8::0007:a:b:c:d', '2001:db8:0:7', '2001:db8:0'],
   ['::1', '0:0:0:0', '0:0:0'],
-])('a stranger at %s is counted as %s, and as %s where a whole site counts', (ip, network, site) => {
+])('a client at %s is counted as %s for requests per second, and as %s for all other limits', (ip, network, site) => {
   expect([getClientSubnet(ip), getClientNetwork(ip)]).toEqual([network, site]);
 });

@@ -44,27 +44,30 @@ test.each<[string, number, 'close' | 'keep-alive', RequestOptions, (string | Buf
   ['a body that is too long', 413, 'close', { ...TICKET, path: '/v1/auth/login' }, LARGE],
   ['a large body too many', 403, 'close', TICKET],
   ['a body that means nothing', 400, 'close', { ...TICKET, headers: { ...headers, 'Content-Length': 1 } }, '{'],
-  ['a stranger’s large body', 401, 'keep-alive', { ...TICKET, path: '/v1/voice/ideas' }, LARGE],
+  ['a large body without an account', 401, 'keep-alive', { ...TICKET, path: '/v1/voice/ideas' }, LARGE],
   ['a path that isn’t there', 404, 'keep-alive', { path: '/v1/nowhere' }],
   ['the headers of none', 404, 'keep-alive', { path: '/v1/nowhere', method: 'HEAD' }],
-])('%s: %i. A proxy hears when a connection ends with that, else the next guest is answered there', async (...row) => {
-  const [, status, connection, question, body] = row;
-  const { hostname, port } = new URL((await startTestServer()).address);
-  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
-  onTestFinished(() => agent.destroy());
-  const ask = async (asked: RequestOptions, sent?: string | Buffer) => {
-    const asking = request({ hostname, port, agent, ...asked })
-      .on('error', () => {})
-      .end(sent);
-    const [answer] = (await once(asking, 'response')) as [IncomingMessage];
-    const { socket } = answer;
-    await text(answer);
-    await sleep(50);
-    return { status: answer.statusCode, connection: answer.headers.connection, socket, isOpen: !socket.destroyed };
-  };
-  if (status === 403) await fill(hostname, port);
-  const refused = await ask(question, body);
-  expect(refused).toMatchObject({ status, connection, isOpen: connection !== 'close' });
-  const next = await ask({ path: '/v1/health' });
-  expect([next.status, next.socket === refused.socket]).toEqual([200, refused.isOpen]);
-});
+])(
+  '%s: %i. The response says whether the connection is closed, so that a proxy sends no other request on it',
+  async (...row) => {
+    const [, status, connection, question, body] = row;
+    const { hostname, port } = new URL((await startTestServer()).address);
+    const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+    onTestFinished(() => agent.destroy());
+    const ask = async (asked: RequestOptions, sent?: string | Buffer) => {
+      const asking = request({ hostname, port, agent, ...asked })
+        .on('error', () => {})
+        .end(sent);
+      const [answer] = (await once(asking, 'response')) as [IncomingMessage];
+      const { socket } = answer;
+      await text(answer);
+      await sleep(50);
+      return { status: answer.statusCode, connection: answer.headers.connection, socket, isOpen: !socket.destroyed };
+    };
+    if (status === 403) await fill(hostname, port);
+    const refused = await ask(question, body);
+    expect(refused).toMatchObject({ status, connection, isOpen: connection !== 'close' });
+    const next = await ask({ path: '/v1/health' });
+    expect([next.status, next.socket === refused.socket]).toEqual([200, refused.isOpen]);
+  },
+);

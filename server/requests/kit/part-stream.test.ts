@@ -4,7 +4,7 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { createPartStream } from './part-stream';
 
-test('an answer in parts holds none of them while it waits for the next one’s turn', async () => {
+test('a response in parts holds none of them in memory while it waits for the turn of the next one', async () => {
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc') as () => void;
   const read: WeakRef<Buffer>[] = [];

@@ -12,7 +12,7 @@ const SENT = Array.from({ length: 3000 }, (_, place) => `${place % 10}`.repeat(p
 test.each([
   ['at once', async () => {}],
   ['late', ({ socket }: IncomingMessage) => expect.poll(() => socket.bytesRead).toBeGreaterThan(10_000)],
-])('a body that comes byte by byte and is read %s is whole, and lies in few pieces', async (_, begin) => {
+])('a body that arrives byte by byte and is read %s is complete, and consists of few chunks', async (_, begin) => {
   const connections = new ConnectionMemoryLimiter(
     () => '',
     () => false,

@@ -14,7 +14,7 @@ function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): 
   );
 }
 
-test('a caller with many jobs delays the others by one, even when one fails, and may not line up for ever', async () => {
+test('a client with many jobs delays the others by one, even if a job fails, and only some of its jobs may wait', async () => {
   const turns = new ConcurrencyLimiter({ maxRunning: 1, maxRunningPerClient: 1 });
   const done: string[] = [];
   let atOnce = 0;
@@ -36,7 +36,7 @@ test('a caller with many jobs delays the others by one, even when one fails, and
   expect(done.indexOf('guest')).toBeLessThanOrEqual(2);
 });
 
-test('of many places one guest gets his share, whatever he calls himself, and the others stay free', async () => {
+test('a client gets only its share of the running jobs, whichever of its addresses it uses, and others can run theirs', async () => {
   const turns = new ConcurrencyLimiter({ maxRunning: 4, maxRunningPerClient: 2 });
   const begun: string[] = [];
   const take = (ip: string) =>
@@ -52,7 +52,7 @@ test('of many places one guest gets his share, whatever he calls himself, and th
   expect(begun).toEqual([...greedy.slice(0, 2), '10.0.0.2', '10.0.0.3']);
 });
 
-test('what another guest wants too is made in his place, when the first one has no more', async () => {
+test('a job that a second client also waits for can run in that client’s turn', async () => {
   const turns = new ConcurrencyLimiter({ maxRunning: 3, maxRunningPerClient: 1 });
   const recent = new AsyncCache<string>(1000, 10);
   const ask = (ip: string) => as(ip, () => recent.get('list', () => turns.run(async () => 'list')));
@@ -62,7 +62,7 @@ test('what another guest wants too is made in his place, when the first one has 
   expect(await ask('guest')).toBe('list');
 });
 
-test('guests who have just come don’t keep one who waits from his turn for ever', async () => {
+test('new clients can’t delay a waiting one forever', async () => {
   const turns = new ConcurrencyLimiter({ maxRunning: 1, maxRunningPerClient: 1 });
   const done: string[] = [];
   const take = (ip: string, next?: () => void) =>

@@ -74,27 +74,30 @@ test.each([
   ['a body that waits for a word', 'POST /', `Expect: 100-continue\r\n${BODY}: 1000\r\n\r\n`],
   ['a question that waits', 'GET /never', 'Expect: more\r\n\r\n'],
   ['a stream of events', 'GET /events', '\r\n'],
-])('whoever holds most loses his oldest connections, whatever is on them: %s', async (_, first, more) => {
-  const { open } = await holdingServer(MEGABYTE);
-  const others = Array.from({ length: 20 }, (__, i) => open(`10.0.0.${i}`, 'GET /events').resume());
-  await Promise.all(others.map((socket) => once(socket, 'data')));
-  const greedy: Socket[] = [];
-  for (let i = 0; i < 200; i++) {
-    // This client uses one IPv6 site and three IPv4 addresses.
-    greedy.push(open(i % 2 ? `2001:db8:1:${i}::1` : `10.0.1.${i % 3}`, first, more).resume());
-    if (i % 10 === 0) await sleep(5);
-  }
-  await expect.poll(() => closed(greedy)).toBeGreaterThan(110);
-  const neighbour = open('2001:db8:1::1', 'GET /');
-  expect(String((await once(neighbour, 'data'))[0])).toMatch(/^HTTP\/1.1 200/);
-  expect([closed(others), greedy[0]?.closed, greedy.at(-1)?.closed]).toEqual([0, true, false]);
-});
+])(
+  'the client that uses most memory loses its oldest connections, whatever they contain: %s',
+  async (_, first, more) => {
+    const { open } = await holdingServer(MEGABYTE);
+    const others = Array.from({ length: 20 }, (__, i) => open(`10.0.0.${i}`, 'GET /events').resume());
+    await Promise.all(others.map((socket) => once(socket, 'data')));
+    const greedy: Socket[] = [];
+    for (let i = 0; i < 200; i++) {
+      // This client uses one IPv6 site and three IPv4 addresses.
+      greedy.push(open(i % 2 ? `2001:db8:1:${i}::1` : `10.0.1.${i % 3}`, first, more).resume());
+      if (i % 10 === 0) await sleep(5);
+    }
+    await expect.poll(() => closed(greedy)).toBeGreaterThan(110);
+    const neighbour = open('2001:db8:1::1', 'GET /');
+    expect(String((await once(neighbour, 'data'))[0])).toMatch(/^HTTP\/1.1 200/);
+    expect([closed(others), greedy[0]?.closed, greedy.at(-1)?.closed]).toEqual([0, true, false]);
+  },
+);
 
 test.each([
   ['directly', false],
   ['through a proxy', true],
 ])(
-  'whoever opens %s at once what he has lost is mostly not heard: others would wait behind him',
+  'a client that connects %s and was disconnected for its memory can’t open thousands of new connections',
   async (_, isProxy) => {
     const { open, heard } = await holdingServer(4 * MEGABYTE, isProxy);
     const began = performance.now();
@@ -106,7 +109,7 @@ test.each([
   },
 );
 
-test('a connection that is used again and again doesn’t grow, and uploads that are refused hold nothing', async () => {
+test('the memory of a reused connection doesn’t grow, and refused uploads take none', async () => {
   const { open } = await holdingServer(MEGABYTE);
   const patient = open('10.0.0.1', 'GET /');
   for (let turn = 0; turn < 100; turn++) {
@@ -119,7 +122,7 @@ test('a connection that is used again and again doesn’t grow, and uploads that
   expect([patient, ...uploads].map((socket) => socket.closed)).toEqual(Array(11).fill(false));
 });
 
-test('what came of an upload after its answer counts no longer for whoever asks next on the connection', async () => {
+test('the rest of an upload that arrives after its response doesn’t count for the next request on the connection', async () => {
   const { open } = await holdingServer(MEGABYTE);
   const patient = open('10.0.0.1', 'GET /', `${BODY}: 9000000\r\n\r\n`);
   await once(patient, 'data');
@@ -129,7 +132,7 @@ test('what came of an upload after its answer counts no longer for whoever asks 
   expect(patient.closed).toBe(false);
 });
 
-test('of many guests who each have one thing under way the last to come lose it, and not all of them', async () => {
+test('of many clients with one response each only the last ones are disconnected', async () => {
   const { open } = await holdingServer(100 * MEGABYTE);
   const guests: Socket[] = [];
   for (let i = 0; i < 6; i++) {
@@ -143,7 +146,7 @@ test('of many guests who each have one thing under way the last to come lose it,
   await expect.poll(state).toEqual([false, false, false, false, true, true]);
 });
 
-test('uploads that have just begun push out none that is nearly done: else none would ever be', async () => {
+test('uploads that have just begun don’t cancel those that are nearly complete', async () => {
   const { open } = await holdingServer(20 * MEGABYTE);
   const upload = async (address: string, megabytes: number): Promise<Socket> => {
     const socket = open(address, 'POST /upload', `${BODY}: ${10 * MEGABYTE}\r\n\r\n`);
@@ -162,7 +165,7 @@ test.each([
   ['before', true],
   ['after', false],
 ])(
-  'whoever has come %s those with large uploads sends his own, and his devices go on listening',
+  'a client that connects %s those with large uploads can upload, too, and its event streams stay open',
   async (_, isFirst) => {
     const { open } = await holdingServer(20 * MEGABYTE);
     const upload = async (address: string, whole: number, sent: number): Promise<Socket> => {
@@ -181,7 +184,7 @@ test.each([
   },
 );
 
-test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
+test('of the responses that a client doesn’t read the oldest are cancelled, and none of other clients', async () => {
   const { open } = await holdingServer(60 * MEGABYTE);
   /** Requests a long response, and reads only its beginning. */
   const ask = async (address: string): Promise<Socket> => {
@@ -203,7 +206,7 @@ test('of the answers that a guest doesn’t read the oldest are given up, and no
   expect(await Promise.all([others, ...greedy].map(whole))).toEqual([true, false, false, false, true]);
 });
 
-test('an answer that is packed on the way counts as what it takes, though little of it waits to go', async () => {
+test('a response that is compressed while it is sent counts with all the memory that it takes', async () => {
   const { open, files } = await holdingServer(10 * MEGABYTE);
   const cut = () => files.filter(({ destroyed }) => destroyed).length;
   for (let i = 0; i < 20; i++) open('10.0.0.1', 'GET /packed');
@@ -211,7 +214,7 @@ test('an answer that is packed on the way counts as what it takes, though little
   expect(cut()).toBeLessThan(20);
 });
 
-test('questions on one connection are answered one after the other, and nothing stays open when it closes', async () => {
+test('requests on one connection are answered one after the other, and no file stays open when it closes', async () => {
   const { open, files } = await holdingServer();
   const patient = open('10.0.0.1', 'GET /');
   const others = 'GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2);
@@ -234,7 +237,7 @@ test('questions on one connection are answered one after the other, and nothing 
   expect(files.every(({ destroyed }) => destroyed)).toBe(true);
 });
 
-test('whoever waits for a word before his body hears nothing until it has begun, and his connection goes on', async () => {
+test('a request with “Expect: 100-continue” gets no response before its body begins, and its connection can be reused', async () => {
   const { open } = await holdingServer();
   const patient = open('10.0.0.1', 'GET /', `Expect: 100-continue\r\n${BODY}: 1000000\r\n\r\n`);
   await sleep(200);
@@ -246,7 +249,7 @@ test('whoever waits for a word before his body hears nothing until it has begun,
   expect(await answered(patient)).toMatch(/^HTTP\/1.1 200/);
 });
 
-test('a connection that asks a thousand things at once is cut', async () => {
+test('a connection with thousands of simultaneous requests is closed', async () => {
   const { open, heard } = await holdingServer();
   const hasty = open('10.0.0.1', 'GET /');
   hasty.write('GET / HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000));
@@ -254,7 +257,7 @@ test('a connection that asks a thousand things at once is cut', async () => {
   expect(heard()).toBeLessThan(5);
 });
 
-test('what is fetched for somebody is his: whoever has most on its way loses the largest, also when he has hung up', async () => {
+test('the client whose requests to data sources take most memory loses the largest of them', async () => {
   const connections = new ConnectionMemoryLimiter(
     () => '',
     () => false,
@@ -275,7 +278,7 @@ test('what is fetched for somebody is his: whoever has most on its way loses the
   await expect.poll(() => lost).toEqual(['4']);
 });
 
-test('whoever loses connections keeps what is being fetched for him, as long as nothing of it has come', async () => {
+test('a client that loses connections keeps a request to a data source that has received nothing yet', async () => {
   const { open, countFetched } = await holdingServer(MEGABYTE);
   let isLost = false;
   const source = countFetched(({ signal }) => {
@@ -288,7 +291,7 @@ test('whoever loses connections keeps what is being fetched for him, as long as 
   expect(isLost).toBe(false);
 });
 
-test('an office whose devices all get the same long list at once keeps its connections', async () => {
+test('many devices behind one address that load the same long list at once keep their connections', async () => {
   const { open } = await holdingServer(20 * MEGABYTE);
   const office = Array.from({ length: 60 }, () => open('10.0.0.1', 'GET /list'));
   const answers = await Promise.all(office.map(answered));

@@ -67,7 +67,7 @@ async function busyServer() {
   };
 }
 
-test('long work ends when its asker hangs up; what is written or gathered for all comes to its end', async () => {
+test('long work stops when its client disconnects, but writes and shared data are completed', async () => {
   const { ask, steps } = await busyServer();
   for (const [path, method] of [['/alone/one'], ['/written', 'POST'], ['/gathered']] as const) {
     const { begun, hangUp } = ask(path, method);
@@ -78,7 +78,7 @@ test('long work ends when its asker hangs up; what is written or gathered for al
   expect(steps.get('one')).toBeLessThan(STEPS / 2);
 });
 
-test('a shared answer goes on when the first who asked hangs up, and ends with the last', async () => {
+test('a shared response continues when the first client disconnects, and stops with the last one', async () => {
   const { ask, steps } = await busyServer();
   const [first, second] = [ask('/shared/sum'), ask('/shared/sum', 'GET', '10.0.0.2')];
   await first.begun();
@@ -91,7 +91,7 @@ test('a shared answer goes on when the first who asked hangs up, and ends with t
   expect(steps.get('other')).toBeLessThan(STEPS / 2);
 });
 
-test('of one address a single job goes on at a time, while another guest has his turns', async () => {
+test('only one job of an address runs at a time, while another client gets its turns', async () => {
   const { ask, steps } = await busyServer();
   const greedy = Array.from({ length: 20 }, (_, place) => ask(`/alone/${place}`));
   await sleep(20);
@@ -101,7 +101,7 @@ test('of one address a single job goes on at a time, while another guest has his
   for (const { hangUp } of greedy) hangUp();
 });
 
-test('of several requests on one line none goes on once it is closed', async () => {
+test('none of several requests on a connection continues after it has closed', async () => {
   const { port, steps } = await busyServer();
   const line = connect(port, '127.0.0.1');
   line.write(['a', 'b', 'c'].map((name) => `GET /alone/${name} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
@@ -111,14 +111,14 @@ test('of several requests on one line none goes on once it is closed', async () 
   expect(Math.max(...steps.values())).toBeLessThan(STEPS / 2);
 });
 
-test('whoever has hung up by the time that his question is read isn’t served', async () => {
+test('a request isn’t processed if its client has disconnected before', async () => {
   const { ask, port, steps } = await busyServer();
   connect(port, '127.0.0.1').end('GET /alone/gone HTTP/1.1\r\nHost: x\r\n\r\n');
   expect(await ask('/alone/guest').answer).toBe('guest');
   expect(steps.has('gone')).toBe(false);
 });
 
-test('a guest’s first question is answered before a stranger’s hundredth, though all come in one moment', async () => {
+test('a client’s first request is answered before another client’s hundredth, though all arrive at once', async () => {
   const { port, steps } = await busyServer();
   const lines = Array.from({ length: 100 }, () => connect(port, '127.0.0.1'));
   onTestFinished(() => lines.forEach((line) => void line.destroy()));
@@ -139,7 +139,7 @@ function question(path: string, from: string): string {
   return `GET /${path} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.${from}\r\n\r\n`;
 }
 
-test('whoever hangs up while his question waits leaves nothing behind, and the others are begun in the order that they had', async () => {
+test('a queued request leaves nothing in memory when its client disconnects, and the others keep their order', async () => {
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc') as () => void;
   const { port, steps, read } = await busyServer();

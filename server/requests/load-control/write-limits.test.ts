@@ -2,7 +2,7 @@ import Fastify from 'fastify';
 import { expect, test } from 'vitest';
 import { queueWriteRequestsFairly } from './write-limits';
 
-test('what is written has its turn by address, however many accounts write from one, and nobody is refused', async () => {
+test('writes take turns by address, however many accounts share one, and none is refused', async () => {
   const api = Fastify();
   queueWriteRequestsFairly(api);
   const written: string[] = [];

@@ -18,7 +18,7 @@ test.each<[string, string, string?]>([
   ['more lists than any device sends', `[${'[],'.repeat(30_000)}0]`],
   ['more names than any device sends', `{${'"a":0,'.repeat(5000)}"b":0}`],
   ['brackets under a shouted type', '['.repeat(1000) + ']'.repeat(1000), 'Application/JSON; charset=utf-8'],
-])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts, type) => {
+])('%s are refused before they block the server, but are allowed within a text', async (_, parts, type) => {
   const server = await startTestServer();
   const send = async (sent: string) => {
     const payload = `{"clientId":"a","text":"Hello","diagnostics":{"sent":${sent}}}`;
@@ -30,14 +30,14 @@ test.each<[string, string, string?]>([
   expect(await send(JSON.stringify(`"\\${parts}\\"`))).toEqual([200, undefined]);
 });
 
-test('whoever sends megabytes of brackets hears why they are refused', async () => {
+test('a client that sends megabytes of brackets gets an error response', async () => {
   const { address } = await startTestServer();
   const sent = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '['.repeat(5_000_000) };
   const answer = await fetch(`${address}/v1/support/tickets`, sent);
   expect([answer.status, await answer.json()]).toMatchObject([400, { code: 'bad_request' }]);
 });
 
-test('a body that doesn’t tell its length is refused, since it may come byte by byte, and is read no further', async () => {
+test('a body without a Content-Length is refused and read no further, because it may arrive byte by byte', async () => {
   const { address } = await startTestServer();
   const { hostname, port } = new URL(address);
   const socket = connect(Number(port), hostname).on('error', () => {});
@@ -71,7 +71,7 @@ async function firstAnswer(socket: ReturnType<typeof begin>): Promise<string> {
   });
 }
 
-test('large bodies are read from members, and from others as messages to the support, a few at once', async () => {
+test('large bodies are accepted from signed-in users, and from others only as support messages, a few at once', async () => {
   const { address, as } = await startTestServer({ trustProxy: '127.0.0.1' });
   const large = 5_000_000;
   for (const path of ['/v1/voice/ideas', '/v1/profile/avatar']) {
@@ -87,9 +87,9 @@ test('large bodies are read from members, and from others as messages to the sup
 });
 
 test.each([
-  ['says again and again that much will come', 1, 12],
+  ['announces large uploads again and again', 1, 12],
   ['stops half way', 12_000_000, 0],
-])('whoever %s doesn’t keep his neighbours from their copies', async (_, came, hungUp) => {
+])('a client that %s doesn’t keep others behind its address from uploading their copies', async (_, came, hungUp) => {
   const server = await startTestServer({ trustProxy: '127.0.0.1' });
   const [stranger, neighbour] = [await server.newAccount(), await server.newAccount()];
   const large = 32 * 1024 * 1024;
@@ -142,7 +142,7 @@ async function uploadServer() {
   return { begun, send };
 }
 
-test('what has come counts until the work with it ends, also when its sender has hung up', async () => {
+test('a received body counts until its handler has finished, also when its client has disconnected', async () => {
   const { begun, send } = await uploadServer();
   const hasty = send('/works');
   await expect.poll(() => begun.length).toBe(1);
@@ -162,7 +162,7 @@ test.each<[string, string, { came?: number; hangsUpMs?: number }]>([
   ['loses its sender with the last byte', '/taken', { hangsUpMs: 0 }],
   ['fails when its sender has gone', '/fails', { hangsUpMs: 50 }],
   ['is dropped, since its sender has gone', '/dropped', { hangsUpMs: 50 }],
-])('an upload that %s leaves its room to the next one', async (_, path, { came = LARGE, hangsUpMs }) => {
+])('an upload that %s makes room for the next one', async (_, path, { came = LARGE, hangsUpMs }) => {
   const { send } = await uploadServer();
   const upload = send(path, WHOLE.subarray(0, came));
   if (hangsUpMs === undefined) await firstAnswer(upload);

@@ -33,7 +33,7 @@ test.each([
   expect(JSON.parse(body.toString())).toEqual(url === '/short' ? LIST.slice(0, 3) : LIST);
 });
 
-test('what many get alike is packed once, as a text and as bytes', async () => {
+test('a response that many clients get is compressed once, as a text and as bytes', async () => {
   const server = Fastify();
   compressResponses(server);
   const bytes = Buffer.from(JSON.stringify(LIST));
@@ -52,7 +52,7 @@ test('what many get alike is packed once, as a text and as bytes', async () => {
   expect((await get('/text'))[0]).toBe('b');
 });
 
-test('long texts that pack well don’t fill the memory', async () => {
+test('long texts that compress well don’t fill the memory', async () => {
   const server = Fastify();
   compressResponses(server);
   server.get<{ Params: { page: string } }>('/:page', ({ params }) => [params.page, 'a'.repeat(5_000_000)]);
@@ -62,7 +62,7 @@ test('long texts that pack well don’t fill the memory', async () => {
   expect(gzip).toHaveBeenCalledTimes(5);
 });
 
-test('whoever wants many long lists packed doesn’t keep the others from theirs, and what he hangs up on isn’t packed', async () => {
+test('a client that requests many long lists doesn’t delay others, and nothing is compressed for it after it has disconnected', async () => {
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());
   runRequestsAsTasks(server);

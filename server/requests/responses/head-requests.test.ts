@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { compressResponses } from './compress';
 import { removeBodyFromHeadResponses } from './head-requests';
 
-test('whoever asks for the headers alone gets them, and nothing of the body is read', async () => {
+test('a HEAD request gets the headers only, and nothing of the body is read', async () => {
   const server = Fastify();
   removeBodyFromHeadResponses(server);
   compressResponses(server);

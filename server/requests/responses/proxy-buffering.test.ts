@@ -15,7 +15,7 @@ test.each<[string, unknown, number | undefined, string | undefined]>([
   ['a long list that is short once packed', Array(LONG).fill(1), undefined, undefined],
   ['a short file', parts(10), 10, undefined],
   ['nothing', null, undefined, undefined],
-])('a proxy is told not to write it to its disk, if it may be too long for its memory: %s', async (...row) => {
+])('a proxy is told not to buffer a response on its disk if it may be too long for its memory: %s', async (...row) => {
   const [, answer, length, told] = row;
   const server = Fastify();
   compressResponses(server);

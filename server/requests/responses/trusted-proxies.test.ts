@@ -9,7 +9,7 @@ test.each([
   ['a stranger who says that he is one', '', '8.8.4.4', { 'x-forwarded-for': '198.51.100.7' }, 0],
   ['a browser at home', '', '192.168.0.7', {}, 0],
 ])(
-  'the owner hears once of a proxy that no setting names, and of nothing else: %s',
+  'the console warns once of a proxy that no setting names, and of nothing else: %s',
   async (_, trustProxy, remoteAddress, headers, times) => {
     const warning = vi.spyOn(console, 'warn').mockReset().mockReturnValue();
     const server = Fastify({ trustProxy: trustProxy ? createTrustedProxyCheck(trustProxy) : false });

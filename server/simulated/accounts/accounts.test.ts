@@ -92,7 +92,7 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     );
   });
 
-  test('a key for reading places nothing', async () => {
+  test('a key for reading can’t place orders', async () => {
     const { trade, allow } = device(ex, 'read');
     await allow();
     expect(await trade({ quote: '100' })).toBe(ex === 'okx' ? 'okx50120' : 'binance-2015');
