@@ -28,7 +28,6 @@ const INITIAL_CARD_COUNT = 3;
 const CARD_BUILD_DELAY = 16;
 const REFRESH_INTERVAL = 30 * SECOND;
 
-/** The state of the open screen. */
 interface AnalyticsScreen {
   host: HTMLElement;
   list: HTMLElement;
@@ -36,10 +35,10 @@ interface AnalyticsScreen {
   data: AnalyticsData;
   abortController: AbortController;
   refreshedAt: number;
-  /** Whether days were closed after the cards were built. */
+  /** Whether a past day has been closed since the cards were built. The cards must then be built again. */
   isOutdated?: true;
   buildTimer?: ReturnType<typeof setTimeout>;
-  /** Cancels the current drag of a card. */
+  /** Cancels the current drag of a card. Missing while no card is dragged. */
   cancelDrag?: () => void;
 }
 
@@ -157,12 +156,12 @@ function countAssetsWithoutLivePrice(view: LiveView | null): number {
 }
 
 /**
- * Shows new live prices. Only the chart of the portfolio's value follows them at once, so that the other charts keep
- * the user's zoom and position.
+ * Updates the cards with new live prices. Except for the chart of the portfolio's value, the charts aren't redrawn, so
+ * that they keep the user's zoom and position.
  */
 function update(live: LiveView): void {
   if (!currentScreen) return;
-  // The cards were built before the first prices arrived, so today's figures were only estimates.
+  // Cards that were built before all live prices had arrived show estimates for today, so they must be built again.
   const hasNewLivePrices = countAssetsWithoutLivePrice(live) < countAssetsWithoutLivePrice(currentScreen.data.live);
   if (!currentScreen.cancelDrag && (hasNewLivePrices || currentScreen.isOutdated)) return rerender();
   forEachSlot(({ controller }) => controller.live?.(live));

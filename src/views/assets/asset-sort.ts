@@ -2,8 +2,8 @@ import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 
 /**
- * Returns the sort order for screens that sort assets by figures only. A stored order by name is replaced with one by
- * value.
+ * Returns the stored sort order for screens that sort assets by figures only, or null if no diary is open. If the
+ * assets are sorted by name, the stored order is changed to one by value.
  */
 export function getAssetSortOrder(): Settings['sort'] | null {
   const settings = engine.get()?.settings;

@@ -1,4 +1,7 @@
-/** The alert that the pages about bitcoin's mining difficulty and about ETF flows each offer. */
+/**
+ * The form for two kinds of alerts: about changes of bitcoin's mining difficulty and about ETF flows. The user can have
+ * one alert of each kind.
+ */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { FormFields } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';

@@ -1,4 +1,6 @@
-/** The card with the hundred largest coins, which can be searched and sorted and open the coins' charts. */
+/**
+ * The card with the hundred largest coins. The list can be searched and sorted, and a click on a coin opens its chart.
+ */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -100,7 +102,7 @@ export class TopCoinsCard {
     session.host.addEventListener('input', ({ target }) => this.search(target));
     session.host.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || !this.query || !(event.target instanceof HTMLInputElement)) return;
-      // The app would go back to the previous page otherwise.
+      // Otherwise the app would react to the Escape key by going back to the previous page.
       event.preventDefault();
       event.target.value = '';
       this.search(event.target);

@@ -21,7 +21,7 @@ export function getActionLabel(action: string): string {
   return T(LABELS.get(action) ?? action);
 }
 
-/** Whether an operation is possible now. Tiles of other operations are hidden but keep their place in the settings. */
+/** Whether the tile of an operation is shown. Hidden tiles keep their place in the settings. */
 function isActionAvailable(action: string): boolean {
   return action !== 'realloc' || app.categoriesOn();
 }

@@ -21,8 +21,9 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 const ROWS_PER_PAGE = 20;
 
 let screenElement: HTMLElement | null = null;
-/** The filter and the page stay the same when the user leaves the screen and returns. */
+/** The filter, which stays the same when the user leaves the screen and returns. */
 const filter: JournalFilter = { type: 'all', query: '' };
+/** The number of the current page. The first page has the number 0. */
 let page = 0;
 
 export function resetNotesFilterIfNoNotes(): void {

@@ -1,4 +1,4 @@
-/** Finds the place in which a dragged tile is dropped. All positions are in pixels, relative to the window. */
+/** The position and size of a tile in pixels, relative to the window. */
 
 export interface TileBounds {
   left: number;

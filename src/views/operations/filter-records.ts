@@ -8,7 +8,7 @@ import { ex } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 
 export interface JournalFilter {
-  /** A key of the type filter, or "all". */
+  /** The selected option of the type filter, or "all" for every type. */
   type: string;
   query: string;
 }

@@ -35,6 +35,7 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
+/** Returns the key of the group to which a record belongs: the day, the type, or the asset or category. */
 export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
   if (grouping === 'day') return record.d;
   if (grouping === 'type') return Object.hasOwn(TYPE_PHRASES, record.type) ? record.type : 'note';
@@ -71,8 +72,8 @@ function toUnits(value: unknown): number {
 }
 
 /**
- * Returns how many units of an asset came in less those that went out, without fees. `getCorrectedUnits` returns the
- * units that a correction has added or removed.
+ * Returns the units of an asset that came in minus those that went out. Fees aren't subtracted. `getCorrectedUnits`
+ * returns the units that a correction has added or removed.
  */
 export function calculateNetUnits(
   records: readonly JournalRecord[],

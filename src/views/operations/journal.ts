@@ -78,8 +78,9 @@ function renderHeader(key: string, grouping: JournalGrouping, members: readonly 
 }
 
 /**
- * Renders some records of the journal. The headers count and add up the whole groups in `allRecords`. If both lists are
- * the same, they may be in any order.
+ * Renders `visibleRecords`, such as one page of the journal. The header of each group counts and adds up all its
+ * records in `allRecords`. If both parameters are the same array, its records may be in any order. Otherwise the caller
+ * must arrange `visibleRecords` by group.
  */
 export function journal(
   allRecords: readonly JournalRecord[],

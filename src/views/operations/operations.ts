@@ -131,6 +131,6 @@ views['operations'] = {
   },
 };
 
-/** The cloud synchronisation waits while the user drags a tile. */
+/** The cloud synchronisation calls this function, because it waits while the user drags a tile. */
 QZ.opsDrag = getCurrentTileDrag;
 QZ.arrangeOperations = openArranger;

@@ -5,13 +5,15 @@ import { isPointInside, findDropPosition, type Point } from './drop-position';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const LONG_PRESS_MS = 300;
-/** How many pixels a finger or a mouse may move before the movement counts. */
+/** How many pixels a finger may move before the press counts as a movement. */
 const TOUCH_TOLERANCE = 10;
+/** How many pixels the mouse may move before a press on a tile becomes a drag. */
 const MOUSE_TOLERANCE = 6;
-/** Clicks within this time after a drag are ignored, because the browser sends one when the tile is released. */
+/** The time after a drag in which clicks are ignored, because the browser sends a click when the tile is released. */
 const CLICK_SUPPRESSION_MS = 400;
-/** The distance from the edge at which the page scrolls, and how far it scrolls with each movement, in pixels. */
+/** How close to the upper or lower edge a dragged tile makes the page scroll, in pixels. */
 const SCROLL_ZONE = 40;
+/** How far the page scrolls with each movement near an edge, in pixels. */
 const SCROLL_STEP = 15;
 
 export interface TileDrag {
@@ -32,9 +34,9 @@ export interface TileDrag {
 }
 
 export interface TileDragCallbacks {
-  /** Called when the tiles are in a new order. */
+  /** Called after the user has dropped a tile. The tiles are already in their new order. */
   onDropped(): void;
-  /** Called when the tiles must return to their previous order. */
+  /** Called after a drag was cancelled. The callback must restore the previous order of the tiles. */
   onCancelled(): void;
 }
 
@@ -42,7 +44,7 @@ let currentDrag: TileDrag | null = null;
 let dragEndedAt = 0;
 let dragCallbacks: TileDragCallbacks | null = null;
 
-/** Returns the tile that is pressed or dragged now. */
+/** Returns the current press or drag of a tile, or null if no tile is pressed. */
 export function getCurrentTileDrag(): TileDrag | null {
   return currentDrag;
 }

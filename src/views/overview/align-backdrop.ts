@@ -6,8 +6,9 @@ import { $ } from '../../foundation/ui/elements';
  * landmark, such as a tower, with the card's right edge.
  */
 
-/** The distances of the horizon and the landmark from the card's edges, in pixels. */
+/** How far the picture's horizon lies above the card's lower edge, in pixels. */
 const HORIZON_ABOVE_EDGE = 18;
+/** How far the picture's landmark lies to the left of the card's right edge, in pixels. */
 const LANDMARK_OFFSET = { phone: 62, computer: 10 } as const;
 
 function setPixelProperty(name: string, px: number): void {
@@ -16,7 +17,7 @@ function setPixelProperty(name: string, px: number): void {
   if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
 }
 
-/** Additional distances from the card in pixels: of the horizon below it, and of the landmark beside it. */
+/** How far the horizon is moved down and the landmark to the right, in pixels. */
 interface BackdropOffset {
   under: number;
   beside: number;

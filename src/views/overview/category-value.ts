@@ -26,7 +26,7 @@ export function isCashFund({ name }: Pick<Category, 'name'>): boolean {
 }
 
 /**
- * Whether the category stands for all stablecoins. This is so for the cash fund if the user has turned categories off,
+ * Whether all stablecoins count as part of the category. This is so for the cash fund while categories are turned off,
  * because operations may then have put the money into any category.
  */
 function countsAllStablecoins(category: Category): boolean {
@@ -50,15 +50,19 @@ export function calculateCategoryValue(category: Category, view: DayView): numbe
 }
 
 export interface CategoryValueOnDay {
-  /** Null for today. */
+  /** The day, or null for today. */
   d: Day | null;
   view: DayView;
+  /** The value in dollars. */
   value: number;
 }
 
 let cachedPastDays: { key: string; days: CategoryValueOnDay[] } | null = null;
 
-/** Returns the category's value on each of the last days. Past days are cached until the diary changes. */
+/**
+ * Returns the category's value on each of the last 31 days, including today. The values of past days are cached until
+ * the diary changes.
+ */
 export function listDailyCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (cachedPastDays?.key !== key) {

@@ -21,7 +21,7 @@ export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
 }
 
 /**
- * Draws the small charts of the cards. They are drawn after all texts were written, because each needs the size of its
+ * Draws the small charts of the cards. The caller must have updated all texts before, because each chart measures its
  * element, and the browser then computes the layout only once.
  */
 export function drawKeyFigureSparklines(host: HTMLElement, live: LiveView): void {

@@ -55,7 +55,7 @@ function differsVisibly(mwr: number, twr: number): boolean {
   return getRoundedSign(mwr) !== getRoundedSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
 }
 
-/** Returns null if the period has no days. */
+/** Returns null if the diary has no days in the period. */
 export function calculateIncomeAndReturn(
   code: ReturnPeriodCode,
   live: LiveView,
@@ -78,8 +78,8 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
 }
 
 /**
- * Returns today's income at the end of each hour, or only its start and its current value if the hourly prices are
- * unknown.
+ * Returns today's income at the end of each hour, beginning with 0. If the hourly prices are unknown, the result is
+ * only 0 and the current income.
  */
 function calculateCumulativeIncomeToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
@@ -94,7 +94,9 @@ function calculateCumulativeIncomeToday(live: LiveView, currency: string): numbe
   return [0, ...line.toReversed()];
 }
 
-/** Returns the total income at the end of each day of the period, or of each hour if the period is today. */
+/**
+ * Returns the income since the start of the period, at the end of each day or, if the period is today, of each hour.
+ */
 export function calculateCumulativeIncome(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
   if (code === '1D') return calculateCumulativeIncomeToday(live, currency);
   let sum = 0;
@@ -104,7 +106,10 @@ export function calculateCumulativeIncome(code: ReturnPeriodCode, live: LiveView
   return downsample([0, ...days]);
 }
 
-/** Whether the amount is shown as a gain, a loss or zero. It is rounded to cents, or to six decimals for bitcoin. */
+/**
+ * Returns 1 for a gain, -1 for a loss, and 0 for an amount that is rounded to zero. Amounts are rounded to cents, or to
+ * six decimals for bitcoin.
+ */
 export function getSignAfterRounding(amount: number | null, currency: string): -1 | 0 | 1 {
   const units = Math.round((amount ?? 0) * (currency === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;

@@ -38,7 +38,9 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: num
   renew($('#ov-assets', host), html`${list}${showAllButton}`);
 }
 
-/** Returns whether the list has changed, so that its small charts must be drawn again. */
+/**
+ * Updates the list of quotes. Returns whether the list has changed. The caller must then draw its small charts again.
+ */
 export function updateQuoteList(host: HTMLElement): boolean {
   return renew($('#ov-quotes', host), vc.quotesHtml());
 }

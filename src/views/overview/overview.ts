@@ -29,15 +29,15 @@ import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** The state of the open screen. */
 interface OverviewScreen {
   host: HTMLElement;
-  /** The diary that is shown. `layoutKey` contains everything else that decides the page's layout. */
+  /** The diary that is shown. */
   doc: Diary;
+  /** The settings that decide the page's layout. When they change, the page must be rendered again. */
   layoutKey: string;
   donut: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;
-  /** The table is updated only while it is visible, because it is the slowest part of a price update. */
+  /** Updates the asset table only while it is visible, because the table is the slowest part of a price update. */
   assetTable: VisibleElementUpdater;
   cleanups: (() => void)[];
 }
@@ -51,14 +51,14 @@ let removeWelcomeCard: (() => void) | null = null;
 let visibleRowCount = DEFAULT_ROW_COUNT;
 
 /**
- * Whether the asset table may be drawn. It waits until the app has started, because it needs the cost basis of the
- * whole journal and lies below the visible part of the page.
+ * Whether the app has started and the asset table may be drawn. The table is drawn late, because it needs the cost
+ * basis of the whole journal and lies below the visible part of the page.
  */
 let hasStarted = false;
 
 /**
- * Work that is postponed to the next frame: everything that measures elements, and drawings that depend on their size.
- * The browser then computes the layout only once.
+ * Whether an update is scheduled for the next frame, and whether it must also draw the small charts of the quotes.
+ * Everything that measures elements waits for this frame, so that the browser computes the layout only once.
  */
 const pendingUpdates = { frame: false, quotes: false };
 
@@ -245,5 +245,5 @@ views['overview'] = {
   destroy,
 };
 
-/** The animated theme shows the market's mood as a word on the card with the total. */
+/** Themes send this event when the word that they show on the card with the total may have changed. */
 QZ.on('weather', redrawCards);

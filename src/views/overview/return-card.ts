@@ -57,7 +57,7 @@ function renderSeparateCard(figures: IncomeAndReturn, currency: string): Markup 
     <p class="kpi-s" data-fit="10"><span class="num ${className}">${formatSignedMoney(figures.income, currency)}</span>${renderTwr(figures)}</p>`;
 }
 
-/** Renders the return inside the card with the total, where one line holds both figures. */
+/** Renders the return inside the card with the total. The income and the return share one line there. */
 function renderUnderTotal(figures: IncomeAndReturn, currency: string): Markup {
   const className = signClass(getSignAfterRounding(figures.income, currency));
   return html`<p class="kpi-l">${renderHeading()}${renderPeriodMenuButton()}</p>

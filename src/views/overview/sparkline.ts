@@ -30,7 +30,10 @@ export function drawSparkline(
   charts.spark(canvas, isFlat ? values.map(() => first) : values, color, { area: area && !isFlat });
 }
 
-/** Draws a small chart without a filled area and with a dot at its end. It is used on the card without a background. */
+/**
+ * Draws a small chart without a filled area and with a dot at its end. Such charts are used on the card with the total,
+ * which has no background.
+ */
 export function drawSparklineWithEndDot(
   container: HTMLElement | null,
   values: readonly number[],

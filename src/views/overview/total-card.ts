@@ -24,7 +24,7 @@ export function getAmountDecimals(currency: string): number {
   return currency === 'BTC' ? 6 : 2;
 }
 
-/** Formats an amount. It gets a plus sign only if it isn't rounded to zero. */
+/** Formats an amount, with a plus sign if the rounded amount is above zero. */
 export function formatSignedMoney(amount: number | null, currency: string): string {
   return formatMoney(amount, currency, {
     dec: getAmountDecimals(currency),
@@ -58,8 +58,8 @@ function renderDayChange(live: LiveView, currency: string): Markup {
 }
 
 /**
- * Renders a link to a held share whose split isn't recorded, so that the total is wrong. The share's page offers to add
- * the split.
+ * Renders a link to a share whose stock split isn't recorded yet. The portfolio's total is wrong until the user adds
+ * the split on the share's page.
  */
 function renderMissedSplitLink(live: LiveView): Markup | false {
   const id = Object.keys(live.a).find((assetId) => {

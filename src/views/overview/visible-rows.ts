@@ -5,7 +5,7 @@ import { $ } from '../../foundation/ui/elements';
 const MIN_ROWS = 5;
 /** The number of rows when the table has no other card beside it. */
 export const DEFAULT_ROW_COUNT = 8;
-/** The part of a row that may be missing for the last row to count as fitting. */
+/** The part of the last row that may lack space while the row still counts as fitting. */
 const ROW_TOLERANCE = 0.15;
 
 const parsePixels = (value: string): number => parseFloat(value) || 0;
@@ -17,7 +17,7 @@ function getUnstretchedBottom(card: HTMLElement, list: HTMLElement): number {
   return list.getBoundingClientRect().bottom + parsePixels(marginBottom) + parsePixels(paddingBottom);
 }
 
-/** Returns the number of rows that fit, or null if there is nothing to measure. */
+/** Returns the number of rows that fit. Returns null in a narrow window, or if the table has no rows to measure yet. */
 export function countFittingAssetRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');

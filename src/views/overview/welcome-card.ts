@@ -42,7 +42,7 @@ async function showPreloadButton(host: HTMLElement): Promise<void> {
   if (hasPreload && preloadButton) preloadButton.hidden = false;
 }
 
-/** The distances between the card and the landmarks of the theme's background picture, in pixels. */
+/** How far the horizon of the theme's background picture is moved down, and its landmark to the right, in pixels. */
 const BACKDROP_OFFSET = { under: 150, beside: 190 };
 
 /**
@@ -54,7 +54,10 @@ function showConnectionCard(host: HTMLElement): () => void {
   return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }
 
-/** Returns a function that stops aligning the theme's background picture with the card. */
+/**
+ * Shows the card and aligns the theme's background picture with it. The returned function only stops the alignment. The
+ * card stays on the page.
+ */
 export function showWelcomeCard(host: HTMLElement): () => void {
   if (isManualEntryLocked()) return showConnectionCard(host);
   setHtml(

@@ -9,7 +9,9 @@ import { getPlannedAssetWeights } from '../../forms/plan/category-plan';
 export interface CategoryAllocation extends AllocationRow {
   /** False for a category that exists only in past days. */
   known: boolean;
-  /** Whether the category has a value or a planned share. Otherwise its assets can't have shares of it. */
+  /**
+   * Whether the category has a value or a planned share. Without either, its assets can't have a share of the category.
+   */
   weighs: boolean;
   items: CompositionItem[];
   shares: Amounts;

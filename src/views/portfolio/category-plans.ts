@@ -40,7 +40,10 @@ export function findCategoriesWithoutAssetPlan(groups: readonly CategoryAllocati
 const getPlannedShare = ({ plan, target }: AssetPlanRow, categoryValue: number): number =>
   categoryValue > 0 ? target / categoryValue : plan;
 
-/** Renders an asset of a category. Without a price it shows no suggestion, because the missing amount is unknown. */
+/**
+ * Renders an asset of a category. Without a price, the row doesn't suggest to buy or sell, because the asset's value is
+ * unknown.
+ */
 function renderAssetRow(
   { id, v: value, plan, target, share }: AssetPlanRow,
   planBar: Markup,

@@ -1,4 +1,7 @@
-/** Compares a part of the portfolio with its planned share: a bar, a suggestion and a warning. */
+/**
+ * Compares a category or an asset with its planned share. The comparison has a bar, a suggestion to buy or sell, and a
+ * warning.
+ */
 import { formatRoundedMoney } from '../../app/kit/format-money';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -13,7 +16,7 @@ export const MIN_REBALANCING_GAP = 1;
 
 export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
-/** Returns what to buy or sell. `missingValue` is the planned value less the current value, in dollars. */
+/** Returns what to buy or sell. `missingDollars` is the planned value less the current value. */
 export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
   if (Math.abs(missingValue) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
   const v = formatRoundedMoney(Math.abs(missingValue), live);

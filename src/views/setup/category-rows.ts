@@ -71,7 +71,7 @@ export function getNextCategoryColor(color: string): string {
   return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
 }
 
-/** Returns the names of the categories that have assets or hold units of one. */
+/** Returns the names of the categories that contain assets, or in which units of an asset are held. */
 export function findUsedCategories(doc: Diary, allocation: Allocation): Set<string> {
   const nonEmptyCategories = Object.entries(allocation).filter(([, { a }]) =>
     Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
@@ -97,9 +97,10 @@ function findRowProblem(rows: readonly SetupCategoryRow[]): string | null {
 }
 
 /**
- * Saves the rows as the diary's categories. If there is a problem, nothing is changed and the problem is returned as a
- * text for the user. Removed categories are deleted first, because a row may have got the name of one. Categories in
- * `keptCategories` are never deleted. The caller must rebuild the computed diary.
+ * Saves the rows as the diary's categories. If a name is missing or used twice, nothing is changed, and the problem is
+ * returned as a text for the user. Otherwise the result is null. Categories without a row are deleted, except those in
+ * `keptCategories`. This is done before the other categories are renamed, because a row may have got the name of a
+ * deleted category. The caller must rebuild the computed diary.
  */
 export function saveCategoryRows(
   doc: Diary,

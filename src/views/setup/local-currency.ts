@@ -6,10 +6,7 @@ import type { LanguageCode } from '../../foundation/text/languages';
 import { app } from '../../app/app';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
-/**
- * English is missing, because it belongs to no single country. Romanian is included, although the app has no Romanian
- * texts.
- */
+/** English is missing, because many countries use it. Romanian is included, although the app has no Romanian texts. */
 const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
   ru: 'RUB',
   uk: 'UAH',
@@ -33,6 +30,10 @@ const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
 
 const listDefaultCurrencies = (language: string): string[] => ['USD', CURRENCY_BY_LANGUAGE[language] ?? 'RUB', 'BTC'];
 
+/**
+ * Returns the first national currency among the user's display currencies. If there is none, the currency depends on
+ * the language.
+ */
 export function getLocalCurrency(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? CURRENCY_BY_LANGUAGE[i18n.lang] ?? 'RUB';
 }

@@ -1,7 +1,7 @@
 import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 
-/** Calculates the planned weights of categories, which are fractions of the portfolio. */
+/** The number of steps from 0 to 100%. Weights are fractions of the portfolio. */
 
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;

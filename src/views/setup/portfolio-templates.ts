@@ -1,6 +1,5 @@
 /**
- * The portfolio templates that the setup offers. All texts are Russian phrases, which are translated when they are
- * shown.
+ * A portfolio template that the setup offers. All texts are Russian phrases, which are translated when they are shown.
  */
 export interface PortfolioTemplate {
   id: string;

@@ -103,7 +103,9 @@ export class SetupOverlay {
     requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.isClosed));
   }
 
-  /** Updates the layer in place. The element that the user clicks or focuses after typing must still exist. */
+  /**
+   * Updates the existing elements instead of replacing them, because the user may be clicking or focusing one of them.
+   */
   draw(): void {
     const { root, wizard } = this;
     if (wizard.isClosed) return;

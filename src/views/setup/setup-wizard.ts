@@ -21,7 +21,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
 export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
-/** The steps "start" and "import" come before the numbered ones. */
+/** The steps "start" and "import" come before those in `STEPS`. */
 export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];
 
 /**
@@ -132,7 +132,7 @@ export class SetupWizard {
   goTo(step: SetupStepId): void {
     this.step = step;
     if (this.step === 'assets') {
-      // A new asset may create a category.
+      // The step can add assets and, with them, categories. The rows must then be created again.
       this.resetRows();
       // The step shows the entered amount in the display currency, whose exchange rate may not be loaded yet.
       void ensureExchangeRate(app.displayCur()).then(() => this.frame.draw());

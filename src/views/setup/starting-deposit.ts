@@ -6,9 +6,7 @@ import { dayNow } from '../../foundation/time/days';
 
 export const STARTING_CASH_ASSET = 'USDT';
 
-/**
- * Replaces the previous starting deposit with one of this amount. Returns the new deposit, or null if there is none.
- */
+/** Replaces the previous starting deposit with a new one. Returns the new deposit, or null if the amount is 0. */
 export function replaceStartingDeposit(amount: number, previousDeposit: Operation | null): Operation | null {
   if (previousDeposit) engine.removeOp(previousDeposit.id);
   if (!(amount > 0)) return null;

@@ -20,8 +20,8 @@ type StakeEnd = Pick<Stake, 'ended' | 'endedAt'>;
 const createEndNow = (): StakeEnd => ({ ended: dayNow(), endedAt: Date.now() });
 
 /**
- * Asks for the day on which the stake ended. The staked units have left the portfolio, but the stake may still run
- * elsewhere, so only the user knows.
+ * Asks for the day on which the stake ended. The staked units are no longer in the portfolio, but only the user knows
+ * whether the stake still runs elsewhere.
  */
 function askForEndDay(depletingOperation: Operation): Promise<StakeEnd | null> {
   return new Promise((resolve) => {

@@ -61,7 +61,7 @@ export class StakeEditor {
   constructor(stake: Stake | null, preset: StakePreset, numberFields: NumberFields) {
     const draft = stake ? deepCopy(stake) : createStake(preset);
     if (!engine.asset(draft.asset)) draft.asset = findLargestHolding();
-    // A stake that was saved without an exchange stays without one until the user selects it.
+    // A stake that was saved without an exchange stays without one until the user selects an exchange.
     if (draft.src) draft.ex ??= 'mexc';
     else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
@@ -166,7 +166,7 @@ export class StakeEditor {
     this.isLoading = false;
   }
 
-  /** Only MEXC provides rates, so another exchange switches to entering the rate by hand. */
+  /** Switches to entering the rate by hand if the selected exchange isn't MEXC, the only one that provides rates. */
   private resetUnsupportedRateSource(): void {
     if (this.draft.ex !== 'mexc') this.setRateSource(false);
   }

@@ -17,7 +17,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 type EditorActions = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
 
-/** The actions by the data attribute of the clicked control. */
+/** What a click on a control does, by the control's data attribute. */
 const CLICK_ACTIONS: EditorActions = {
   apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
   term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),

@@ -1,4 +1,4 @@
-/** Reads from the diary what the staking screens need. */
+/** Reads stakes, free units and prices from the diary for the staking screens. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
@@ -37,7 +37,7 @@ export function getAssetPriceInDollars(assetId: string): number {
   return asset.kind === 'cash' ? 1 : app.prices[assetId]?.p || engine.lastPrice(assetId) || 0;
 }
 
-/** Returns the units that aren't staked. The stake `exceptStakeId` is ignored. */
+/** Returns the units of an asset that aren't staked. The units of the stake `exceptStakeId` count as free. */
 export function freeQty(assetId: string, exceptStakeId?: string): number {
   if (!assetId) return 0;
   const otherStakes = current(assetId).filter(({ id }) => id !== exceptStakeId);

@@ -1,4 +1,4 @@
-/** Creates the stake that is stored from the input of the form. */
+/** Converts the input of the stake form into the record that is stored. */
 import { calculateStakePlan } from '../../diary/staking/plan';
 import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
 import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
@@ -45,8 +45,8 @@ function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
 }
 
 /**
- * Returns the history of the rate with a new rate from this day on, which replaces all later ones. No entry is added if
- * the rate was the same before.
+ * Returns the history of the rate with a new rate from `firstDay` on. All entries from this day on are replaced. No
+ * entry is added if the rate was the same before. The stake itself isn't changed.
  */
 export function addRateToHistory(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
@@ -55,8 +55,8 @@ export function addRateToHistory(stake: Stake, firstDay: Day, apr: number): NonN
 }
 
 /**
- * Returns the versions of the terms with the changed ones added from today. If the terms are the same as before, no
- * version is added, because each version starts its own payout schedule.
+ * Returns all versions of the stake's terms, with the changed terms valid from today. If the terms are the same as
+ * before, no version is added, because each version starts its own payout schedule.
  */
 function addVersion(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
   const earlier = getEarlierVersions(old, today);
@@ -93,6 +93,7 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
   return stake;
 }
 
+/** Returns a copy of the stake with a log entry about the edit, or the same stake if no logged field has changed. */
 export function addStakeChangeLogEntry(
   stake: Stake,
   { old, isRunning, fromToday, today }: StakeEdit,

@@ -28,7 +28,7 @@ export function formatPercentValue(percent: number): string {
   return `${num(percent, 2)}%`;
 }
 
-/** Formats a rate, without decimals if it is a whole number. */
+/** Formats a percentage, without decimals if it is a whole number. */
 export function formatAnnualRate(apr: number): string {
   return `${num(apr, apr % 1 ? 2 : 0)}%`;
 }
@@ -41,7 +41,7 @@ export function formatInDisplayCurrency(dollars: number): string {
   return vc.money(dollars, app.live);
 }
 
-/** Returns an empty text if the asset has no price. */
+/** Formats the value of the units in the display currency. Returns an empty text if the asset has no price. */
 export function formatValueOfUnits(units: number, assetId: string): string {
   const unitPrice = getAssetPriceInDollars(assetId);
   return unitPrice ? formatInDisplayCurrency(units * unitPrice) : '';

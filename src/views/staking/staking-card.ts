@@ -24,6 +24,7 @@ import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
+/** Renders a stake as a row of a list. */
 export function row(stake: Stake): Markup {
   const plan = getStakeRewardsAndStatus(stake);
   const status = findDepletingOperation(stake)
@@ -82,6 +83,7 @@ function renderStakeList(stakes: readonly Stake[], emptyText: string): Markup {
     : html`<p class="stk-none">${emptyText}</p>`;
 }
 
+/** Renders the card with all current stakes for the assets screen. */
 export function cardHtml(): Markup {
   const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
   if (stakes.length === 0 && isManualEntryLocked()) return html``;
@@ -90,6 +92,7 @@ export function cardHtml(): Markup {
     ${stakes.length > 0 && renderTotals(stakes)}${renderStakeList(stakes, T('Стейкингов пока нет.'))}</section></div>`;
 }
 
+/** Renders the section with the current stakes of one asset for the asset's page. */
 export function assetBlock(assetId: string): Markup {
   return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${renderAddButton(T('В стейкинг'), assetId)}</div>
     ${renderStakeList(current(assetId), T('Актив не в стейкинге'))}</section>`;

@@ -1,6 +1,6 @@
 import { clamp } from '../../foundation/helpers';
 
-/** Calculates the position of the tour's card beside the highlighted element, in pixels of the window. */
+/** The position and size of an element in pixels, relative to the window. */
 
 type Bounds = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
@@ -37,8 +37,8 @@ export function getTourCardPosition(
   const topBelowTarget = target.top + target.height + GAP;
   const minTop = WINDOW_MARGIN.end + screen.above;
   const maxTop = screen.height - WINDOW_MARGIN.end - height;
-  // The lower part of an element that continues outside the window is hidden anyway, so the tour's card must not cover
-  // the space above its title either.
+  // If the element continues below the window, its lower part is hidden anyway and may be covered. The card is then
+  // placed above the element only if it covers nothing of the element.
   const visibleTop = target.top + target.height > screen.height ? 0 : TITLE_ZONE.top;
   const coversBottom = minTop + height > target.top + visibleTop && maxTop > target.top + TITLE_ZONE.bottom;
   const isAbove = topBelowTarget >= maxTop && !coversBottom;

@@ -1,12 +1,13 @@
 import { $$ } from '../../foundation/ui/elements';
 
-/** The steps of the tour in their order. */
+/** One step of the tour, which highlights and explains one element of the app. */
 
 export interface TourStep {
   /** A CSS selector. The first visible element that it matches is highlighted. */
   selector: string;
-  /** The texts are Russian phrases, which are translated when they are shown. */
+  /** The title as a Russian phrase, which is translated when it is shown. */
   title: string;
+  /** The explanation as a Russian phrase, which is translated when it is shown. */
   text: string;
   /** Replaces `text` if the user has a mouse. */
   mouseText?: string;

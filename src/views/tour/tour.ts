@@ -32,7 +32,7 @@ interface RunningTour {
 
 let runningTour: RunningTour | null = null;
 
-/** Calls a function after a pause. It replaces an earlier call that is still waiting. */
+/** Calls a function after a pause. An earlier call that is still waiting is cancelled. */
 function runAfter(activeTour: RunningTour, ms: number, callback: () => void): void {
   clearTimeout(activeTour.timer);
   activeTour.timer = setTimeout(callback, ms);
@@ -57,7 +57,7 @@ function positionCard(): void {
   const step = runningTour?.steps[runningTour.stepIndex];
   const element = step && findTourTarget(step);
   if (!runningTour || !element) return;
-  // The window may have been resized or rotated.
+  // The page's header may hide the element after the window was resized or rotated.
   uncoverTop(element);
   const target = element.getBoundingClientRect();
   const { layer, spot, card } = runningTour;
@@ -131,7 +131,7 @@ function handleKey(event: KeyboardEvent): void {
   close();
 }
 
-/** Starts the tour. It runs only once automatically; with `isForced` it always starts. */
+/** Starts the tour. Without `isForced`, it starts only if it was never closed before. */
 function start(isForced = false): void {
   if (runningTour || (!isForced && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
@@ -165,7 +165,7 @@ function close(): void {
   if (settings) settings.tourDone = true;
   app.save();
   if (hasOpenedMenu) app.drawer.close();
-  // The tour has scrolled the page to its steps.
+  // The tour has scrolled the page to show its elements, so the page returns to its top.
   $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');
   restoreFocus(layer, opener);

@@ -12,7 +12,10 @@ import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
 
 const RECORD_NAME = 'qz-btc-1d';
 const PAIR = 'BTCUSDT';
-/** How many days later than the diary the closing prices may begin before more are fetched. */
+/**
+ * How many days after the diary's first day the known prices may begin. If they begin later, earlier prices are
+ * fetched.
+ */
 const START_TOLERANCE_DAYS = 2;
 
 let cachedCloses: Map<Day, number> | null = null;
@@ -35,7 +38,7 @@ function addStoredCandles(closesByDay: Map<Day, number>): void {
       closesByDay.set(isoDate(new Date(t + 12 * HOUR)), close);
     }
   } catch {
-    // The candle storage can't be read. The closing prices that are already known are used.
+    // If the candle storage can't be read, only the closing prices that are already known are used.
   }
 }
 
@@ -54,8 +57,8 @@ async function fetchCloses(closesByDay: Map<Day, number>, firstDay: Day, onLoade
 }
 
 /**
- * Returns the closing prices that are known now. If they begin too late for `firstDay`, more are fetched, and
- * `onLoaded` is called when days were added.
+ * Returns the closing prices that are known now. If they begin too late for `firstDay`, earlier prices are fetched.
+ * `onLoaded` is called if this request has added any.
  */
 export function getBitcoinClosingPrices(firstDay: Day | undefined, onLoaded: () => void): ReadonlyMap<Day, number> {
   const closesByDay = (cachedCloses ??= readStoredCloses());

@@ -145,7 +145,8 @@ interface PreparedLines {
 }
 
 /**
- * Prepares the lines in small steps, because the first access to a closed day's assets computes them, which takes long.
+ * Prepares the lines in small steps, so that the page isn't blocked. The assets of a past day are calculated when they
+ * are first read, which takes long.
  */
 function* prepareLines(data: AnalyticsData): Generator<unknown, PreparedLines> {
   const { dayViews, currency } = data;

@@ -1,4 +1,4 @@
-/** The two lines of the chart: the selling rate and the buying rate of a currency. */
+/** A chart of the selling rate and the buying rate of a national currency. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';

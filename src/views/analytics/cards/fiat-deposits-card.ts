@@ -1,4 +1,4 @@
-/** How the value of deposits that were paid in a national currency has changed since. */
+/** A card that shows how the value of deposits paid in a national currency has changed since they were made. */
 import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../../foundation/text/markup';
@@ -46,7 +46,7 @@ function formatWholeAmount(amount: number | null, currency: string, sign = false
   return formatMoney(amount, currency, { dec: 0, sign });
 }
 
-/** Formats a gain, or a dash if today's exchange rate is unknown, because every deposit would look like a loss then. */
+/** Formats a gain. Without today's exchange rate it returns a dash, because every deposit would look like a loss. */
 function formatGain(amount: number, { fx, cur: currency }: FiatDeposits): string {
   return formatWholeAmount(fx > 0 ? amount : null, currency, true);
 }

@@ -56,7 +56,7 @@ function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): M
 }
 
 /**
- * Shown when the currency has no exchange rates. It keeps the button that switches the currency, because the user
+ * Renders the card for a currency without exchange rates. The button that switches the currency stays, because the user
  * couldn't leave this currency otherwise.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {

@@ -41,7 +41,7 @@ const HELP: HelpParagraphs = [
 ];
 const REFRESH_INTERVAL = 10 * SECOND;
 
-/** The change, as a fraction, from which a cell of each span is highlighted. */
+/** For each time span, the smallest price change that is highlighted, as a fraction. */
 const STRONG_CHANGE: Readonly<Record<PriceChangePeriod, number>> = {
   '1m': 0.001,
   '5m': 0.0025,
@@ -165,7 +165,8 @@ export const priceChangeTableCard: AnalyticsCard = {
   help: HELP,
   openFilter: openTableFilter,
   /**
-   * Reads one instrument's candles in each step, because they are loaded from the device's storage at the first access.
+   * Reads the candles of one instrument in each step, so that the page isn't blocked. The first read of an instrument
+   * loads its candles from the device's storage.
    */
   *prepare() {
     for (const instrument of candles.instruments()) yield candles.analyze(instrument);

@@ -1,4 +1,4 @@
-/** How far the price of an asset has moved from its average purchase price. */
+/** A card that compares the current price of each asset with its average purchase price. */
 import { isAssetDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';

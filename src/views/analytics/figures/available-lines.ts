@@ -1,7 +1,7 @@
 /** Which categories or assets the chart of values offers as lines, and which of them are visible. */
 import type { Amounts, DayView } from '../../../diary/types';
 
-/** The least value in dollars from which a category or an asset counts as held. */
+/** A category or an asset counts as held if its value in dollars is above this limit. */
 const MIN_HELD_VALUE = 0.004;
 
 /** The lines to choose from. A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
@@ -12,7 +12,7 @@ export interface AvailableLines {
   past: string[];
 }
 
-/** A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
+/** Removes the prefix from a line's key: "c:" before the name of a category, or "a:" before the ID of an asset. */
 export function getCategoryNameOrAssetId(lineKey: string): string {
   return lineKey.slice(2);
 }
@@ -53,8 +53,8 @@ export function listAssetChartLines(
 }
 
 /**
- * Returns the keys of the visible lines: none if the user has deselected all of them, and all current lines if the user
- * has selected nothing yet or the selected lines no longer exist.
+ * Returns the keys of the lines that are drawn. If the user has deselected all lines, there are none. If the user
+ * hasn't selected anything yet, or none of the selected lines exists any more, all current lines are drawn.
  */
 export function selectVisibleChartLines(
   { current, past }: AvailableLines,

@@ -71,7 +71,9 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
   return { d: day, t: dayStartMs(day), v: value };
 }
 
-/** Reduces a line to one point for each bucket, with the last known value in it. */
+/**
+ * Reduces a line to one point for each bucket. The point has the bucket's last known value and lies on its first day.
+ */
 export function keepLastPointPerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
   return groupByTimeframe(points, timeframe).map(({ b, items }) =>

@@ -1,6 +1,7 @@
-/** The least difference between the hues of two lines in one chart, in degrees. */
+/** Chooses colors whose hues can be told apart in one chart. */
 import { hueOf } from '../../../foundation/pictures/colors';
 
+/** The least difference between the hues of two lines in one chart, in degrees. */
 const MIN_HUE_DISTANCE = 40;
 
 function hasDistinctHue(color: string, otherColor: string): boolean {
@@ -8,7 +9,10 @@ function hasDistinctHue(color: string, otherColor: string): boolean {
   return a === null || b === null || Math.min(Math.abs(a - b), 360 - Math.abs(a - b)) >= MIN_HUE_DISTANCE;
 }
 
-/** Returns the preferred color, or the first alternative if the hue of `otherColor` is too similar. */
+/**
+ * Returns the preferred color. If its hue is too similar to that of `otherColor`, the first alternative with a distinct
+ * hue is returned.
+ */
 export function chooseDistinctColor(preferred: string, otherColor: string, alternatives: readonly string[]): string {
   return [preferred, ...alternatives].find((color) => hasDistinctHue(color, otherColor)) ?? preferred;
 }

@@ -8,8 +8,8 @@ import { addDays } from '../../../foundation/time/days';
 export interface GrowthRow {
   d: Day;
   /**
-   * How much one unit of money has grown to by the end of the day, by the daily returns. Null for days without figures
-   * between two reports.
+   * What one unit of money, invested before the first day, is worth at the end of this day. Null for days between two
+   * imported reports, which have no figures.
    */
   index: number | null;
   /** Bitcoin's price in the chosen currency. */
@@ -37,8 +37,8 @@ export function comparePortfolioWithBitcoin(
     }
     index *= 1 + (retIn(view, currency) ?? 0);
     rate = getDayExchangeRate(view, currency, true) || rate;
-    // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
-    // closed day would first have to compute them, which is slow.
+    // Past days store bitcoin's price in `btcPx`. The price is read from the day's assets only for imported days,
+    // because calculating the assets of other days is slow.
     const assetPrice = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
     rows.push({ d: view.d, index, btc: convertPrice(view.btcPx || assetPrice || bitcoinClosingPrices.get(view.d)) });
   }
@@ -46,8 +46,9 @@ export function comparePortfolioWithBitcoin(
 }
 
 /**
- * Returns one column as a line of fractions that is 0 at the end of the day before `from`, so that the first day's own
- * return is included. If bitcoin has no price on that day, its line starts from its first known price.
+ * Returns the growth in one column as fractions. It is measured from the end of the day before `growthStartDay`, so
+ * that this day's own return is included. If bitcoin has no price on the day before, its growth is measured from its
+ * first known price. The line also covers earlier days.
  */
 export function createGrowthChartLine(
   rows: readonly GrowthRow[],

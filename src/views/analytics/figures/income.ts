@@ -26,14 +26,16 @@ export function calculateIncomeByBucket(
 }
 
 /**
- * The return of a bucket as the product of its daily returns. Used where the return on invested capital can't be
- * computed, because no capital was invested.
+ * Multiplies the daily returns of a bucket and returns the result as a fraction. It is shown where the return on
+ * invested capital can't be calculated, because no capital was invested.
  */
 export function calculateTimeWeightedReturn({ views }: IncomeBucket, currency: string): number {
   return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
 }
 
-/** Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in it. */
+/**
+ * Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in the period.
+ */
 export function getPartialBucketRange(
   { b, views }: IncomeBucket,
   timeframe: AnalyticsTimeframe,

@@ -1,7 +1,7 @@
 /**
- * Money that was brought into or taken out of the portfolio, including the user's corrections. An entry on a day
- * without figures counts on the next day that has figures. Entries before the first day with figures keep their own
- * day.
+ * Money that was brought into or taken out of the portfolio, including the user's corrections. Money that moved on a
+ * day without figures is counted on the next day that has figures. Before the first day with figures, money is counted
+ * on the day on which it moved.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -14,7 +14,7 @@ import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
 export interface Inflow {
-  /** The day on which the entry is counted. */
+  /** The day on which the money is counted. */
   d: Day;
   usd: number;
   item: FlowItem;
@@ -29,20 +29,23 @@ export interface InflowBucket {
   out: number;
 }
 
-/** The first view on or after the day, or the last view if the day is later than all of them. */
+/**
+ * Returns the view on which the inflow of `day` is counted. This is the first view on or after the day, or the last
+ * view if all of them are earlier.
+ */
 function findCountingView(dayViews: readonly DayView[], day: Day): DayView | undefined {
   return dayViews[countEntriesBefore(dayViews, day)] ?? dayViews.at(-1);
 }
 
 /**
- * Whether the inflow of the day is computed from the ledger. An imported report has its own inflow, and for the first
- * day after a gap the earlier holdings are unknown.
+ * Whether the day's inflow is calculated from its operations. Imported reports state their own inflow. On the first day
+ * after a gap it can't be calculated, because the earlier holdings are unknown.
  */
 const isComputedFromLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
 /**
- * Returns all inflows sorted by the day on which they are counted. `items` must be those of the whole diary, in any
- * order.
+ * Returns all inflows sorted by the day on which they are counted. The caller must pass the items of the whole diary,
+ * in any order.
  */
 export function listInflows(dayViews: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
   const firstDay = dayViews[0]?.d ?? '';
@@ -61,7 +64,7 @@ export function listInflows(dayViews: readonly DayView[], items: readonly FlowIt
 export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
-  /** Returns null if there is no exchange rate. */
+  /** Converts an amount with the exchange rates of `view`. Returns null if there is no rate. */
   convert(dollars: number, view: DayRates | undefined, currency: string): number | null;
   /** Returns the exchange rates of a day before the first view. */
   ratesThen?(day: Day): DayRates | null;
@@ -101,8 +104,8 @@ export function sumInflowByBucket(
 }
 
 /**
- * The days whose inflow is counted in a bucket. Inflow on a day without figures counts on the next day that has
- * figures, so such days are included before the bucket and left out at its end.
+ * Returns the days whose inflow is counted in a bucket. Inflow on a day without figures is counted on the next day that
+ * has figures. The range therefore includes such days right before the bucket, and leaves them out at its end.
  */
 export function getInflowDayRange(
   dayViews: readonly DayView[],

@@ -3,7 +3,7 @@ import { getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
-/** Returns null if the rate was copied from a later day. */
+/** Returns the selling rate, or null if the day has none of its own but only one copied from a later day. */
 export function getSellingExchangeRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;
@@ -22,8 +22,8 @@ interface Deposit {
 }
 
 /**
- * Returns, for each day since the first deposit, the gain or loss that the exchange rate has caused. The deposits must
- * be sorted from newest to oldest.
+ * Returns the total gain or loss that the exchange rate has caused, for each day since the first deposit. The deposits
+ * must be sorted from newest to oldest.
  */
 export function calculateExchangeRateGains(
   dayViews: readonly DayView[],

@@ -3,8 +3,8 @@ import { html } from '../../../foundation/text/markup';
 import { haptic, el } from '../../../foundation/ui/elements';
 
 /**
- * The distance from the edges at which the page starts to scroll, in pixels. The lower one is larger because the tab
- * bar covers that edge.
+ * How close to the upper or lower edge the pointer must be for the page to scroll, in pixels. `bottom` is larger
+ * because the tab bar covers the lower edge.
  */
 const SCROLL_ZONE = { top: 70, bottom: 130 };
 
@@ -65,8 +65,8 @@ export function startCardDrag(
   let frame = 0;
 
   /**
-   * Moves the card by the distance to its wanted position instead of setting that position, because some browsers place
-   * fixed elements relative to the scroll container and not to the window.
+   * Moves the card to the pointer. The card is moved by the distance between its measured and its new position, because
+   * some browsers place fixed elements relative to the scroll container and not to the window.
    */
   function moveCard(): void {
     const { left, top } = card.getBoundingClientRect();

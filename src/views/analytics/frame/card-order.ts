@@ -53,7 +53,7 @@ export function swapCards(firstId: string, secondId: string): void {
   saveAnalyticsSetting('analyticsOrder', swapped);
 }
 
-/** Saves the order of the visible cards. Hidden cards move to the end. */
+/** Saves the order of the visible cards. Hidden cards are placed after them. */
 export function saveCardOrder(visibleIds: readonly string[]): void {
   saveAnalyticsSetting('analyticsOrder', [...new Set([...visibleIds, ...listCardIds()])]);
 }

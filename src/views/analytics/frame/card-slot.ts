@@ -18,7 +18,7 @@ import { renderEmptyNote } from '../parts/figure-markup';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { $, setText, el } from '../../../foundation/ui/elements';
 
-/** The longest time that preparing a card may block the page at a stretch, in milliseconds. */
+/** The longest time for which preparing a card may block the page without a pause, in milliseconds. */
 const MAX_BLOCKING_MS = 10;
 
 /**
@@ -57,8 +57,8 @@ export class CardSlot {
   private stepTimer: ReturnType<typeof setTimeout> | undefined;
 
   /**
-   * `rebuild` must find the card's current place, because a card may call it after the screen was drawn again and this
-   * object was replaced.
+   * `rebuild` must look up the card's current slot, because a card may call `rebuild` after the screen was rendered
+   * again with new slots.
    */
   constructor(
     readonly card: AnalyticsCard,
@@ -72,8 +72,8 @@ export class CardSlot {
   }
 
   /**
-   * Builds the content anew and keeps the old content visible until then. If the card throws an error, a note replaces
-   * the content.
+   * Builds the card's content. The old content stays visible until the new one is ready. If the card throws an error, a
+   * note replaces the content.
    */
   build(data: AnalyticsData): void {
     this.hasBuildStarted = true;

@@ -1,4 +1,4 @@
-/** A sheet that lists the operations and corrections in the inflow of one bucket. */
+/** A sheet that lists the operations and corrections in the inflow of one week, month, quarter or year. */
 import { formatMoneyInCurrency } from '../../../app/kit/format-money';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
@@ -33,7 +33,7 @@ interface BreakdownOptions extends InflowConversion {
   onChange(): void;
 }
 
-/** Returns the requested page of a list, or the nearest page that exists. */
+/** Returns the requested page of a list, or the nearest page that exists. The first page has the number 0. */
 export function paginate<Item>(items: readonly Item[], requestedPage: number, pageSize: number) {
   const pages = Math.ceil(items.length / pageSize);
   const page = clamp(requestedPage, 0, Math.max(0, pages - 1));

@@ -66,7 +66,10 @@ function renderManualFields(day: Day, note: string, amount: NumberField): Markup
       <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
 }
 
-/** Opens the form for an item. Without an item, it adds a new correction, which is dated `day` at first. */
+/**
+ * Opens the form for an item. Without an item, the form adds a new correction, and its date is `defaultDay` until the
+ * user changes it.
+ */
 export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.

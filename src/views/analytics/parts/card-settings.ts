@@ -46,6 +46,7 @@ export function getListSetting(key: keyof Settings): string[] | null {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
 }
 
+/** Returns the dates that the user has entered for the card's custom period, even while another period is selected. */
 export function getCustomCardPeriod(cardId: string): { from: Day | null; to: Day | null } {
   const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };

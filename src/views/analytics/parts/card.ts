@@ -47,10 +47,13 @@ export interface AnalyticsCard<Ready = unknown> {
   isWide?: true;
   fullscreen?: true;
   help?: HelpParagraphs;
-  /** Returns false while the diary has no data for this card, which is then left out. */
+  /** Returns false while the diary has no data for this card. The card is then left out. */
   hasContent?(): boolean;
   openFilter?(data: AnalyticsData, rebuild: () => void): void;
-  /** Does the work that takes long. The screen may pause after each step, and passes the result to `build`. */
+  /**
+   * Prepares the card's data in steps, because this may take long. The screen may pause after each step, and passes the
+   * returned data to `build`.
+   */
   prepare?(data: AnalyticsData): Iterator<unknown, Ready>;
   build(cardContext: CardContext, prepared: Ready): CardController;
 }

@@ -43,7 +43,7 @@ export function renderCardControls(...parts: readonly MarkupPart[]): Markup {
   return html`<div class="an-controls">${parts}</div>`;
 }
 
-/** Renders buttons for the timeframes. `dataAttribute` decides which handler a click reaches. */
+/** Renders buttons for the timeframes. A click calls the handler that is registered for `dataAttribute`. */
 export function renderTimeframeButtons(
   timeframe: AnalyticsTimeframe,
   dataAttribute = 'tf',

@@ -20,7 +20,7 @@ export function createAmountFormatter(currency: string): AmountFormatter {
 
 /**
  * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
- * because the pound may move by less than 0.01 in months.
+ * because such a rate may change by less than 0.01 in months.
  */
 export function createExchangeRateFormatter(currency: string): AmountFormatter {
   const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
@@ -75,7 +75,7 @@ export function renderAmountAndReturn(amount: string, returnFraction: number | n
   return html`<b>${renderNumberColoredBySign(amount)}</b>${pctPill(returnFraction)}`;
 }
 
-/** Renders a row that says how a line of the chart has changed over the period. */
+/** Renders a row with the first and the last value of a chart's line in the period, and the change between them. */
 export function renderPeriodChangeRow(
   { name, color }: { name: string; color: Color },
   change: ValueChange,

@@ -15,7 +15,10 @@ export interface FilterOption {
   color?: Color;
 }
 
-/** All texts are Russian phrases, which are translated when they are shown. */
+/**
+ * The contents of the sheet. All texts except the options' labels are Russian phrases, which are translated when they
+ * are shown.
+ */
 interface CardFilter {
   title: string;
   /** Buttons that each select a set of options. */

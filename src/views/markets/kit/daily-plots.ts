@@ -13,8 +13,8 @@ export const HISTORY_RANGES = [
 ] as const;
 
 /**
- * Returns a moment that the chart labels with the given UTC day, whichever time zone it shows. It is noon of that day
- * in the chart's time zone.
+ * Returns noon of the given UTC day in the chart's time zone. The chart then labels the point with this day in every
+ * time zone.
  */
 export function getNoonInChartTimeZone(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
@@ -25,7 +25,10 @@ export function createDailyChartPoints(rows: readonly DayValue[], divisor = 1): 
   return rows.map(([day, value]) => ({ t: getNoonInChartTimeZone(Date.parse(day)), v: value / divisor }));
 }
 
-/** Creates a chart that shows its whole range. Unless `data` says otherwise, the scale has the format of the values. */
+/**
+ * Returns the options of a chart that shows its whole range. Unless `data` says otherwise, the price scale formats its
+ * labels like the values.
+ */
 export function createFullRangePlot(data: ChartData<ValuePoint>): PlotOptions {
   const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };
   return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };

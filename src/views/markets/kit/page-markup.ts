@@ -49,7 +49,7 @@ export function renderChoiceButtons(
   );
 }
 
-/** Renders a bar that compares long and short positions. `longShare` is a fraction. */
+/** Renders a bar that compares long and short positions. `longFraction` is the share of the long ones, from 0 to 1. */
 export function renderLongShortBar(longFraction: number): Markup {
   return html`<span class="mix split"><i style="width:${(longFraction * 100).toFixed(1)}%"></i><i></i></span>`;
 }
@@ -74,7 +74,10 @@ export function renderMarketWarning(text: string): Markup {
   return html`<p class="mk-warning">${icon('info')}<span>${text}</span></p>`;
 }
 
-/** Renders a placeholder for missing data: an icon with a text, or without an icon a loading indicator. */
+/**
+ * Renders a placeholder for missing data. The text is shown with an icon, or with a loading indicator if no icon is
+ * given.
+ */
 export function renderMissingData(text: string, iconName?: string, action?: MarkupPart): Markup {
   const state = iconName ? renderEmptyState(iconName, { text, more: action }) : renderLoadingState(text);
   return html`<div class="mk-absent" role="status">${state}</div>`;

@@ -1,4 +1,7 @@
-/** A market page from its opening until the user leaves it. Its timers and charts end with it. */
+/**
+ * The session of an open market page. When the user leaves the page, the session stops its timers and removes its
+ * charts.
+ */
 import { views } from '../../../app/views';
 import { app } from '../../../app/app';
 import type { PageId } from '../../../app/pages/pages';

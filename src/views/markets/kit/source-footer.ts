@@ -9,7 +9,10 @@ import { renderMarketWarning } from './page-markup';
 import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
 import { relTime } from '../../../foundation/time/date-text';
 
-/** Only web addresses become links, because the address comes from the server. */
+/**
+ * Renders the name of a source. It becomes a link only if its address begins with "http://" or "https://", because the
+ * address comes from the server and could be unsafe.
+ */
 function renderSourceLink({ name, url }: SourceLink): MarkupPart {
   return /^https?:\/\//i.test(url) ? html`<a href="${url}" data-source="${url}">${name}</a>` : name;
 }
@@ -26,8 +29,8 @@ function renderSources({ data, okAt }: StoredMarketDataset): Markup {
 }
 
 /**
- * Describes why the data is old. With `isTolerant`, nothing is shown in the first hour, because the server tries again
- * within minutes.
+ * Describes why the data is old, or returns null if it isn't. With `isTolerant`, failures of the first hour aren't
+ * reported, because the server tries again within minutes.
  */
 function describeSourceFailure({ okAt, failAt, error }: StoredMarketDataset, isTolerant: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;

@@ -50,11 +50,14 @@ interface TableOptions<Row> {
   sort?: TableSort;
   /** Replaces the arrow in the header of the sorted column. */
   sortMark?: string | false;
-  /** Returns attributes for a row that can be clicked. */
+  /** Returns the attributes of a row. With this function, the rows can be focused and clicked. */
   getRowAttributes?(row: Row): Markup;
 }
 
-/** The class isn't `c-share`: lists of ad blockers hide everything of that name as a button for social networks. */
+/**
+ * Renders a header cell. Its class begins with `col-` and not with `c-`, because ad blockers hide elements of the class
+ * `c-share` as buttons of social networks.
+ */
 function renderHeaderCell<Row>(
   { key, head: text, value }: TableColumn<Row>,
   { sort, sortMark }: TableOptions<Row>,
@@ -86,7 +89,7 @@ export function updateScrollShadows(root: HTMLElement): void {
   }
 }
 
-/** Makes Enter work like a click on a row, and updates the shaded edges while the user scrolls. */
+/** Makes the Enter key work like a click on the focused row, and updates the shaded edges while the user scrolls. */
 export function bindTableEvents(root: HTMLElement): void {
   root.addEventListener('scroll', ({ target }) => target === root || updateScrollShadows(root), {
     capture: true,
