@@ -1,5 +1,4 @@
 /** The position and size of a tile in pixels, relative to the window. */
-
 export interface TileBounds {
   left: number;
   top: number;

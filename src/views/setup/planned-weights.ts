@@ -2,7 +2,6 @@ import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 
 /** The number of steps from 0 to 100%. Weights are fractions of the portfolio. */
-
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
 

@@ -1,7 +1,6 @@
 import { clamp } from '../../foundation/helpers';
 
 /** The position and size of an element in pixels, relative to the window. */
-
 type Bounds = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
 const MAX_CARD_WIDTH = 340;

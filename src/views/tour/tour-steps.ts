@@ -1,7 +1,6 @@
 import { $$ } from '../../foundation/ui/elements';
 
 /** One step of the tour, which highlights and explains one element of the app. */
-
 export interface TourStep {
   /** A CSS selector. The first visible element that it matches is highlighted. */
   selector: string;
