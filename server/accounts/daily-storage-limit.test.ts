@@ -64,20 +64,20 @@ async function smallServer() {
         send(from, 'PUT', '/sync/backup', { data: 'A'.repeat(SIZE), baseRev }),
     };
   }
-  const storedLimiters = () => Number(db.prepare('SELECT total(size) FROM copies').pluck().get());
-  return { newAccount, kept: storedLimiters };
+  const getStoredBytes = () => Number(db.prepare('SELECT total(size) FROM copies').pluck().get());
+  return { newAccount, kept: getStoredBytes };
 }
 
 const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
 
 test('many new accounts behind one network can’t store more than the daily limit, and older ones still find room', async () => {
-  const { newAccount, kept: storedLimiters } = await smallServer();
+  const { newAccount, kept: getStoredBytes } = await smallServer();
   const [old, young] = [newAccount(), newAccount()];
   advanceTime(WEEK);
   const answers: string[] = [];
   for (let turn = 0; turn < 30; turn++) answers.push(await newAccount().upload(site(turn)));
   expect(answers.filter((answer) => answer === 'stored')).toHaveLength(13);
-  expect([answers.at(-1), storedLimiters()]).toEqual(['too_many', 13 * SIZE]);
+  expect([answers.at(-1), getStoredBytes()]).toEqual(['too_many', 13 * SIZE]);
 
   expect(await old.upload(site(99))).toBe('stored');
   const last = newAccount();
@@ -98,7 +98,7 @@ test('a client that announces much data and sends nothing takes no room from oth
 });
 
 test('a copy counts only with what it adds, so a busy family never reaches the limit', async () => {
-  const { newAccount, kept: storedLimiters } = await smallServer();
+  const { newAccount, kept: getStoredBytes } = await smallServer();
   const family = [newAccount(), newAccount(), newAccount(), newAccount()];
   for (let turn = 0; turn < 20; turn++) {
     for (const person of family) {
@@ -108,5 +108,5 @@ test('a copy counts only with what it adds, so a busy family never reaches the l
       ]);
     }
   }
-  expect(storedLimiters()).toBe(4 * 3 * SIZE);
+  expect(getStoredBytes()).toBe(4 * 3 * SIZE);
 });

@@ -6,11 +6,11 @@ import { AdminCommandError } from './command';
  * Names are matched before ids: a user could choose the id of somebody else as a name, and then the wrong account would
  * be banned.
  */
-export function resolveAccountId({ sql }: DatabaseHandle, nameOrEmailAddress = ''): string {
+export function resolveAccountId({ sql }: DatabaseHandle, nameEmailOrId = ''): string {
   const account = sql<{ id: string }>(
     `SELECT id FROM accounts LEFT JOIN profiles ON account = id WHERE @lower IN (nick_key, mail) OR id = @typed
      ORDER BY id = @typed`,
-  ).get({ typed: nameOrEmailAddress, lower: nameOrEmailAddress.toLowerCase() });
-  if (!account) throw new AdminCommandError(`Nobody has the name or address "${nameOrEmailAddress}"`);
+  ).get({ typed: nameEmailOrId, lower: nameEmailOrId.toLowerCase() });
+  if (!account) throw new AdminCommandError(`Nobody has the name or address "${nameEmailOrId}"`);
   return account.id;
 }

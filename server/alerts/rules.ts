@@ -60,15 +60,15 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
  */
 export function canAlertRuleFire(
   rule: ServerAlertRule,
-  firedAt: number | null,
-  isConditionStillMet: boolean,
+  lastFiredAt: number | null,
+  hasBeenMetSinceFiring: boolean,
   now: number,
 ): boolean {
-  if (firedAt === null) return true;
+  if (lastFiredAt === null) return true;
   if (rule.repeat === 'once') return false;
-  if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
+  if (rule.repeat === 'day') return now - lastFiredAt > DAY + MINUTE;
   // One minute is added, so that the movement of the last alert is no longer within the rule's time window.
   return rule.type === 'jump'
-    ? now - firedAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
-    : !isConditionStillMet;
+    ? now - lastFiredAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
+    : !hasBeenMetSinceFiring;
 }

@@ -83,8 +83,8 @@ const TEXTS: Record<Language, Texts> = {
   },
 };
 
-export function formatUtcTime(at: number): string {
-  return `${new Date(at).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
+export function formatUtcTime(timestamp: number): string {
+  return `${new Date(timestamp).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
 /** Puts the important part, such as the code, on a line of its own. */

@@ -93,9 +93,9 @@ async function sumByGroup(store: LiquidationStore, filter: LiquidationFilter, st
 export async function loadLiquidationSummary(
   store: LiquidationStore,
   filter: LiquidationFilter,
-  { step = 0, top = RANKED_COINS } = {},
+  { step: minStepMs = 0, top: maxRankedCoins = RANKED_COINS } = {},
 ) {
-  const chart = step ? chooseSteps(filter, step) : undefined;
+  const chart = minStepMs ? chooseSteps(filter, minStepMs) : undefined;
   const period = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
   const { total, byEx, byCoin, totalsByTime, largest } = await store.readWithoutTotalsChange(() =>
     sumByGroup(store, { ...filter, ...period }, chart?.step),
@@ -107,7 +107,7 @@ export async function loadLiquidationSummary(
     ...toSummaryFigures(total),
     biggest: largest && findLargest(store, largest),
     byEx: Object.fromEntries([...byEx].map(([ex, sum]) => [ex, toSummaryFigures(sum)])),
-    top: rankedCoins.slice(0, top),
+    top: rankedCoins.slice(0, maxRankedCoins),
     ...(chart && { ...chart, ...toChartRows(totalsByTime) }),
   };
 }

@@ -13,8 +13,10 @@ export function joinWithMiddleDots(...parts: readonly (string | false | null | u
   return parts.filter(Boolean).join(' · ');
 }
 
-export function formatExchangeRate(currency: string, rate: number | null | undefined): string {
-  return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(currency)}` : '—';
+export function formatExchangeRate(currency: string, ratePerDollar: number | null | undefined): string {
+  return ratePerDollar != null && ratePerDollar > 0
+    ? `${num(ratePerDollar, ratePerDollar < 10 ? 4 : 2)}\u00a0${curSym(currency)}`
+    : '—';
 }
 
 /** The name of the official source of a currency's exchange rate, usually the central bank. */

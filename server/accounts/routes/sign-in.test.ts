@@ -141,11 +141,11 @@ test('wrong codes and requested e-mails of others leave the owner’s code for a
   advanceTime(0);
   await server.post('/auth/mail/code', ask);
   const proof = { email: MAIL, code: server.code(MAIL) };
-  const passwordChecker = [];
+  const errorCodes = [];
   for (let i = 0; i < 6; i++) {
-    passwordChecker.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
+    errorCodes.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
   }
-  expect(passwordChecker).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
+  expect(errorCodes).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
   expect((await server.post('/auth/reset/key', proof)).dataKey).toBe(key);
   advanceTime(MINUTE);
   expect((await stranger.post('/auth/mail/code', ask)).status).toBe(200);

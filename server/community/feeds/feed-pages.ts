@@ -76,12 +76,12 @@ export async function loadPostsPage(
  */
 export function loadRepliesPage(
   services: CommunityServices,
-  post: number,
+  postId: number,
   cursor: string | undefined,
   viewer: Viewer,
 ): PageOfRecords<FeedReply> {
-  const [after = 0, newest = services.records.countReplies(post).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
-  const found = services.records.listReplies(post, after, newest, REPLIES_PER_PAGE + 1);
+  const [after = 0, newest = services.records.countReplies(postId).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
+  const found = services.records.listReplies(postId, after, newest, REPLIES_PER_PAGE + 1);
   return {
     items: found.slice(0, REPLIES_PER_PAGE).map((reply) => toFeedReply(services, reply, viewer)),
     next: found.length > REPLIES_PER_PAGE ? `${found[REPLIES_PER_PAGE - 1]?.id}-${newest}` : null,

@@ -24,6 +24,6 @@ export function formatWithEightDecimals(value: number): string {
   return Math.max(0, value).toFixed(8);
 }
 
-export function createTransactionId(ts: number): string {
-  return `0x${ts.toString(16).repeat(6).slice(0, 64)}`;
+export function createTransactionId(timestamp: number): string {
+  return `0x${timestamp.toString(16).repeat(6).slice(0, 64)}`;
 }

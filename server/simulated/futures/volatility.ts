@@ -14,9 +14,9 @@ export function getHourlyVolatility(prices: PriceSeries, hourStart: number): num
 export function estimatePriceAt(
   prices: PriceSeries,
   time: number,
-  candleLength = MINUTE,
+  candleMs = MINUTE,
 ): { price: number; rising: boolean } {
-  const start = Math.floor(time / candleLength) * candleLength;
-  const { o, c } = prices.bar(start, start + candleLength);
-  return { price: o + ((c - o) * (time - start)) / candleLength, rising: c >= o };
+  const start = Math.floor(time / candleMs) * candleMs;
+  const { o, c } = prices.bar(start, start + candleMs);
+  return { price: o + ((c - o) * (time - start)) / candleMs, rising: c >= o };
 }

@@ -16,11 +16,11 @@ export interface CoinTransfer {
  * The transfers of a coin, oldest first. `wallet` is the address, with an addition if the address has several holdings
  * of one coin.
  */
-export function generateTransfers(owner: string, code: string, now: number): CoinTransfer[] {
-  const px = code === 'USDT' ? 1 : getCoinPriceSeries(code).at(FIRST_TRANSFER_AT);
+export function generateTransfers(wallet: string, coin: string, now: number): CoinTransfer[] {
+  const px = coin === 'USDT' ? 1 : getCoinPriceSeries(coin).at(FIRST_TRANSFER_AT);
   const all: CoinTransfer[] = [];
   for (let index = 0, held = 0; ; index++) {
-    const next = createSeededRandomSource(`${owner}/${code}/${index}`);
+    const next = createSeededRandomSource(`${wallet}/${coin}/${index}`);
     const ts = FIRST_TRANSFER_AT + Math.floor((index + next()) * TRANSFER_INTERVAL);
     if (ts > now) return all;
     const size = Number(((20 + next() * 200) / px).toPrecision(3));
@@ -31,12 +31,12 @@ export function generateTransfers(owner: string, code: string, now: number): Coi
 }
 
 /** The balance in the coin's smallest unit. */
-export function calculateBalance(owner: string, code: string, decimals: number, now: number): bigint {
-  const units = generateTransfers(owner, code, now).reduce((sum, one) => sum + one.units, 0);
+export function calculateBalance(wallet: string, coin: string, decimals: number, now: number): bigint {
+  const units = generateTransfers(wallet, coin, now).reduce((sum, one) => sum + one.units, 0);
   return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;
 }
 
 /** Whether the address holds a token. Each address has only some of a network's tokens. */
-export function holdsToken(owner: string, code: string): boolean {
-  return createSeededRandomSource(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
+export function holdsToken(wallet: string, coin: string): boolean {
+  return createSeededRandomSource(`${wallet}/${coin}`)() < (coin === 'USDT' ? 0.7 : 0.25);
 }

@@ -21,8 +21,8 @@ const NODES = new Map<string, SimulatedService>([
 ]);
 
 /** Sends a request to a node. `nodePath` begins with the node's name, followed by the path and query for that node. */
-export function querySimulatedNode(address: string, body: unknown, now: number): ServiceResponse {
-  const { pathname, searchParams: query } = new URL(`node:/${address}`);
+export function querySimulatedNode(nodePath: string, body: unknown, now: number): ServiceResponse {
+  const { pathname, searchParams: query } = new URL(`node:/${nodePath}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
   const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });
   return answer ?? { status: 404, type: 'text/plain', body: 'Not found' };

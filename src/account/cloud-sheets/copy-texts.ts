@@ -11,8 +11,8 @@ import { fmtDate } from '../../foundation/time/date-text';
 const KB = 1024;
 const MB = KB * KB;
 
-export function formatDateAndTime(ms: number | null | undefined): string {
-  return ms ? `${fmtDate(isoAt(ms))} ${fmtTime(ms, false)}` : '—';
+export function formatDateAndTime(timestamp: number | null | undefined): string {
+  return timestamp ? `${fmtDate(isoAt(timestamp))} ${fmtTime(timestamp, false)}` : '—';
 }
 
 export function formatSize(bytes: number): string {

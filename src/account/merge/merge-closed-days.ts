@@ -32,8 +32,8 @@ function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord)
  * Creates the rule that merges two versions of a day. An imported report wins over closing prices, and the account's
  * copy over this device's. Both documents are needed for the currencies in which shares are quoted.
  */
-export function createClosedDayMergeRule(local: UnknownRecord, remote: UnknownRecord): MergeRule {
-  const assets = [...arrayOrEmpty(local['assets']), ...arrayOrEmpty(remote['assets'])].filter(isRecord);
+export function createClosedDayMergeRule(localDocument: UnknownRecord, remoteDocument: UnknownRecord): MergeRule {
+  const assets = [...arrayOrEmpty(localDocument['assets']), ...arrayOrEmpty(remoteDocument['assets'])].filter(isRecord);
   const shares = createAssetsByCurrencyLookup({
     assets: [...new Map(assets.map((one) => [one['id'], one as unknown as Asset])).values()],
   });

@@ -185,10 +185,10 @@ function findEntryKey(...lists: unknown[][]): KeyGetter | undefined {
  * The rule for lists. If both sides changed a list, it is merged item by item. Without `getItemKey`, the id, the name
  * or the hash identifies the items.
  */
-export function createListRule(getKnownKey?: KeyGetter): MergeRule {
+export function createListRule(getItemKey?: KeyGetter): MergeRule {
   return createChangedSideRule((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
-    const keyOf = getKnownKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
+    const keyOf = getItemKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
   });
 }

@@ -56,7 +56,7 @@ function waitingMessages(): MarkupPart {
 }
 
 export function renderSupportForm(
-  { topic, text, contact, withFacts, pictures }: SupportDraft,
+  { topic, text, contact, withFacts: includesDiagnostics, pictures }: SupportDraft,
   botName: string | undefined,
 ): Markup {
   const topics = [...TOPICS].map(([key, name]) => [key, T(name)] as const);
@@ -70,6 +70,6 @@ export function renderSupportForm(
     <label class="field">${renderFieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${renderFieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${renderPictureTiles(pictures)}</div>
-    ${renderSwitchRow(withFacts, 'facts', facts, factsNote)}
+    ${renderSwitchRow(includesDiagnostics, 'facts', facts, factsNote)}
     ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
 }

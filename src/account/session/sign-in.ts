@@ -101,7 +101,7 @@ export async function createAccount(
   path: string,
   proof: object,
   password: string,
-  mail?: string,
+  typedEmail?: string,
 ): Promise<AccountSession> {
   const accountKeys = await createAccountKeys(JSON.stringify(proof), password);
   unconfirmedAccount = { proof: JSON.stringify(proof), made: accountKeys };
@@ -115,7 +115,7 @@ export async function createAccount(
     throw error;
   });
   unconfirmedAccount = null;
-  return storeNewSession(answer, accountKeys.dataKey, mail);
+  return storeNewSession(answer, accountKeys.dataKey, typedEmail);
 }
 
 export function register(email: string, password: string, code: string): Promise<AccountSession> {

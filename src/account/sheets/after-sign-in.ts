@@ -29,10 +29,10 @@ export function redrawAfterAccountChange(): void {
 function showGreeting(
   { user, restored }: AccountSession,
   kind: keyof typeof GREETINGS,
-  name: string,
+  fallbackName: string,
   syncResult?: string,
 ): void {
-  const accountName = user.nick || user.mail || name;
+  const accountName = user.nick || user.mail || fallbackName;
   const greeting = T(GREETINGS[kind], { l: accountName });
   if (syncResult === 'restored')
     toast(T('Данные восстановлены из аккаунта {l}', { l: accountName }), 'ok', LONG_TOAST_MS);
@@ -49,7 +49,7 @@ function showGreeting(
 export async function finishSignIn(
   session: AccountSession,
   kind: keyof typeof GREETINGS,
-  name: string,
+  fallbackName: string,
   options: AfterSignInOptions,
   sheet: Sheet,
 ): Promise<void> {
@@ -57,7 +57,7 @@ export async function finishSignIn(
   let syncResult: string | undefined;
   try {
     syncResult = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
-    showGreeting(session, kind, name, syncResult);
+    showGreeting(session, kind, fallbackName, syncResult);
   } catch (error) {
     toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
   }

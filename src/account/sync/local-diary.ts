@@ -13,8 +13,8 @@ export interface DiaryFingerprints {
   hand: string;
 }
 
-export function fingerprintDiary(copy: BackupData): DiaryFingerprints {
-  return { hash: fingerprint(copy), hand: fingerprintUserEnteredData(copy) };
+export function fingerprintDiary(backup: BackupData): DiaryFingerprints {
+  return { hash: fingerprint(backup), hand: fingerprintUserEnteredData(backup) };
 }
 
 export class LocalDiary {

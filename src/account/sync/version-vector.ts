@@ -18,8 +18,8 @@ const getDevice = (mark: string): string => mark.slice(0, mark.indexOf('.'));
 const getMoment = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT_LENGTH);
 
 /** Returns null for a copy from versions without marks. */
-export function readVersionVector(copy: object): string[] | null {
-  const marks = isRecord(copy) && copy['uploads'];
+export function readVersionVector(backup: object): string[] | null {
+  const marks = isRecord(backup) && backup['uploads'];
   return Array.isArray(marks) ? marks.map((mark) => stringOrEmpty(mark)) : null;
 }
 

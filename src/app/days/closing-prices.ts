@@ -33,7 +33,7 @@ export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day)
  */
 export function selectClosingPrices(
   assets: readonly Asset[],
-  heldUnits: Readonly<Amounts> | null,
+  heldQuantityByAssetId: Readonly<Amounts> | null,
   prices: DayPriceLookup,
 ): Map<string, KnownPrice> | null {
   const closes = new Map<string, KnownPrice>();
@@ -43,13 +43,13 @@ export function selectClosingPrices(
     const otherPrice = asset.kind === 'cash' ? null : prices.getMidnightOrLastPrice(asset);
     const close = isPricedByExchange ? pickBetterClosingPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
     // Assets that weren't held only get final prices, because a preliminary one would never be improved.
-    if (!close || !(close.final || !heldUnits || heldUnits[asset.id])) continue;
+    if (!close || !(close.final || !heldQuantityByAssetId || heldQuantityByAssetId[asset.id])) continue;
     closes.set(asset.id, close);
     hasExchangePrice ||= isPricedByExchange;
   }
   if (hasExchangePrice) return closes;
-  if (!heldUnits) return null;
-  const owned = assets.filter(({ id }) => heldUnits[id]);
+  if (!heldQuantityByAssetId) return null;
+  const owned = assets.filter(({ id }) => heldQuantityByAssetId[id]);
   if (owned.some((asset) => isPricedByCryptoExchange(asset) && !prices.isUntraded(asset))) return null;
   const stocks = owned.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
   return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueStock(stock))

@@ -61,9 +61,9 @@ export function storeMidnightPrice(marketKey: MarketKey, midnight: EpochMillisec
 export function findPriceAtMoment(
   candles: readonly Pick<Candle, 't' | 'o' | 'c'>[],
   moment: EpochMilliseconds,
-  candleLength: EpochMilliseconds,
+  candleLengthMs: EpochMilliseconds,
 ): number {
-  const candleUntilMoment = candles.find((candle) => candle.t === moment - candleLength);
+  const candleUntilMoment = candles.find((candle) => candle.t === moment - candleLengthMs);
   const candleFromMoment = candles.find((candle) => candle.t === moment);
   return positiveOrNull(candleUntilMoment?.c) ?? positiveOrNull(candleFromMoment?.o) ?? 0;
 }

@@ -24,9 +24,9 @@ export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochM
 export function subtractTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
-  tradingTime: EpochMilliseconds,
+  tradingTimeMs: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingTime(session, moment) - tradingTime;
+  let left = getElapsedTradingTime(session, moment) - tradingTimeMs;
   for (const [from, to, weight] of session.hours) {
     if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
     left -= (to - from) * weight;
@@ -39,11 +39,11 @@ export function subtractTradingTime(
  * away the known prices before and after it are.
  */
 export function estimateInterpolatedPriceAge(
-  timeSincePreviousPrice: EpochMilliseconds,
-  timeUntilNextPrice: EpochMilliseconds,
+  msSincePreviousPrice: EpochMilliseconds,
+  msUntilNextPrice: EpochMilliseconds,
 ): EpochMilliseconds {
-  return timeUntilNextPrice > 0
-    ? (timeSincePreviousPrice * timeUntilNextPrice) / (timeSincePreviousPrice + timeUntilNextPrice)
+  return msUntilNextPrice > 0
+    ? (msSincePreviousPrice * msUntilNextPrice) / (msSincePreviousPrice + msUntilNextPrice)
     : 0;
 }
 

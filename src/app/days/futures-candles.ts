@@ -60,13 +60,13 @@ function getFuturePriceAt(rows: YahooCandleRows, timeframe: Timeframe, receivedA
 }
 
 export async function fetchCandlesFromFutures(
-  metal: Asset,
+  metalOrOil: Asset,
   timeframe: Timeframe,
-  from: EpochMilliseconds,
+  since: EpochMilliseconds,
 ): Promise<YahooCandleRows> {
-  const rows = await yahoo.history(getFuturesSymbol(metal) ?? '', timeframe, from);
+  const rows = await yahoo.history(getFuturesSymbol(metalOrOil) ?? '', timeframe, since);
   const scale =
-    (getPriceIfRecent(metal) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
+    (getPriceIfRecent(metalOrOil) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metalOrOil.tv ?? '']?.ts ?? 0);
   if (!(scale > 0)) return [];
   const scaled: YahooCandleRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
   if (rows.partial) scaled.partial = true;

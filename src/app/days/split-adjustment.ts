@@ -27,10 +27,10 @@ interface DatedPrice {
  * The price in the asset's last operation on or before a day. Operations without a price are ignored. `portfolioId`
  * selects a single member of a combined portfolio.
  */
-export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: string): DatedPrice | null {
+export function findLastOperationPrice(assetId: string, latestDay: Day, portfolioId?: string): DatedPrice | null {
   let latest: Operation | null = null;
   for (const op of engine.get()?.ops ?? []) {
-    if (op.asset !== assetId || (portfolioId && op.pf !== portfolioId) || !(Number(op.price) > 0) || op.d > day)
+    if (op.asset !== assetId || (portfolioId && op.pf !== portfolioId) || !(Number(op.price) > 0) || op.d > latestDay)
       continue;
     if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
   }
@@ -62,10 +62,10 @@ export interface SplitAdjustment {
  * Compares the splits in the diary with those in the market data. `marketSplits` must be the splits that the candles'
  * prices take into account.
  */
-export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
+export function getSplitAdjustment(assetId: string, marketSplits: readonly ShareSplit[], day: Day): SplitAdjustment {
   const enteredSplits = requireComputedDiary().index.splits.getSplits(assetId);
-  const known = enteredSplits.filter((one) => splits.some((split) => isSame(split, one)));
-  const missingSplits = splits.filter((split) => !enteredSplits.some((one) => isSame(split, one)));
+  const known = enteredSplits.filter((one) => marketSplits.some((split) => isSame(split, one)));
+  const missingSplits = marketSplits.filter((split) => !enteredSplits.some((one) => isSame(split, one)));
   return {
     enteredFactor: known.reduce((units, { d, times }) => (d > day ? units * times : units), 1),
     missingFactor: getSplitFactorSinceDay(missingSplits, day),

@@ -45,9 +45,13 @@ export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = disp
 }
 
 /** Formats an amount that is already in the currency. From one bitcoin on, fewer decimals are shown. */
-export function formatMoneyInCurrency(currency: string, amount: Amount, options: MoneyFormatOptions = {}): string {
-  const hasFewerDecimals = currency === 'BTC' && Math.abs(amount ?? 0) >= 1;
-  return formatMoney(amount, currency, hasFewerDecimals ? { dec: 4, ...options } : options);
+export function formatMoneyInCurrency(
+  currency: string,
+  amountInCurrency: Amount,
+  options: MoneyFormatOptions = {},
+): string {
+  const hasFewerDecimals = currency === 'BTC' && Math.abs(amountInCurrency ?? 0) >= 1;
+  return formatMoney(amountInCurrency, currency, hasFewerDecimals ? { dec: 4, ...options } : options);
 }
 
 /** Converts dollars to a currency and formats them. */
@@ -81,9 +85,9 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
  * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
  * fit on a phone.
  */
-export function formatPriceInCurrency(currency: string, unitPrice: number, isShort = false): string {
-  const isWhole = Math.abs(unitPrice) >= (isShort ? 1000 : 1e9);
-  return formatMoney(unitPrice, currency, { dec: isWhole ? 0 : priceDec(unitPrice) });
+export function formatPriceInCurrency(currency: string, priceInCurrency: number, isShort = false): string {
+  const isWhole = Math.abs(priceInCurrency) >= (isShort ? 1000 : 1e9);
+  return formatMoney(priceInCurrency, currency, { dec: isWhole ? 0 : priceDec(priceInCurrency) });
 }
 
 /**

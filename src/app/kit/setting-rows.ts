@@ -37,8 +37,8 @@ export function renderClickableSettingRow(row: SettingRow, actionAttribute: Mark
 }
 
 /** A row of any content in full width. */
-export function renderSettingContentRow(content: MarkupPart, key?: string): Markup {
-  return html`<div class="setting block" ${renderKeyAttribute(key)}>${content}</div>`;
+export function renderSettingContentRow(content: MarkupPart, searchKey?: string): Markup {
+  return html`<div class="setting block" ${renderKeyAttribute(searchKey)}>${content}</div>`;
 }
 
 /** An icon with a background, for the start of a row. */

@@ -28,9 +28,13 @@ function getTradingViewQuote(item: QuoteItem): TradingViewQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
-export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, referencePrice?: number): string {
+export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, priceWithSameDecimals?: number): string {
   const quote = getTradingViewQuote(item);
-  return tv.fmt({ p: quotePrice, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, referencePrice);
+  return tv.fmt(
+    { p: quotePrice, cur: quote?.cur || item.cur || 'USD' },
+    item.type || quote?.type,
+    priceWithSameDecimals,
+  );
 }
 
 function describeQuoteSource(item: QuoteItem, sub: string | null | undefined): string {

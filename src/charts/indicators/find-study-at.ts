@@ -24,10 +24,10 @@ function getStudyPricesAt(value: StudyValues, index: number): (number | null | u
   }
 }
 
-export function findStudyAt(host: StudyHost, { x, y }: Point): string | null {
-  const { chart, key } = host;
+export function findStudyAt(studyState: StudyHost, { x, y }: Point): string | null {
+  const { chart, key } = studyState;
   if (!chart.layout) return null;
-  const pane = findPaneAt(host, y);
+  const pane = findPaneAt(studyState, y);
   if (pane) return pane.id;
   const { padL, padT, plotW, plotH, Y } = chart.layout;
   const points = chart.points();
@@ -36,7 +36,7 @@ export function findStudyAt(host: StudyHost, { x, y }: Point): string | null {
 
   let nearest: string | null = null;
   let distance = MAX_DISTANCE;
-  for (const [id, value] of getVisibleStudyValues(host, points)) {
+  for (const [id, value] of getVisibleStudyValues(studyState, points)) {
     if (studyKind(id) === 'pane') continue;
     for (const price of getStudyPricesAt(value, index)) {
       const difference = price == null ? Infinity : Math.abs(Y(price) - y);

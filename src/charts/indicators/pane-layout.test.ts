@@ -34,27 +34,31 @@ it.each([
 });
 
 it('shares the height by weights, and keeps those of panes that are away', () => {
-  const { host, heights, settings } = chartWith(['rsi', 'macd'], { weights: { rsi: 10, macd: 2, atr: 4 } }, 200);
+  const {
+    host: studyState,
+    heights,
+    settings,
+  } = chartWith(['rsi', 'macd'], { weights: { rsi: 10, macd: 2, atr: 4 } }, 200);
   expect(heights()).toEqual([141.3, 58.7]);
-  resizePanes(host, 1, -41.33, null, false);
+  resizePanes(studyState, 1, -41.33, null, false);
   expect(heights()).toEqual([100, 100]);
-  resizePanes(host, 1, 500, null, false);
+  resizePanes(studyState, 1, 500, null, false);
   expect(heights()).toEqual([161.4, 38.6]);
   expect(settings.chartPaneLayout).toMatchObject({ [key]: { weights: { rsi: 10, atr: 4 } } });
-  expect(resizePanes(host, 0, -85, null, false)).toMatchObject({ ratio: 0.5 });
+  expect(resizePanes(studyState, 0, -85, null, false)).toMatchObject({ ratio: 0.5 });
 });
 
 it("zooms a pane's scale around its middle, within reason, until it is reset", () => {
-  const { host, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
+  const { host: studyState, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
   expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
-  host.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
-  expect([getPaneValueAt(host, 425)?.v, getPaneValueAt(host, 399)]).toEqual([75, null]);
-  scalePaneValues(host, 450, 1e6, false);
+  studyState.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
+  expect([getPaneValueAt(studyState, 425)?.v, getPaneValueAt(studyState, 399)]).toEqual([75, null]);
+  scalePaneValues(studyState, 450, 1e6, false);
   expect(getCustomPaneValueRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
-  for (let turn = 0; turn < 100; turn++) scalePaneValues(host, 450, -1e6, false);
+  for (let turn = 0; turn < 100; turn++) scalePaneValues(studyState, 450, -1e6, false);
   expect(getCustomPaneValueRange(key, 'rsi')?.hi).toBeGreaterThan(50);
   expect(saves).not.toHaveBeenCalled();
-  resetPaneScale(host, 450);
+  resetPaneScale(studyState, 450);
   expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
   expect(saves).toHaveBeenCalled();
 });

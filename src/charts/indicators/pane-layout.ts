@@ -47,10 +47,15 @@ export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, sho
 }
 
 /** Returns the total height of the panes in pixels. */
-export function computePanesHeight(instrumentKey: string, chartHeight: number, padT = 30, padB = 25): number {
+export function computePanesHeight(
+  instrumentKey: string,
+  chartHeight: number,
+  topPadding = 30,
+  bottomPadding = 25,
+): number {
   const count = getPaneStudies(instrumentKey).length;
   if (count === 0) return 0;
-  const available = Math.max(0, chartHeight - padT - padB);
+  const available = Math.max(0, chartHeight - topPadding - bottomPadding);
   const { ratio } = getPaneLayout(instrumentKey);
   const paneFraction = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
   const minPlotHeight = Math.min(110, available * 0.55);
@@ -63,16 +68,19 @@ function getMinHeightPerPane(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
 
-export function computePaneGeometry(instrumentKey: string, { padT, plotH, paneH }: PlotHeights): PaneGeometry[] {
+export function computePaneGeometry(
+  instrumentKey: string,
+  { padT: plotTop, plotH: plotHeight, paneH: panesHeight }: PlotHeights,
+): PaneGeometry[] {
   const ids = getPaneStudies(instrumentKey);
   const weights = readSettingsRecord('weights', getPaneLayout(instrumentKey));
   const weightOf = (id: string): number => {
     const weight = weights[id];
     return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
   };
-  const floor = getMinHeightPerPane(paneH, ids.length);
-  const perWeight = (paneH - floor * ids.length) / ids.reduce((sum, id) => sum + weightOf(id), 0);
-  let top = padT + plotH;
+  const floor = getMinHeightPerPane(panesHeight, ids.length);
+  const perWeight = (panesHeight - floor * ids.length) / ids.reduce((sum, id) => sum + weightOf(id), 0);
+  let top = plotTop + plotHeight;
   return ids.map((id) => {
     const row = { id, top, height: floor + perWeight * weightOf(id) };
     top += row.height;
@@ -110,16 +118,16 @@ function computeLayoutAfterDrag(
 
 /** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
 export function resizePanes(
-  host: StudyHost,
+  studyState: StudyHost,
   index: number,
-  delta: number,
+  dragPixels: number,
   start: PaneResizeStart | null | undefined,
   shouldSave: boolean,
 ): PaneLayout | null {
-  const from = start ?? capturePaneResizeStart(host);
+  const from = start ?? capturePaneResizeStart(studyState);
   if (!from || from.rows.length === 0) return null;
-  const layout = computeLayoutAfterDrag(from, index, delta);
-  setPaneLayout(host, layout, shouldSave);
+  const layout = computeLayoutAfterDrag(from, index, dragPixels);
+  setPaneLayout(studyState, layout, shouldSave);
   return layout;
 }
 
@@ -131,31 +139,31 @@ export function getCustomPaneValueRange(instrumentKey: string, studyId: string):
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setPaneValueRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
-  const stored = getPaneLayout(host.key);
+function setPaneValueRange(studyState: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
+  const stored = getPaneLayout(studyState.key);
   const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
-  setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
+  setPaneLayout(studyState, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
 }
 
 /**
  * Scales the values of the pane at the height `y`. Dragging down, which is a positive distance, shows a wider range.
  */
-export function scalePaneValues(host: StudyHost, y: number, delta: number, shouldSave: boolean): void {
-  const id = findPaneAt(host, y)?.id ?? '';
-  const scale = host.paneScales.get(id);
-  if (!scale || !Number.isFinite(delta)) return;
+export function scalePaneValues(studyState: StudyHost, y: number, dragPixels: number, shouldSave: boolean): void {
+  const id = findPaneAt(studyState, y)?.id ?? '';
+  const scale = studyState.paneScales.get(id);
+  if (!scale || !Number.isFinite(dragPixels)) return;
   const mid = (scale.lo + scale.hi) / 2;
-  const span = Math.max(1e-10, scale.hi - scale.lo) * Math.exp(clamp(delta * 0.006, -1.5, 1.5));
+  const span = Math.max(1e-10, scale.hi - scale.lo) * Math.exp(clamp(dragPixels * 0.006, -1.5, 1.5));
   if (!(span > Math.max(1, Math.abs(mid)) * 1e-12) || span > 1e29 || Math.abs(mid) > 1e29) return;
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
   // The scale changes at once, because the next pointer event may come before the next frame.
   Object.assign(scale, range);
-  setPaneValueRange(host, id, range, shouldSave);
+  setPaneValueRange(studyState, id, range, shouldSave);
 }
 
-export function resetPaneScale(host: StudyHost, y: number): void {
-  const pane = findPaneAt(host, y);
-  if (pane) setPaneValueRange(host, pane.id, null, true);
+export function resetPaneScale(studyState: StudyHost, y: number): void {
+  const pane = findPaneAt(studyState, y);
+  if (pane) setPaneValueRange(studyState, pane.id, null, true);
 }
 
 /** Returns the value at a height of the canvas, or null if no pane is painted there. */

@@ -47,11 +47,11 @@ function looksOfOneTick(length: number): number {
   let looks = 0;
   const candles = createRandomCandles(length);
   const points = new Proxy(candles, { get: (list, key) => (looks++, Reflect.get(list, key)) });
-  const host = createStudyHost();
-  getVisibleStudyValues(host, points);
+  const studyState = createStudyHost();
+  getVisibleStudyValues(studyState, points);
   Object.assign(candles.at(-1) ?? {}, { c: 1 });
   looks = 0;
-  getVisibleStudyValues(host, points);
+  getVisibleStudyValues(studyState, points);
   return looks;
 }
 
@@ -61,16 +61,16 @@ describe('live prices', () => {
     const coming = createRandomCandles(230);
     const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
     const points = coming.splice(0, 3);
-    const host = { ...createStudyHost(), eventData };
+    const studyState = { ...createStudyHost(), eventData };
     for (const [index, candle] of coming.entries()) {
       points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
       // Some candles come and close between two frames.
-      if (index % 3 > 0) getVisibleStudyValues(host, points);
+      if (index % 3 > 0) getVisibleStudyValues(studyState, points);
       points[points.length - 1] = candle;
-      if (index % 2 > 0) getVisibleStudyValues(host, points);
+      if (index % 2 > 0) getVisibleStudyValues(studyState, points);
     }
-    expect(getVisibleStudyValues(host, points).size).toBe(16);
-    expect(getVisibleStudyValues(host, points)).toEqual(
+    expect(getVisibleStudyValues(studyState, points).size).toBe(16);
+    expect(getVisibleStudyValues(studyState, points)).toEqual(
       getVisibleStudyValues({ ...createStudyHost(), eventData }, points),
     );
   });
@@ -83,19 +83,19 @@ describe('live prices', () => {
 
 it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
   openTestDiary({ chartStudies: ['sma20', 'liqheat'] });
-  const host = createStudyHost();
+  const studyState = createStudyHost();
   const points = createRandomCandles(30);
   const firstKnown = (): number | undefined =>
-    getVisibleStudyValues(host, points)
+    getVisibleStudyValues(studyState, points)
       .get('sma20')
       ?.main?.findIndex((value) => value !== null);
   expect(firstKnown()).toBe(19);
   setStudyParams('sma20', { period: 5 });
   expect(firstKnown()).toBe(4);
   points.splice(0, 2);
-  expect(getVisibleStudyValues(host, points)).toEqual(getVisibleStudyValues(createStudyHost(), points));
+  expect(getVisibleStudyValues(studyState, points)).toEqual(getVisibleStudyValues(createStudyHost(), points));
   QZ.cond = { feature: (id: string) => ({ visible: id !== 'ind-liqheat' }) } as NonNullable<typeof QZ.cond>;
-  expect([...getVisibleStudyValues(host, points).keys()]).toEqual(['sma20']);
+  expect([...getVisibleStudyValues(studyState, points).keys()]).toEqual(['sma20']);
 });
 
 describe('big trades and liquidations', () => {
@@ -104,61 +104,61 @@ describe('big trades and liquidations', () => {
     ['liqmap', 30_000],
   ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
     openTestDiary({ chartStudies: [id] });
-    const host = createStudyHost();
+    const studyState = createStudyHost();
     const coming = createRandomCandles(12);
     const points = coming.splice(0, 10);
-    getVisibleStudyValues(host, points);
+    getVisibleStudyValues(studyState, points);
     points.push(...coming.splice(0, 1));
-    getVisibleStudyValues(host, points);
+    getVisibleStudyValues(studyState, points);
     asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(every - 1);
     points.push(...coming);
-    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({
+    expect(getVisibleStudyValues(studyState, points).get(id)).toMatchObject({
       at: [...Array(11).fill(expect.anything()), null],
     });
     expect(asked).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);
-    getVisibleStudyValues(host, points);
+    getVisibleStudyValues(studyState, points);
     expect(asked).toHaveLength(2);
-    expect(host.eventData[id]?.events).toHaveLength(11);
+    expect(studyState.eventData[id]?.events).toHaveLength(11);
   });
 
   it.each(['bigtrades', 'liqmap'])('%s of a replayed candle show only when it has ended', async (id) => {
     openTestDiary({ chartStudies: [id] });
     const points = createRandomCandles(3);
     const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
-    const host = createStudyHost({ data: { tfMs: HOUR, playback } });
-    getVisibleStudyValues(host, points);
+    const studyState = createStudyHost({ data: { tfMs: HOUR, playback } });
+    getVisibleStudyValues(studyState, points);
     expect(vi.mocked(chartEvents.load).mock.lastCall?.[2]).toBe(playback.until);
     asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
-    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({
+    expect(getVisibleStudyValues(studyState, points).get(id)).toMatchObject({
       at: [expect.anything(), expect.anything(), null],
     });
     playback.forming = null;
-    expect(getVisibleStudyValues(host, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
+    expect(getVisibleStudyValues(studyState, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
   });
 
   it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
     openTestDiary({ chartStudies: ['bigtrades'] });
-    const host = createStudyHost();
+    const studyState = createStudyHost();
     const points = createRandomCandles(10);
-    getVisibleStudyValues(host, points.slice(5));
+    getVisibleStudyValues(studyState, points.slice(5));
     asked[0]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
-    getVisibleStudyValues(host, points);
-    expect(chartEvents.load).toHaveBeenLastCalledWith(host.key, points[0]?.t, Number(points[9]?.t) + HOUR, {
+    getVisibleStudyValues(studyState, points);
+    expect(chartEvents.load).toHaveBeenLastCalledWith(studyState.key, points[0]?.t, Number(points[9]?.t) + HOUR, {
       bigtrades: { min: 100_000 },
     });
-    expect(host.eventData.bigtrades).toBeDefined();
+    expect(studyState.eventData.bigtrades).toBeDefined();
 
     setStudyParams('bigtrades', { min: 5 });
-    getVisibleStudyValues(host, points);
+    getVisibleStudyValues(studyState, points);
     asked[1]?.answer({ bigtrades: eventsAt(points) });
     await vi.advanceTimersByTimeAsync(0);
-    expect(host.eventData).toEqual({});
+    expect(studyState.eventData).toEqual({});
     asked[2]?.fail();
     await vi.advanceTimersByTimeAsync(0);
-    expect(host.eventData).toMatchObject({ bigtrades: { state: 'unavailable', events: [] } });
+    expect(studyState.eventData).toMatchObject({ bigtrades: { state: 'unavailable', events: [] } });
   });
 });

@@ -12,7 +12,7 @@ import { getVisibleStudies } from './enabled-studies';
 import type { StudyHost, StudyValues, StudyValueCache } from './types';
 
 function createValueCache(
-  host: StudyHost,
+  studyState: StudyHost,
   pts: readonly Candle[],
   visibleStudies: readonly string[],
   sig: string,
@@ -21,7 +21,7 @@ function createValueCache(
   for (const id of visibleStudies) {
     const tracked =
       id === 'bigtrades' || id === 'liqmap'
-        ? createTradeOrLiquidationValues(host, id, pts)
+        ? createTradeOrLiquidationValues(studyState, id, pts)
         : createStudyValues(id, pts);
     if (!tracked) continue;
     cache.updatableValues.push(tracked);
@@ -34,17 +34,20 @@ function createValueCache(
  * Returns the values by indicator id, in the order of painting. The caller can add candles to the list and change its
  * last candle. After any other change, the caller must pass a new list.
  */
-export function getVisibleStudyValues(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValues> {
-  const visibleStudies = getVisibleStudies(host.key);
-  loadTradesAndLiquidations(host, points, visibleStudies);
+export function getVisibleStudyValues(
+  studyState: StudyHost,
+  points: readonly Candle[],
+): ReadonlyMap<string, StudyValues> {
+  const visibleStudies = getVisibleStudies(studyState.key);
+  loadTradesAndLiquidations(studyState, points, visibleStudies);
   const patches = cachePerFrame('patches', () => JSON.stringify(readSettingsRecord('chartStudyParams')));
-  const sig = [points[0]?.t, visibleStudies, patches, host.eventVersion].join('|');
-  let { cache } = host;
+  const sig = [points[0]?.t, visibleStudies, patches, studyState.eventVersion].join('|');
+  let { cache } = studyState;
   if (cache?.pts !== points || cache.sig !== sig || cache.length > points.length)
-    cache = host.cache = createValueCache(host, points, visibleStudies, sig);
+    cache = studyState.cache = createValueCache(studyState, points, visibleStudies, sig);
 
   const last = points.at(-1);
-  const forming = host.chart.data?.playback?.forming;
+  const forming = studyState.chart.data?.playback?.forming;
   const end = [points.length, last?.t, last?.o, last?.h, last?.l, last?.c, last?.v, forming].join();
   if (cache.end !== end) {
     for (const tracked of cache.updatableValues) tracked.update();

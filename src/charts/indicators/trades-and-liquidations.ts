@@ -17,12 +17,16 @@ function getCandleLength({ chart }: StudyHost): number {
   return chart.data?.tfMs || DAY;
 }
 
-function getEventOptions(host: StudyHost, visibleStudies: readonly string[]): EventOptions {
+function getEventOptions(studyState: StudyHost, visibleStudies: readonly string[]): EventOptions {
   const options: EventOptions = {};
   if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
   if (visibleStudies.includes('liqmap')) {
     const { min, scope } = studyParams('liqmap');
-    options.liquidations = { min, tf: Math.min(getCandleLength(host), DAY), scope: scope === 'venue' ? scope : 'all' };
+    options.liquidations = {
+      min,
+      tf: Math.min(getCandleLength(studyState), DAY),
+      scope: scope === 'venue' ? scope : 'all',
+    };
   }
   return options;
 }
@@ -32,9 +36,9 @@ function createUnavailableEvents(options: EventOptions): LoadedEvents {
   return Object.fromEntries(Object.keys(options).map((name) => [name, unavailable]));
 }
 
-function setTradesAndLiquidations(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void {
-  host.eventData = { ...(bigtrades && { bigtrades }), ...(liquidations && { liqmap: liquidations }) };
-  host.eventVersion += 1;
+function setTradesAndLiquidations(studyState: StudyHost, { bigtrades, liquidations }: LoadedEvents): void {
+  studyState.eventData = { ...(bigtrades && { bigtrades }), ...(liquidations && { liqmap: liquidations }) };
+  studyState.eventVersion += 1;
 }
 
 /**
@@ -43,34 +47,39 @@ function setTradesAndLiquidations(host: StudyHost, { bigtrades, liquidations }: 
  * change, the old events are removed.
  */
 export function loadTradesAndLiquidations(
-  host: StudyHost,
+  studyState: StudyHost,
   points: readonly Candle[],
   visibleStudies: readonly string[],
 ): void {
   const [first, last] = [points[0], points.at(-1)];
-  const options = getEventOptions(host, visibleStudies);
+  const options = getEventOptions(studyState, visibleStudies);
   if (!first || !last || !(options.bigtrades || options.liquidations)) return;
 
-  const sig = `${host.key}:${JSON.stringify(options)}`;
-  const current = host.eventRequest;
+  const sig = `${studyState.key}:${JSON.stringify(options)}`;
+  const current = studyState.eventRequest;
   if (current?.sig === sig) {
     const isRecent = !isOlderThan(
       current.at,
       options.bigtrades ? TRADES_REFRESH_INTERVAL : LIQUIDATIONS_REFRESH_INTERVAL,
     );
     if (first.t >= current.from && (current.pending || isRecent)) return;
-  } else if (current) setTradesAndLiquidations(host, {});
+  } else if (current) setTradesAndLiquidations(studyState, {});
 
   const request: StudyEventRequest = { sig, from: first.t, at: Date.now(), pending: true };
-  host.eventRequest = request;
+  studyState.eventRequest = request;
   const showEvents = (events: LoadedEvents): void => {
-    if (host.eventRequest !== request || host.chart.dead) return;
+    if (studyState.eventRequest !== request || studyState.chart.dead) return;
     request.pending = false;
-    setTradesAndLiquidations(host, events);
-    host.chart.render();
+    setTradesAndLiquidations(studyState, events);
+    studyState.chart.render();
   };
   void chartEvents
-    .load(host.key, first.t, host.chart.data?.playback?.until ?? last.t + getCandleLength(host), options)
+    .load(
+      studyState.key,
+      first.t,
+      studyState.chart.data?.playback?.until ?? last.t + getCandleLength(studyState),
+      options,
+    )
     .then(showEvents, () => showEvents(createUnavailableEvents(options)));
 }
 
@@ -79,13 +88,13 @@ export function loadTradesAndLiquidations(
  * last candle and new ones.
  */
 export function createTradeOrLiquidationValues(
-  host: StudyHost,
+  studyState: StudyHost,
   id: EventStudyId,
   points: readonly Candle[],
 ): UpdatableStudyValues {
   const { min } = studyParams(id);
-  const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
-  const length = getCandleLength(host);
+  const events = studyState.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
+  const length = getCandleLength(studyState);
 
   const createUpdate =
     <Cell>(at: Cell[], bucket: (series: EventSeries, candles: Candle[]) => Cell[]) =>
@@ -93,7 +102,7 @@ export function createTradeOrLiquidationValues(
       const from = Math.max(0, at.length - 1);
       const candles = points.slice(from);
       const since = candles[0]?.t ?? Infinity;
-      const knownCount = countPointsBefore(events, host.chart.data?.playback?.forming ?? Infinity);
+      const knownCount = countPointsBefore(events, studyState.chart.data?.playback?.forming ?? Infinity);
       const series = {
         ...createEmptySeries('unavailable'),
         events: events.slice(countPointsBefore(events, since), knownCount),

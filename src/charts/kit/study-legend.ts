@@ -37,7 +37,7 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 const builtKeys = new WeakMap<Element, string>();
 
 export function updateStudyLegend(
-  host: StudyHost,
+  studyState: StudyHost,
   list: HTMLElement,
   candleIndex: number,
   points: Candle[],
@@ -55,10 +55,10 @@ export function updateStudyLegend(
   if (builtKeys.get(list) !== set)
     setInnerHtml(list, html`${listedStudies.map((id) => renderStudyLegendEntry(id, hidden.includes(id)))}`);
   builtKeys.set(list, set);
-  const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
+  const { padT = 0, plotH = 0 } = studyState.chart.layout ?? {};
   list.style.top = `${Math.round(top + 4)}px`;
   list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
-  const studyValues = getVisibleStudyValues(host, points);
+  const studyValues = getVisibleStudyValues(studyState, points);
   const figures = list.querySelectorAll('b');
   listedStudies.forEach((id, at) => setText(figures[at], formatStudyValue(id, studyValues.get(id), candleIndex)));
 }

@@ -24,14 +24,14 @@ function renderStudyEvents(title: string, series: EventSeries | undefined, amoun
   return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: content })}</span>`;
 }
 
-export function renderTradeAndLiquidationLegend(host: StudyHost, candleIndex: number, points: Candle[]): Markup {
-  const all = getVisibleStudyValues(host, points);
+export function renderTradeAndLiquidationLegend(studyState: StudyHost, candleIndex: number, points: Candle[]): Markup {
+  const all = getVisibleStudyValues(studyState, points);
   const [dots, bubbles] = [all.get('liqmap'), all.get('bigtrades')];
   const parts: Markup[] = [];
   if (dots?.form === 'dots') {
     const { long, short } = dots.at[candleIndex] ?? {};
     parts.push(
-      renderStudyEvents('Ликвидации', host.eventData.liqmap, [
+      renderStudyEvents('Ликвидации', studyState.eventData.liqmap, [
         ['лонги', long?.usd, 'neg'],
         ['шорты', short?.usd, 'pos'],
       ]),
@@ -41,7 +41,7 @@ export function renderTradeAndLiquidationLegend(host: StudyHost, candleIndex: nu
     const sumSide = (of: TradeSide): number | undefined =>
       bubbles.at[candleIndex]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
     parts.push(
-      renderStudyEvents('Крупные сделки', host.eventData.bigtrades, [
+      renderStudyEvents('Крупные сделки', studyState.eventData.bigtrades, [
         ['покупки', sumSide('buy'), 'pos'],
         ['продажи', sumSide('sell'), 'neg'],
       ]),

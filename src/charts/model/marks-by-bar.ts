@@ -13,10 +13,10 @@ const cachedMarks = new WeakMap<object, { bars: string; marks: readonly TradeMar
 function groupMarksByBar(
   marks: readonly TradeMark[],
   points: readonly ChartPoint[],
-  barLength: number,
+  barLengthMs: number,
 ): MarksByBarIndex {
   const by = new Map<number, BarMarks>();
-  const end = (points.at(-1)?.t ?? -Infinity) + barLength;
+  const end = (points.at(-1)?.t ?? -Infinity) + barLengthMs;
   for (const mark of marks) {
     const index = mark && mark.t < end ? findIndexAtTime(points, mark.t) : -1;
     if (index < 0) continue;

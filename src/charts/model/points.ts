@@ -41,10 +41,10 @@ export function findIndexAtTime(points: readonly TimedPoint[], moment: number): 
 export function mergeOlderPoints<P extends TimedPoint>(
   fresh: readonly P[],
   loaded: readonly P[],
-  barLength: number,
+  barLengthMs: number,
 ): P[] {
   const [first, lastLoaded] = [fresh[0], loaded.at(-1)];
-  const overlap = first && lastLoaded && lastLoaded.t + barLength >= first.t;
+  const overlap = first && lastLoaded && lastLoaded.t + barLengthMs >= first.t;
   return overlap ? [...loaded.slice(0, countPointsBefore(loaded, first.t)), ...fresh] : [...fresh];
 }
 

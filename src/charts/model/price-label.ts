@@ -8,8 +8,11 @@ const MIN_LABEL_DISTANCE = 20;
 /**
  * Returns the vertical centre of the current price's label, which stays at the plot's edge if the price is out of view.
  */
-export function getPriceLabelY({ Y, padT, plotH }: Pick<ChartLayout, 'Y' | 'padT' | 'plotH'>, price: number): number {
-  return clamp(Y(price), padT + 8, padT + plotH - 8);
+export function getPriceLabelY(
+  { Y: getY, padT: plotTop, plotH: plotHeight }: Pick<ChartLayout, 'Y' | 'padT' | 'plotH'>,
+  price: number,
+): number {
+  return clamp(getY(price), plotTop + 8, plotTop + plotHeight - 8);
 }
 
 /**

@@ -21,9 +21,9 @@ export type ScaleMode = 'abs' | 'pct';
  * Returns the multiples of the step within the range. Each is computed by multiplication, because repeated addition
  * would fail for a very small step.
  */
-export function getScaleTicks(lo: number, hi: number, step: number): number[] {
-  const first = Math.ceil(lo / step);
-  const count = Math.min(MAX_TICKS, Math.floor(hi / step + 1e-9) - first + 1);
+export function getScaleTicks(lowest: number, highest: number, step: number): number[] {
+  const first = Math.ceil(lowest / step);
+  const count = Math.min(MAX_TICKS, Math.floor(highest / step + 1e-9) - first + 1);
   return Array.from({ length: count > 0 ? count : 0 }, (_, k) => (first + k) * step);
 }
 

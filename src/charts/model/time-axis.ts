@@ -54,10 +54,10 @@ function findNextUnitStart(getUnit: (bar: number) => string, from: number, last:
  */
 function createCalendarLabels(
   { i0, i1, points, x, slot }: TimeAxisInput,
-  barLength: number,
+  barLengthMs: number,
   scale: number,
 ): TimeLabel[] {
-  const step = chooseTimeStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLength);
+  const step = chooseTimeStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLengthMs);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
   const getUnit = (i: number): string => getCalendarUnitKey(timeOf(i), step);
   const minBarDistance = Math.max(1, Math.ceil((MIN_LABEL_WIDTH * scale) / slot));
@@ -73,12 +73,12 @@ function createCalendarLabels(
 
 function createEvenLabels(
   { i0, i1, points, x, slot, left, width }: TimeAxisInput,
-  barLength: number,
+  barLengthMs: number,
   scale: number,
 ): TimeLabel[] {
   const every = Math.max(1, Math.round((EVEN_LABEL_WIDTH * scale) / Math.max(1, slot)));
   // If labels are days apart, they show the date, because the time alone would mean nothing.
-  const labelPrecision = every * barLength < DAY ? barLength : Math.max(barLength, DAY);
+  const labelPrecision = every * barLengthMs < DAY ? barLengthMs : Math.max(barLengthMs, DAY);
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
@@ -93,8 +93,8 @@ function createEvenLabels(
  * distances.
  */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
-  const barLength = plot.tfMs || getAverageIntervalMs(plot.points);
+  const barLengthMs = plot.tfMs || getAverageIntervalMs(plot.points);
   const scale = plot.fontPx / 10.5;
-  const labels = createCalendarLabels(plot, barLength, scale);
-  return labels.length < 2 && plot.i1 > plot.i0 ? createEvenLabels(plot, barLength, scale) : labels;
+  const labels = createCalendarLabels(plot, barLengthMs, scale);
+  return labels.length < 2 && plot.i1 > plot.i0 ? createEvenLabels(plot, barLengthMs, scale) : labels;
 }

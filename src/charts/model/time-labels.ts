@@ -77,11 +77,11 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previ
 }
 
 /** Formats the label of a single bar. The longer the bars are, the less precise the label is. */
-export function formatBarTime(ms: number, barLength: number): string {
-  if (barLength < DAY) return fmtTime(ms, barLength < MINUTE);
+export function formatBarTime(ms: number, barLengthMs: number): string {
+  if (barLengthMs < DAY) return fmtTime(ms, barLengthMs < MINUTE);
   const date = zd(ms);
-  if (barLength < 28 * DAY) return formatDay(date);
-  return barLength < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
+  if (barLengthMs < 28 * DAY) return formatDay(date);
+  return barLengthMs < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
 }
 
 /** Formats the date and time at the crosshair. */

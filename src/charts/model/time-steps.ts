@@ -32,16 +32,16 @@ function getStepLength({ unit, count }: TimeStep): number {
 }
 
 /** Returns the shortest possible step, which is one bar, because labels can't be placed between bars. */
-function getShortestStep(barLength: number): TimeStep {
-  if (barLength >= UNIT_LENGTHS.Y) return YEAR;
-  if (barLength >= 28 * DAY) return { unit: 'M', count: 1 };
-  if (barLength >= DAY) return { unit: 'd', count: 1 };
-  const unit = barLength >= HOUR ? 'h' : barLength >= MINUTE ? 'm' : 's';
-  return { unit, count: Math.max(1, Math.round(barLength / UNIT_LENGTHS[unit])) };
+function getShortestStep(barLengthMs: number): TimeStep {
+  if (barLengthMs >= UNIT_LENGTHS.Y) return YEAR;
+  if (barLengthMs >= 28 * DAY) return { unit: 'M', count: 1 };
+  if (barLengthMs >= DAY) return { unit: 'd', count: 1 };
+  const unit = barLengthMs >= HOUR ? 'h' : barLengthMs >= MINUTE ? 'm' : 's';
+  return { unit, count: Math.max(1, Math.round(barLengthMs / UNIT_LENGTHS[unit])) };
 }
 
 /** Returns the shortest step that is at least `minLengthMs` milliseconds and not shorter than a bar. */
-export function chooseTimeStep(minLength: number, barLength: number): TimeStep {
-  const step = STEPS.find((candidate) => getStepLength(candidate) >= minLength) ?? YEAR;
-  return getStepLength(step) < barLength ? getShortestStep(barLength) : step;
+export function chooseTimeStep(minLengthMs: number, barLengthMs: number): TimeStep {
+  const step = STEPS.find((candidate) => getStepLength(candidate) >= minLengthMs) ?? YEAR;
+  return getStepLength(step) < barLengthMs ? getShortestStep(barLengthMs) : step;
 }

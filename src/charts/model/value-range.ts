@@ -65,11 +65,11 @@ function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | nu
  */
 export function computeAutoScaleRange(
   plotData: PlotData,
-  i0: number,
-  i1: number,
+  firstBarIndex: number,
+  lastBarIndex: number,
   volumeHeightFraction: number,
 ): ValueRange {
-  const range = findValueExtremes(plotData, i0, i1);
+  const range = findValueExtremes(plotData, firstBarIndex, lastBarIndex);
   includeNearLines(range, plotData.data.refLines ?? []);
   const extension = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
   const [lo, hi] = [range.lo - extension, range.hi + extension];

@@ -30,9 +30,9 @@ export function clampBarCount(bars: number, pointCount: number): number {
  * Corrects a viewport: at most half of the plot is empty after the last bar, and at least the first four bars stay in
  * view.
  */
-export function clampViewport(vp: Viewport, pointCount: number): void {
-  vp.bars = clampBarCount(vp.bars, pointCount);
-  vp.right = clamp(vp.right, Math.min(pointCount - 1, 3), pointCount - 1 + vp.bars / 2);
+export function clampViewport(viewport: Viewport, pointCount: number): void {
+  viewport.bars = clampBarCount(viewport.bars, pointCount);
+  viewport.right = clamp(viewport.right, Math.min(pointCount - 1, 3), pointCount - 1 + viewport.bars / 2);
 }
 
 /** Returns the indexes of the first and the last bar to paint: those in view and one more on each side. */
@@ -47,12 +47,12 @@ export function getMaxCandleCount(width: number): number {
 
 export function getViewportForRange(
   points: readonly { t: number }[],
-  { from, to }: { from: number; to?: number | null },
+  { from: fromTime, to: toTime }: { from: number; to?: number | null },
   maxBars: number,
 ): Viewport {
   const last = points.length - 1;
-  const i0 = Math.min(last, countPointsBefore(points, from));
-  const i1 = to == null ? last : Math.max(0, findIndexAtTime(points, to));
+  const i0 = Math.min(last, countPointsBefore(points, fromTime));
+  const i1 = toTime == null ? last : Math.max(0, findIndexAtTime(points, toTime));
   const count = Math.min(maxBars, Math.max(8, i1 - i0 + 1));
   const margin = Math.max(1, Math.round(count * 0.04));
   return { right: i1 + margin, bars: count + margin + 0.5 };

@@ -34,19 +34,24 @@ function strokeLine(
 }
 
 /** Draws a line across the whole width of the plot. */
-export function drawHorizontalLine(ctx: Context, { padL, plotW }: ChartLayout, y: number, stroke: StrokeStyle): void {
-  strokeLine(ctx, padL, alignToPixel(y), padL + plotW, alignToPixel(y), stroke);
+export function drawHorizontalLine(
+  ctx: Context,
+  { padL: plotLeft, plotW: plotWidth }: ChartLayout,
+  y: number,
+  stroke: StrokeStyle,
+): void {
+  strokeLine(ctx, plotLeft, alignToPixel(y), plotLeft + plotWidth, alignToPixel(y), stroke);
 }
 
 /** Draws a line from the top of the plot down to a given length. */
 export function drawVerticalLine(
   ctx: Context,
-  { padT }: ChartLayout,
+  { padT: plotTop }: ChartLayout,
   x: number,
   height: number,
   stroke: StrokeStyle,
 ): void {
-  strokeLine(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, stroke);
+  strokeLine(ctx, alignToPixel(x), plotTop, alignToPixel(x), plotTop + height, stroke);
 }
 
 export function fillAndStroke(ctx: Context, fill: string, { color, width = 1 }: StrokeStyle): void {
@@ -130,14 +135,14 @@ export function paintScaleLabel(
  */
 export function paintInsidePlot(
   ctx: Context,
-  { padL, plotW }: ChartLayout,
+  { padL: plotLeft, plotW: plotWidth }: ChartLayout,
   top: number,
   height: number,
   paint: () => void,
 ): void {
   ctx.save();
   ctx.beginPath();
-  ctx.rect(padL, top, plotW, height);
+  ctx.rect(plotLeft, top, plotWidth, height);
   ctx.clip();
   paint();
   ctx.restore();

@@ -73,9 +73,9 @@ export class ChartPainter {
    */
   private paintPicture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
     const { chart, canvas, frame: last } = this;
-    const th = theme();
+    const colours = theme();
     if (
-      last?.th === th &&
+      last?.th === colours &&
       last.layout.padT === padT &&
       last.layout.n === chart.points().length &&
       canvas.hasSize(w, h)
@@ -93,7 +93,7 @@ export class ChartPainter {
       fontPx: fontPx(),
       textWidth: (text) => ctx.measureText(text).width,
     });
-    const frame = (this.frame = { ...preparedFrame, ctx, th });
+    const frame = (this.frame = { ...preparedFrame, ctx, th: colours });
     chart.layout = preparedFrame.layout;
     paintChart(frame, kit, chart.yManual !== null);
     return frame;

@@ -5,9 +5,12 @@ import type { PaintFrame } from './paint-frame';
 /** If the candles are narrower than this number of pixels, those in one column of pixels are merged into one. */
 const MIN_SLOT_WIDTH = 1.6;
 
-function paintMergedCandles({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, candles: readonly Candle[]): void {
+function paintMergedCandles(
+  { ctx, layout: { X, Y }, i0, i1, th: colours }: PaintFrame,
+  candles: readonly Candle[],
+): void {
   const falling: [x: number, top: number, height: number][] = [];
-  ctx.fillStyle = th.pos;
+  ctx.fillStyle = colours.pos;
   for (let i = i0; i <= i1;) {
     const first = candles[i];
     if (!first) break;
@@ -23,19 +26,19 @@ function paintMergedCandles({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, c
     if (c >= first.o) ctx.fillRect(x, top, 1, height);
     else falling.push([x, top, height]);
   }
-  ctx.fillStyle = th.neg;
+  ctx.fillStyle = colours.neg;
   for (const [x, top, height] of falling) ctx.fillRect(x, top, 1, height);
 }
 
 function paintCandlesOfDirection(
-  { ctx, layout: { X, Y, slot }, i0, i1, th }: PaintFrame,
+  { ctx, layout: { X, Y, slot }, i0, i1, th: colours }: PaintFrame,
   candles: readonly Candle[],
   isRising: boolean,
 ): void {
   // The body extends equally to both sides of the wick and leaves a gap to the next candle, if there is enough room.
   const halfWidth = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
   const width = halfWidth === 0 && slot >= 2.6 ? 2 : 2 * halfWidth + 1;
-  ctx.fillStyle = isRising ? th.pos : th.neg;
+  ctx.fillStyle = isRising ? colours.pos : colours.neg;
   for (let i = i0; i <= i1; i++) {
     const candle = candles[i];
     if (!candle || candle.c >= candle.o !== isRising) continue;
@@ -44,7 +47,7 @@ function paintCandlesOfDirection(
     const height = Math.max(1, Math.round(Y(isRising ? candle.o : candle.c)) - top);
     ctx.fillRect(x, Y(candle.h), 1, Y(candle.l) - Y(candle.h));
     ctx.fillRect(x - halfWidth, top, width, height);
-    if (th.edge && width >= 4) ctx.strokeRect(x - halfWidth + 0.5, top + 0.5, width - 1, height - 1);
+    if (colours.edge && width >= 4) ctx.strokeRect(x - halfWidth + 0.5, top + 0.5, width - 1, height - 1);
   }
 }
 

@@ -11,7 +11,7 @@ import { paintInsidePlot } from './canvas-shapes';
  * clipped.
  */
 export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManualScale: boolean): void {
-  const { ctx, layout, plotData, i0, i1, th } = frame;
+  const { ctx, layout, plotData, i0, i1, th: colours } = frame;
   const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];
   const paintOnPlot = (layer: () => void): void =>
     paintInsidePlot(ctx, layout, layout.padT, layout.plotH, () => runOrLogErrorOnce(layer));
@@ -23,7 +23,7 @@ export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManua
     if (kit) paintOnPlot(() => kit.drawPrice?.(ctx, layout, candles, i0, i1));
     if (plotData.data.marks?.length) paintOnPlot(() => paintTradeMarks(frame, candles));
   });
-  if (layout.paneH > 0) runOrLogErrorOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
+  if (layout.paneH > 0) runOrLogErrorOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, colours));
   paintLastValueLabel(frame);
   paintReferenceLines(frame);
   const kitLabelYs = kit?.drawAxis?.(ctx, layout, frame.formatValue) ?? [];

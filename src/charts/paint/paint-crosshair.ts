@@ -20,12 +20,12 @@ import { getChartFont } from './chart-font';
 
 const PICK_LINE = '#3D8BFF';
 
-export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
+export function paintMeasurement({ ctx, layout, th: colours }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
   const { X, Y, padT, plotH } = layout;
-  const color = dv >= 0 ? th.pos : th.neg;
+  const color = dv >= 0 ? colours.pos : colours.neg;
   const paintEnd = (index: number, value: number): void => {
     drawVerticalLine(ctx, layout, X(index), plotH, { color: hexA(color, 0.85), width: 1.2 });
-    paintCircle(ctx, X(index), Y(value), 4.5, color, { color: th.bg, width: 1.5 });
+    paintCircle(ctx, X(index), Y(value), 4.5, color, { color: colours.bg, width: 1.5 });
   };
   paintInsidePlot(ctx, layout, padT, plotH, () => {
     ctx.fillStyle = hexA(color, 0.13);
@@ -36,10 +36,10 @@ export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb
 }
 
 /** Shades the bars after the one to which the user points while picking a bar. */
-export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): void {
-  const x = layout.X(clamp(index, 0, layout.n - 1)) + layout.slot / 2;
+export function shadeBarsAfter({ ctx, layout, th: colours }: PaintFrame, barIndex: number): void {
+  const x = layout.X(clamp(barIndex, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;
-  ctx.fillStyle = hexA(th.bg, 0.6);
+  ctx.fillStyle = hexA(colours.bg, 0.6);
   ctx.fillRect(x, layout.padT, Math.max(0, layout.padL + layout.plotW - x), height);
   drawVerticalLine(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
 }
@@ -62,31 +62,43 @@ function getCrosshairLevel(
   return { y: held, text: formatValue(hi - ((held - padT) / plotH) * (hi - lo)) };
 }
 
-function paintTimeLabel({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {
+function paintTimeLabel(
+  { ctx, layout: { padL, plotW, padB, h }, th: colours }: PaintFrame,
+  text: string,
+  middle: number,
+): void {
   ctx.font = getChartFont(600);
   const width = ctx.measureText(text).width + 12;
   const [x, y, height] = [clamp(middle - width / 2, padL, padL + plotW - width), h - padB + 3, padB - 5];
   traceRoundRect(ctx, x, y, width, height, 4);
-  ctx.fillStyle = th.crossBg;
+  ctx.fillStyle = colours.crossBg;
   ctx.fill();
-  paintText(ctx, text, x + 6, y + height / 2, th.crossText);
+  paintText(ctx, text, x + 6, y + height / 2, colours.crossText);
 }
 
-export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, kit: ChartKitHooks | null): void {
-  const { ctx, layout, plotData, th } = frame;
-  const pen = { color: th.cross, dash: [4, 4] };
-  const x = layout.X(i);
+export function paintCrosshair(
+  frame: PaintFrame,
+  { i: barIndex, y }: CrosshairPosition,
+  kit: ChartKitHooks | null,
+): void {
+  const { ctx, layout, plotData, th: colours } = frame;
+  const pen = { color: colours.cross, dash: [4, 4] };
+  const x = layout.X(barIndex);
   const level = y === null ? null : getCrosshairLevel(frame, y, kit);
   if (level) {
     drawHorizontalLine(ctx, layout, level.y, pen);
-    paintScaleLabel(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
+    paintScaleLabel(ctx, layout, level.text, level.y, colours.crossBg, colours.crossText);
   }
-  paintTimeLabel(frame, fmtCrossTime(plotData.points[i]?.t ?? 0, plotData.data.intraday, plotData.data.seconds), x);
+  paintTimeLabel(
+    frame,
+    fmtCrossTime(plotData.points[barIndex]?.t ?? 0, plotData.data.intraday, plotData.data.seconds),
+    x,
+  );
   paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
     drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
     for (const line of getPaintedLineSeries(frame)) {
-      const value = line.valueAt(i);
-      if (isKnownValue(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: th.bg, width: 1.5 });
+      const value = line.valueAt(barIndex);
+      if (isKnownValue(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: colours.bg, width: 1.5 });
     }
   });
 }

@@ -23,9 +23,9 @@ function clampToPlot({ padT, plotH }: ChartLayout, y: number): number {
   return clamp(y, padT + 10, padT + plotH - 10);
 }
 
-export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
-  for (const { y } of ticks) drawHorizontalLine(ctx, layout, y, { color: th.grid });
-  for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: th.grid });
+export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame): void {
+  for (const { y } of ticks) drawHorizontalLine(ctx, layout, y, { color: colours.grid });
+  for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: colours.grid });
 }
 
 /**
@@ -33,15 +33,15 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
  * of the labels of indicators and drawings.
  */
 export function paintTickLabels(frame: PaintFrame, kitLabelYs: readonly number[]): void {
-  const { ctx, layout, plotData, ticks, times, lastValueLabelY, th } = frame;
+  const { ctx, layout, plotData, ticks, times, lastValueLabelY, th: colours } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   const lineLabelYs = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
   const labelYs = [lastValueLabelY ?? NaN, ...lineLabelYs, ...kitLabelYs];
   ctx.font = getChartFont(500);
   for (const { y, text } of ticks)
-    if (!labelYs.some((labelY) => Math.abs(y - labelY) <= 15)) paintText(ctx, text, padL + plotW + 8, y, th.axis);
-  ctx.fillStyle = th.axis;
+    if (!labelYs.some((labelY) => Math.abs(y - labelY) <= 15)) paintText(ctx, text, padL + plotW + 8, y, colours.axis);
+  ctx.fillStyle = colours.axis;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'alphabetic';
   for (const { x, text } of times) {
@@ -57,11 +57,12 @@ export function paintLastValueLabel({
   lastValue,
   lastValueLabelY,
   formatValue,
-  th,
+  th: colours,
 }: PaintFrame): void {
   const point = plotData.points.at(-1);
   if (!point || lastValue === null || lastValueLabelY === null) return;
-  const [color, ink] = lastValue >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
+  const [color, ink] =
+    lastValue >= ('o' in point ? point.o : 0) ? [colours.pos, colours.onPos] : [colours.neg, colours.onNeg];
   const y = layout.Y(lastValue);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
     drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });

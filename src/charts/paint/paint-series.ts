@@ -17,14 +17,14 @@ export interface PaintedLineSeries {
 }
 
 /** Returns the lines of a frame with the colours in which they are painted. */
-export function getPaintedLineSeries({ plotData, th }: PaintFrame): PaintedLineSeries[] {
+export function getPaintedLineSeries({ plotData, th: colours }: PaintFrame): PaintedLineSeries[] {
   if (plotData.shape === 'line')
-    return [{ valueAt: (i) => plotData.points[i]?.c, color: th.ink || th.accent, area: true }];
+    return [{ valueAt: (i) => plotData.points[i]?.c, color: colours.ink || colours.accent, area: true }];
   if (plotData.shape !== 'lines') return [];
   return plotData.series.map((series) => ({
     ...series,
     valueAt: (i) => series.points[i]?.v,
-    color: plotData.series.length === 1 ? inkOf(series.color, th) : series.color,
+    color: plotData.series.length === 1 ? inkOf(series.color, colours) : series.color,
   }));
 }
 
@@ -67,32 +67,32 @@ function getLinePoints(
   return places;
 }
 
-function paintBars({ ctx, layout, plotData, i0, i1, th }: PaintFrame, bars: readonly ValuePoint[]): void {
+function paintBars({ ctx, layout, plotData, i0, i1, th: colours }: PaintFrame, bars: readonly ValuePoint[]): void {
   const { X, Y, slot } = layout;
   const width = clamp(slot * 0.68, 1, 20);
   const paint = (i: number, value: number | null | undefined): void => {
     if (!isKnownValue(value) || (value === 0 && plotData.data.mirrored)) return;
-    ctx.fillStyle = value >= 0 ? th.pos : th.neg;
+    ctx.fillStyle = value >= 0 ? colours.pos : colours.neg;
     ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
   };
   for (let i = i0; i <= i1; i++) {
     paint(i, bars[i]?.v);
     if (plotData.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
   }
-  drawHorizontalLine(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
+  drawHorizontalLine(ctx, layout, Y(0), { color: hexA(colours.text, 0.25) });
 }
 
 export function paintSeries(frame: PaintFrame): void {
-  const { ctx, plotData, layout, th } = frame;
+  const { ctx, plotData, layout, th: colours } = frame;
   if (plotData.shape === 'candles') return paintCandles(frame, plotData.points);
   if (plotData.shape === 'bars') return paintBars(frame, plotData.points);
   if (plotData.shape === 'lines' && plotData.data.zero)
-    drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
+    drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(colours.text, 0.22) });
   const ends = getPixelColumnEnds(frame);
   for (const line of getPaintedLineSeries(frame)) {
     const places = getLinePoints(frame, line, ends);
     if (places.length > 1)
       strokePathWithArea(ctx, places, line.color, line.width, layout.padT + layout.plotH, line.area);
-    else for (const [x, y] of places) paintCircle(ctx, x, y, 4, line.color, { color: th.bg });
+    else for (const [x, y] of places) paintCircle(ctx, x, y, 4, line.color, { color: colours.bg });
   }
 }

@@ -16,17 +16,18 @@ const GAP = 4;
  * the candle's vertical end there.
  */
 function paintMarksOfSide(
-  { ctx, layout, th }: PaintFrame,
+  { ctx, layout, th: colours }: PaintFrame,
   marks: BarMarks,
   x: number,
   edge: number,
   direction: 1 | -1,
 ): void {
-  const [trades, money, color] = direction > 0 ? [marks.buy, marks.in, th.pos] : [marks.sell, marks.out, th.neg];
+  const [trades, money, color] =
+    direction > 0 ? [marks.buy, marks.in, colours.pos] : [marks.sell, marks.out, colours.neg];
   const r = clamp(layout.slot * 0.42, 3.5, 6);
   for (const { price } of trades)
     if (price && price > 0)
-      paintCircle(ctx, x, layout.Y(price), Math.max(2.2, 0.55 * r), color, { color: th.bg, width: 1.2 });
+      paintCircle(ctx, x, layout.Y(price), Math.max(2.2, 0.55 * r), color, { color: colours.bg, width: 1.2 });
   const tip = edge + direction * GAP;
   if (trades.length > 0) {
     ctx.beginPath();
@@ -34,11 +35,11 @@ function paintMarksOfSide(
     ctx.lineTo(x - r, tip + direction * 1.5 * r);
     ctx.lineTo(x + r, tip + direction * 1.5 * r);
     ctx.closePath();
-    fillAndStroke(ctx, color, { color: th.bg });
+    fillAndStroke(ctx, color, { color: colours.bg });
   }
   if (money.length === 0) return;
   const y = tip + direction * r * (trades.length > 0 ? 2.6 : 1);
-  paintCircle(ctx, x, y, r, th.bg, { color: th.inkGold || GOLD, width: 1.6 });
+  paintCircle(ctx, x, y, r, colours.bg, { color: colours.inkGold || GOLD, width: 1.6 });
   ctx.beginPath();
   ctx.moveTo(x - r / 2, y);
   ctx.lineTo(x + r / 2, y);

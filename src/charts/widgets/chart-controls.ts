@@ -68,8 +68,8 @@ export function parsePriceChartType(code: unknown): PriceChartType {
   return code === 'line' ? 'line' : 'candles';
 }
 
-export function markSelectedButton(host: Element, dataAttribute: string, value: string): void {
-  for (const button of $$(`[data-${dataAttribute}]`, host)) {
+export function markSelectedButton(container: Element, dataAttribute: string, value: string): void {
+  for (const button of $$(`[data-${dataAttribute}]`, container)) {
     const on = button.dataset[dataAttribute] === value;
     button.classList.toggle('active', on);
     button.setAttribute('aria-pressed', String(on));
@@ -80,18 +80,18 @@ export function markSelectedButton(host: Element, dataAttribute: string, value: 
 /** Click handlers by the button's data attribute. Each gets the value of that attribute. */
 export type ButtonHandlers = Readonly<Record<string, (value: string, button: HTMLElement) => unknown>>;
 
-export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, handlers: ButtonHandlers): void {
+export function handleButtonClicks(container: HTMLElement, signal: AbortSignal, handlers: ButtonHandlers): void {
   const handleClick = ({ target }: Event): void => {
     const button = target instanceof Element ? target.closest('button') : null;
     if (!button) return;
     for (const [attribute, value = ''] of Object.entries(button.dataset)) handlers[attribute]?.(value, button);
   };
-  host.addEventListener('click', handleClick, { signal });
+  container.addEventListener('click', handleClick, { signal });
 }
 
 /** Returns an element that must exist, and throws if it doesn't. */
-export function requireElement(host: Element, selector: string): HTMLElement {
-  const found = $(selector, host);
+export function requireElement(container: Element, selector: string): HTMLElement {
+  const found = $(selector, container);
   if (!found) throw new Error(`a chart without ${selector}`);
   return found;
 }

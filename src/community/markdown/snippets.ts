@@ -47,12 +47,12 @@ export function createLinkSnippet(typedUrl: string, typedText: string): Markdown
 /** Replaces the range with the snippet. Returns the new text and the position after the snippet. */
 export function insertSnippet(
   source: string,
-  from: number,
-  to: number,
+  selectionStart: number,
+  selectionEnd: number,
   snippet: MarkdownSnippet,
 ): { text: string; caret: number } {
-  const before = source.slice(0, from);
+  const before = source.slice(0, selectionStart);
   const gap = before === '' || before.endsWith('\n') ? '' : '\n\n';
   const head = before + (snippet.block ? `${gap}${snippet.text}\n\n` : snippet.text);
-  return { text: head + source.slice(to), caret: head.length };
+  return { text: head + source.slice(selectionEnd), caret: head.length };
 }

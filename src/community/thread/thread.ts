@@ -240,8 +240,8 @@ class ThreadSheet implements PostCollection {
 }
 
 /** Opens a thread. A post that is already loaded is preferred, because it may contain newer reactions. */
-export function openThreadSheet(given: Post): void {
-  const post = findPost(given.id) ?? given;
+export function openThreadSheet(requestedPost: Post): void {
+  const post = findPost(requestedPost.id) ?? requestedPost;
   currentThread?.close();
   currentThread = new ThreadSheet(post);
 }

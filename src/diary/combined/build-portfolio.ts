@@ -29,9 +29,9 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
   // that the combined portfolio has found, and it would look these up again at every opening.
   for (const { doc } of members) markOutdatedDaysForRecheck(doc);
   const storedCombinedDays = combined.days.filter(({ d, m }) => d && !m);
-  const listAssetsInCurrency = createAssetsByCurrencyLookup({ assets });
-  const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetsInCurrency);
-  applyExchangerQuotesToDays({ ...combined, days: closed }, listAssetsInCurrency);
+  const listAssetIdsInCurrency = createAssetsByCurrencyLookup({ assets });
+  const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetIdsInCurrency);
+  applyExchangerQuotesToDays({ ...combined, days: closed }, listAssetIdsInCurrency);
   const { needsReimport: _, ...kept } = combined;
   return {
     ...kept,

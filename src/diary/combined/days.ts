@@ -146,12 +146,12 @@ export function mergeMemberClosedDays(
   members: readonly MappedMember[],
   storedCombinedDays: readonly DayRecord[],
   afterDay: Day,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
   const addFigures = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
     const knownDay = days.get(day.d);
-    if (knownDay) days.set(day.d, withBetterPricesAndRates(knownDay, day, listAssetsInCurrency, ids, names.asset));
+    if (knownDay) days.set(day.d, withBetterPricesAndRates(knownDay, day, listAssetIdsInCurrency, ids, names.asset));
   };
   const additionsForUnheldAssets: (() => void)[] = [];
   for (const { doc, ledger, names } of members) {
@@ -177,7 +177,7 @@ export function mergeMemberClosedDays(
   for (const day of storedCombinedDays) {
     const knownDay = days.get(day.d);
     if (knownDay) {
-      const better = withBetterPricesAndRates(knownDay, day, listAssetsInCurrency);
+      const better = withBetterPricesAndRates(knownDay, day, listAssetIdsInCurrency);
       const { m: _, ...ownDay } = better;
       // A day to which the combined portfolio adds figures or its own candle loses the mark `m`, so that it is stored
       // in the combined portfolio's file. The candles of the members aren't used.

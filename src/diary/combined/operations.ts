@@ -45,7 +45,10 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
  * each operation after `afterDay` also contains the moves that it made there. Earlier operations are only shown in the
  * journal.
  */
-export function convertMemberOperations({ id: member, doc, ledger, names }: MappedMember, afterDay: Day): Operation[] {
+export function convertMemberOperations(
+  { id: memberId, doc, ledger, names }: MappedMember,
+  afterDay: Day,
+): Operation[] {
   const results = new Map<Operation, OperationMoves>();
   for (const { d, entries } of ledger.steps)
     if (d > afterDay) for (const entry of entries) results.set(entry.op, entry);
@@ -64,16 +67,16 @@ export function convertMemberOperations({ id: member, doc, ledger, names }: Mapp
     const result = results.get(stored);
     // The added fields come before the spread: adding them afterwards takes ten times as long.
     const op: Operation = {
-      pf: member,
+      pf: memberId,
       ...(result && { did: mapMoves(result, names) }),
       ...stored,
-      id: `${member}~${stored.id}`,
+      id: `${memberId}~${stored.id}`,
     };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
     for (const field of CATEGORY_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
     for (const field of UNIT_FIELDS) if (op[field]) op[field] = renameAndSumAmounts(op[field], names.asset);
     for (const field of PRICE_FIELDS) if (op[field]) op[field] = renameAmountsKeepingFirst(op[field], names.asset);
-    if (op.stake) op.stake = `${member}~${op.stake}`;
+    if (op.stake) op.stake = `${memberId}~${op.stake}`;
     return op;
   });
 }
@@ -98,7 +101,7 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
  * in different ones. A stake therefore stores its member's category if this is another one.
  */
 export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: readonly Asset[]): Stake[] {
-  const { id: member, doc, names } = mappedMember;
+  const { id: memberId, doc, names } = mappedMember;
   const index = new DiaryIndex(doc);
   return doc.stakes.map((stake) => {
     const asset = names.asset(stake.asset);
@@ -107,9 +110,9 @@ export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: 
       ...stake,
       ...(combinedAssets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
       ...(doc.formerCats && { paidInto: findDeletedRewardCategories(mappedMember, stake.id) }),
-      id: `${member}~${stake.id}`,
+      id: `${memberId}~${stake.id}`,
       asset,
-      pf: member,
+      pf: memberId,
     };
   });
 }
@@ -139,13 +142,13 @@ export function mergePlannedAssetWeights(members: readonly MappedMember[]): Diar
 export function mergeMemberInflowCorrections(members: readonly MappedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };
   for (const {
-    id: member,
+    id: memberId,
     doc: { inflowEdits },
   } of members) {
     for (const [key, value] of Object.entries(inflowEdits?.items ?? {})) {
-      if (key.startsWith('op:')) edits.items[`op:${member}~${key.slice(3)}`] = value;
+      if (key.startsWith('op:')) edits.items[`op:${memberId}~${key.slice(3)}`] = value;
     }
-    for (const extra of inflowEdits?.extra ?? []) edits.extra.push({ ...extra, id: `${member}~${extra.id}` });
+    for (const extra of inflowEdits?.extra ?? []) edits.extra.push({ ...extra, id: `${memberId}~${extra.id}` });
   }
   return edits;
 }

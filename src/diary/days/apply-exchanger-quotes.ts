@@ -56,11 +56,11 @@ function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string,
 /** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
 export function applyExchangerQuotesToDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): number {
   return updateDayRecords(days, (day) =>
     findDifferingQuotes(day, settings).reduce(
-      (changedDay, [currency, quote]) => withExchangeRate(changedDay, currency, quote, listAssetsInCurrency),
+      (changedDay, [currency, quote]) => withExchangeRate(changedDay, currency, quote, listAssetIdsInCurrency),
       day,
     ),
   );

@@ -33,7 +33,7 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  */
 export function convertLivePricesAtDayRates(
   livePrices: Readonly<Amounts>,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
   dayRates: DayExchangeRates,
 ): Amounts {
   const prices: Amounts = Object.assign(Object.create(null), livePrices);
@@ -41,7 +41,7 @@ export function convertLivePricesAtDayRates(
     const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
     const rate = getExchangeRate(dayRates, currency);
-    for (const id of listAssetsInCurrency(currency)) {
+    for (const id of listAssetIdsInCurrency(currency)) {
       if (!rate) delete prices[id];
       else if (prices[id]) prices[id] *= liveRate / rate;
     }
@@ -84,8 +84,8 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
 export function applyLivePricesToDays(computed: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = computed;
   const { live } = doc;
-  const listAssetsInCurrency = createAssetsByCurrencyLookup(doc);
-  const changedCount = applyExchangerQuotesToDays(doc, listAssetsInCurrency) + adjustSeenPricesForSplits(computed);
+  const listAssetIdsInCurrency = createAssetsByCurrencyLookup(doc);
+  const changedCount = applyExchangerQuotesToDays(doc, listAssetIdsInCurrency) + adjustSeenPricesForSplits(computed);
   if (!live?.ended) return changedCount > 0;
   const open = new Set(listUnclosedDays(computed, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
@@ -93,10 +93,10 @@ export function applyLivePricesToDays(computed: ComputedDiary, today: Day): bool
   const remaining = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const prices = convertLivePricesAtDayRates(ended, listAssetsInCurrency, day);
+    const prices = convertLivePricesAtDayRates(ended, listAssetIdsInCurrency, day);
     const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
     const known = held.map(([id]) => ({ id, ...createKnownPriceFromLive(computed, live, d, id, prices[id] ?? 0) }));
-    improvedDays.set(day, withBetterPrices(day, known, listAssetsInCurrency));
+    improvedDays.set(day, withBetterPrices(day, known, listAssetIdsInCurrency));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
   const improved = updateDayRecords(doc.days, (day) => improvedDays.get(day) ?? day);

@@ -209,8 +209,10 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
 export function applyBetterClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
   const closesByDay = new Map<Day, KnownClosingPrice[]>();
   for (const close of closes) closesByDay.set(close.d, [...(closesByDay.get(close.d) ?? []), close]);
-  const listAssetsInCurrency = createAssetsByCurrencyLookup(doc);
-  return updateDayRecords(doc.days, (day) => withBetterPrices(day, closesByDay.get(day.d) ?? [], listAssetsInCurrency));
+  const listAssetIdsInCurrency = createAssetsByCurrencyLookup(doc);
+  return updateDayRecords(doc.days, (day) =>
+    withBetterPrices(day, closesByDay.get(day.d) ?? [], listAssetIdsInCurrency),
+  );
 }
 
 /** Marks stored closes that may be wrong, because the asset was linked to another instrument or had other units. */

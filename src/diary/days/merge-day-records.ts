@@ -94,7 +94,7 @@ export function withoutLivePriceTimes(day: DayRecord): DayRecord {
 export function withBetterPrices(
   day: DayRecord,
   prices: readonly (KnownPrice & { id: string })[],
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   let better = day;
   let assets: StoredPrices | null = null;
@@ -108,19 +108,21 @@ export function withBetterPrices(
       assets[id] = { ...held, ...toStoredPrice(newPrice) };
       better = { ...better, assets };
     }
-    const isBitcoin = id === BITCOIN_PRICE_KEY || listAssetsInCurrency('BTC').includes(id);
+    const isBitcoin = id === BITCOIN_PRICE_KEY || listAssetIdsInCurrency('BTC').includes(id);
     better = withAwaitedMark({ ...better, ...(isBitcoin && { btcPx: p }) }, id, !final);
   }
   return better;
 }
 
 /** Replaces the stored price of an asset by one that was converted for a share split. */
-export function withSplitAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
+export function withSplitAdjustedPrice(day: DayRecord, assetId: string, adjustedPrice: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
-  if (!storedPrice || storedPrice.p === price) return day;
+  if (!storedPrice || storedPrice.p === adjustedPrice) return day;
   return {
     ...day,
-    assets: Object.assign(Object.create(null) as StoredPrices, day.assets, { [assetId]: { ...storedPrice, p: price } }),
+    assets: Object.assign(Object.create(null) as StoredPrices, day.assets, {
+      [assetId]: { ...storedPrice, p: adjustedPrice },
+    }),
   };
 }
 
@@ -182,11 +184,11 @@ export function withExchangeRate(
   day: DayRecord,
   currency: string,
   { rate, buy, away: daysAway }: KnownRate,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   const known = getKnownExchangeRate(day, currency);
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
-  for (const id of known ? listAssetsInCurrency(currency) : []) {
+  for (const id of known ? listAssetIdsInCurrency(currency) : []) {
     const close = assets[id];
     if (known && close?.p) assets[id] = { ...close, p: close.p * (known.rate / rate) };
   }
@@ -208,12 +210,12 @@ export function withBetterExchangeRate(
   day: DayRecord,
   currency: string,
   newRate: KnownRate,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   const known = getKnownExchangeRate(day, currency);
   return !(newRate.rate > 0) || (known && !isBetterRate(newRate, known))
     ? day
-    : withExchangeRate(day, currency, newRate, listAssetsInCurrency);
+    : withExchangeRate(day, currency, newRate, listAssetIdsInCurrency);
 }
 
 /**
@@ -261,7 +263,7 @@ export function withRateMarkedForRecheck(day: DayRecord, currency: string): DayR
 export function withBetterPricesAndRates(
   day: DayRecord,
   other: DayRecord,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
   otherAssetIds: readonly string[] = Object.keys(other.assets ?? {}),
   getAssetId = (id: string): string => id,
 ): DayRecord {
@@ -270,24 +272,24 @@ export function withBetterPricesAndRates(
   for (const currency of ['RUB', ...Object.keys(other.fxs ?? {})]) {
     const otherRate = getKnownExchangeRate(other, currency);
     if (!otherRate) continue;
-    better = withBetterExchangeRate(better, currency, otherRate, listAssetsInCurrency);
+    better = withBetterExchangeRate(better, currency, otherRate, listAssetIdsInCurrency);
     const factor = otherRate.rate / (getKnownExchangeRate(better, currency)?.rate ?? otherRate.rate);
-    if (factor !== 1) for (const id of listAssetsInCurrency(currency)) factors.set(id, factor);
+    if (factor !== 1) for (const id of listAssetIdsInCurrency(currency)) factors.set(id, factor);
   }
   const prices = [...otherAssetIds, BITCOIN_PRICE_KEY].flatMap((otherRate) => {
     const id = getAssetId(otherRate);
     const known = hasFinalPrice(better, id) ? null : getKnownPrice(other, otherRate);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  return withOlderClosingRules(other, withBetterPrices(better, prices, listAssetsInCurrency));
+  return withOlderClosingRules(other, withBetterPrices(better, prices, listAssetIdsInCurrency));
 }
 
 /** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
 export function mergeDayRecords(
   first: DayRecord,
   other: DayRecord,
-  listAssetsInCurrency: AssetsByCurrencyLookup,
+  listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
-  const best = withBetterPricesAndRates(first, other, listAssetsInCurrency);
+  const best = withBetterPricesAndRates(first, other, listAssetIdsInCurrency);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

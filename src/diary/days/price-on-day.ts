@@ -129,14 +129,16 @@ function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): D
 export function adjustPriceForSplits(
   computed: ComputedDiary,
   assetId: string,
-  price: number,
+  quotedPrice: number,
   quoteDay: Day,
-  day: Day = quoteDay,
+  targetDay: Day = quoteDay,
 ): number {
   const { splits: units } = computed.index;
   const ratio = units.getRatioAround(assetId, quoteDay);
   const known = ratio === 1 ? null : findCertainPrice(computed, assetId, quoteDay);
-  return known ? chooseUnitsNearestToPrevious(price, units.adjustPrice(assetId, known, day), ratio) : price;
+  return known
+    ? chooseUnitsNearestToPrevious(quotedPrice, units.adjustPrice(assetId, known, targetDay), ratio)
+    : quotedPrice;
 }
 
 /**

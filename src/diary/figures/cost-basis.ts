@@ -87,11 +87,11 @@ function listManualPrices({ assets }: Diary): ManualPrice[] {
 }
 
 /** The result of selling the given units, which had the given average price before the sale. */
-export function calculateSaleResult(op: Operation, units: number, averagePrice: number | null): AssetSaleResult {
+export function calculateSaleResult(op: Operation, soldUnits: number, averagePrice: number | null): AssetSaleResult {
   const proceeds = calculateTradeTotal(op);
-  const cost = averagePrice === null ? null : averagePrice * units;
+  const cost = averagePrice === null ? null : averagePrice * soldUnits;
   const pnl = cost === null ? null : proceeds - cost;
-  return { avg: averagePrice, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
+  return { avg: averagePrice, qty: soldUnits, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
 }
 
 /** The saved state of a calculation after a number of ledger steps. A later calculation can continue from here. */

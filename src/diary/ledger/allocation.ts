@@ -20,10 +20,10 @@ export function getUnitsInCategory(alloc: Allocation, category: string, assetId:
 }
 
 /** A move of units from outside the portfolio into a category, or out of the portfolio if `unitChange` is negative. */
-export function createExternalMove(category: string, assetId: string, units: number): HoldingMove {
-  return units < 0
-    ? { id: assetId, units: -units, from: category, to: null }
-    : { id: assetId, units, from: null, to: category };
+export function createExternalMove(category: string, assetId: string, unitChange: number): HoldingMove {
+  return unitChange < 0
+    ? { id: assetId, units: -unitChange, from: category, to: null }
+    : { id: assetId, units: unitChange, from: null, to: category };
 }
 
 function addUnits(alloc: Allocation, cat: string, id: string, units: number): void {
@@ -141,16 +141,16 @@ export function createMovesThroughCategory(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,
-  units: number,
+  unitChange: number,
   category?: string | null,
 ): HoldingMove[] {
   const first = category || roles.getAssetCategory(assetId);
-  if (!units || !assetId) return [];
-  if (getUnitsInCategory(alloc, first, assetId) + units >= -UNIT_EPSILON || units > 0)
-    return [createExternalMove(first, assetId, units)];
+  if (!unitChange || !assetId) return [];
+  if (getUnitsInCategory(alloc, first, assetId) + unitChange >= -UNIT_EPSILON || unitChange > 0)
+    return [createExternalMove(first, assetId, unitChange)];
 
-  const moves = createOutgoingMoves(roles, alloc, assetId, -units, first);
-  const missing = -units - sumMovedUnits(moves);
+  const moves = createOutgoingMoves(roles, alloc, assetId, -unitChange, first);
+  const missing = -unitChange - sumMovedUnits(moves);
   return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, assetId, -missing)] : moves;
 }
 

@@ -50,18 +50,18 @@ export function addMonthsIso(day: Day, months: number): Day {
  * The day of a payout, by its number. It is always counted from the start, so that monthly payouts return to the 31st
  * after a shorter month.
  */
-export function getPayoutDay(terms: PayoutTerms, start: Day, payoutNumber: number): Day {
+export function getPayoutDay(terms: PayoutTerms, startDay: Day, payoutNumber: number): Day {
   switch (terms.payout) {
     case 'D':
-      return addDays(start, payoutNumber);
+      return addDays(startDay, payoutNumber);
     case 'W':
-      return addDays(start, 7 * payoutNumber);
+      return addDays(startDay, 7 * payoutNumber);
     case 'N':
-      return addDays(start, stakeEvery(terms) * payoutNumber);
+      return addDays(startDay, stakeEvery(terms) * payoutNumber);
     case 'Y':
-      return addMonthsIso(start, 12 * payoutNumber);
+      return addMonthsIso(startDay, 12 * payoutNumber);
     default:
-      return addMonthsIso(start, payoutNumber);
+      return addMonthsIso(startDay, payoutNumber);
   }
 }
 

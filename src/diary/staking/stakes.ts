@@ -33,9 +33,9 @@ function getRewardCategory({ paidInto, cat = '' }: Stake, day: Day): Pick<Operat
  * The rewards of all stakes up to a day as income operations, in payout order for each stake. They are dated right
  * after midnight, before everything that the user entered for that day.
  */
-export function createRewardOperations({ doc, splits }: StakingContext, until: Day): Operation[] {
+export function createRewardOperations({ doc, splits }: StakingContext, untilDay: Day): Operation[] {
   return listStakesOfKnownAssets(doc).flatMap((stake) =>
-    calculateStakePlan(convertStakeToCurrentUnits(stake, splits), until)
+    calculateStakePlan(convertStakeToCurrentUnits(stake, splits), untilDay)
       .pays.filter((pay) => pay.q > 0)
       .map((pay): Operation => ({
         id: `stk-${stake.id}-${pay.n}`,
@@ -60,11 +60,11 @@ export function createRewardOperations({ doc, splits }: StakingContext, until: D
  */
 export function sumStakedUnits(
   context: StakingContext,
-  asset: string,
+  assetId: string,
   today: Day,
 ): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
-  for (const one of stakes(context, asset)) {
+  for (const one of stakes(context, assetId)) {
     const plan = calculateStakePlan(one, today);
     if (plan.status === 'ended') continue;
     sum.q += plan.principal;
@@ -77,10 +77,10 @@ export function sumStakedUnits(
 /** Stores a stake. Its rewards are added at the next rebuild. */
 export function storeStake(
   { doc, splits }: StakingContext,
-  saved: Stake | Omit<Stake, 'id'>,
+  stake: Stake | Omit<Stake, 'id'>,
   now: EpochMilliseconds,
 ): Stake {
-  const one = 'id' in saved && saved.id ? saved : Object.assign(saved, { id: uid(), createdAt: now });
+  const one = 'id' in stake && stake.id ? stake : Object.assign(stake, { id: uid(), createdAt: now });
   const at = doc.stakes.findIndex(({ id }) => id === one.id);
   doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, convertStakeToStoredUnits(one, splits));
   return one;

@@ -38,11 +38,11 @@ function dayField(label: string, name: string, day: Day, firstDay: Day): Markup 
 
 export function renderPeriodFields(
   presets: readonly [PeriodPreset, string][],
-  active: PeriodPreset | null,
+  activePreset: PeriodPreset | null,
   [from, to]: DayRange,
   firstDay: Day = engine.firstDate(),
 ): Markup {
-  return html`${chips(presets, active, 'preset')}
+  return html`${chips(presets, activePreset, 'preset')}
     <div class="two">${dayField(T('С'), 'from', from, firstDay)}${dayField(T('По'), 'to', to, firstDay)}</div>`;
 }
 

@@ -7,8 +7,8 @@ import { isoDate } from '../../foundation/time/days';
 export const AMOUNT_KEYS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
 export type AmountKey = (typeof AMOUNT_KEYS)[number];
 
-export function isAmountKey(key: string): key is AmountKey {
-  return (AMOUNT_KEYS as readonly string[]).includes(key);
+export function isAmountKey(fieldName: string): fieldName is AmountKey {
+  return (AMOUNT_KEYS as readonly string[]).includes(fieldName);
 }
 
 /** A number from a form's field. Null stands for an empty field, and NaN for text that isn't a number. */
@@ -64,8 +64,11 @@ export function findAsset({ doc }: Pick<OperationContext, 'doc'>, assetId: strin
   return doc.assets.find((asset) => asset.id === assetId) ?? null;
 }
 
-export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: string | null | undefined): boolean {
-  return name != null && cats.includes(name);
+export function hasCategory(
+  { cats }: Pick<OperationContext, 'cats'>,
+  categoryName: string | null | undefined,
+): boolean {
+  return categoryName != null && cats.includes(categoryName);
 }
 
 /**

@@ -9,8 +9,8 @@ export type LastTypedFields = readonly TradeAmountField[];
 
 const TRADE_AMOUNT_FIELDS: LastTypedFields = ['sum', 'qty', 'price'];
 
-export function isTradeAmountField(key: string): key is TradeAmountField {
-  return (TRADE_AMOUNT_FIELDS as readonly string[]).includes(key);
+export function isTradeAmountField(fieldName: string): fieldName is TradeAmountField {
+  return (TRADE_AMOUNT_FIELDS as readonly string[]).includes(fieldName);
 }
 
 /** Returns the field that is calculated from the two others. */

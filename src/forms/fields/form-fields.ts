@@ -51,13 +51,13 @@ export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, 
  */
 export function renderOptionElements(
   choices: readonly SelectOption[],
-  value: string | null | undefined,
-  label = value,
+  selectedValue: string | null | undefined,
+  label = selectedValue,
 ): Markup {
-  const isListed = !value || choices.some((choice) => choice.value === value);
-  const all = isListed ? choices : [{ value, text: label ?? value }, ...choices];
+  const isListed = !selectedValue || choices.some((choice) => choice.value === selectedValue);
+  const all = isListed ? choices : [{ value: selectedValue, text: label ?? selectedValue }, ...choices];
   const optionElements = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
-  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
+  return html`${!selectedValue && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
 }
 
 /** Renders a small button beside a field's label. `action` becomes its attribute `data-do`. */

@@ -15,8 +15,8 @@ export const NEW_CATEGORY_OPTION = '__newcat';
 export const ADD_PREFIX = '＋ ';
 
 /** Moves assets that are held to the front; with `cat`, those that this category holds. Otherwise the order stays. */
-export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
-  const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, cat) > UNIT_EPSILON;
+export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], category?: string): Asset[] {
+  const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, category) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
 }
 
@@ -28,14 +28,14 @@ export interface AssetSelectOptions {
 
 export function renderAssetOptions(
   { assets, builtins = [], withNew }: AssetSelectOptions,
-  value: string | undefined,
+  selectedAssetId: string | undefined,
 ): Markup {
   const choices: SelectOption[] = [...assets.map(({ id }) => id), ...builtins].map((id) => ({
     value: id,
     text: getAssetTicker(id),
   }));
   if (withNew) choices.push({ value: NEW_ASSET_OPTION, text: ADD_PREFIX + T('Новый актив…') });
-  return renderOptionElements(choices, value, getAssetTicker(value));
+  return renderOptionElements(choices, selectedAssetId, getAssetTicker(selectedAssetId));
 }
 
 export interface CategorySelectOptions {
@@ -48,7 +48,7 @@ export interface CategorySelectOptions {
 
 export function renderCategoryOptions(
   context: OperationContext,
-  value: string | undefined,
+  selectedCategory: string | undefined,
   { onlyHoldingAsset: holding, unitsOfAsset: units, withNew }: CategorySelectOptions = {},
 ): Markup {
   const holdingCategories = holding ? findCategoriesHoldingAsset(context, holding) : [];
@@ -57,9 +57,9 @@ export function renderCategoryOptions(
     return Math.abs(amount) > UNIT_EPSILON ? `${T(name)} · ${fmtQtyShort(amount)} ${getAssetTicker(units)}` : T(name);
   };
   const choices: SelectOption[] = context.cats
-    .filter((name) => holdingCategories.length === 0 || holdingCategories.includes(name) || name === value)
+    .filter((name) => holdingCategories.length === 0 || holdingCategories.includes(name) || name === selectedCategory)
     .map((name) => ({ value: name, text: text(name) }));
   choices.push(...context.fresh.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
   if (withNew) choices.push({ value: NEW_CATEGORY_OPTION, text: ADD_PREFIX + T('Новая категория…') });
-  return renderOptionElements(choices, value, value && T(value));
+  return renderOptionElements(choices, selectedCategory, selectedCategory && T(selectedCategory));
 }

@@ -10,8 +10,8 @@ import { formatUsd } from '../../foundation/text/money';
 
 const MAX_LINES = 8;
 
-export function renderLabelAndValue(label: string, value: string, cls = ''): Markup {
-  return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
+export function renderLabelAndValue(label: string, value: string, cssClass = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${cssClass}">${value}</dd></div>`;
 }
 
 export function formatUnitsWithTicker(assetId: string, units: number): string {

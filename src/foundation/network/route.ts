@@ -134,28 +134,28 @@ function markReachable(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
-export function recordDirectSuccess(host: string, durationMs: number): void {
-  markReachable(host);
-  route.directDown.delete(host);
-  route.directFails.delete(host);
+export function recordDirectSuccess(sourceHost: string, durationMs: number): void {
+  markReachable(sourceHost);
+  route.directDown.delete(sourceHost);
+  route.directFails.delete(sourceHost);
   // Requests to the app server itself don't count as direct requests to a data source.
-  if (onTheList(`https://${host}/`)) route.last = 'direct';
-  recordResponseTime('direct', durationMs, host);
+  if (onTheList(`https://${sourceHost}/`)) route.last = 'direct';
+  recordResponseTime('direct', durationMs, sourceHost);
 }
 
-export function recordDirectFailure(host: string): void {
-  const fails = (route.directFails.get(host) ?? 0) + 1;
-  route.directFails.set(host, fails);
-  route.directDown.set(host, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
+export function recordDirectFailure(sourceHost: string): void {
+  const fails = (route.directFails.get(sourceHost) ?? 0) + 1;
+  route.directFails.set(sourceHost, fails);
+  route.directDown.set(sourceHost, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
 }
 
-export function recordRelaySuccess(host: string, durationMs: number): void {
-  markReachable(host);
+export function recordRelaySuccess(sourceHost: string, durationMs: number): void {
+  markReachable(sourceHost);
   route.relayFails = 0;
   route.relayDownUntil = 0;
   route.last = 'server';
-  route.hostSkip.delete(host);
-  recordResponseTime('server', durationMs, host);
+  route.hostSkip.delete(sourceHost);
+  recordResponseTime('server', durationMs, sourceHost);
 }
 
 export function recordRelayFailure(): void {
@@ -163,8 +163,8 @@ export function recordRelayFailure(): void {
   route.relayDownUntil = Date.now() + getBackoffDelay(30_000, route.relayFails - 1, 5 * MINUTE);
 }
 
-export function recordSourceUnreachableByRelay(host: string): void {
-  route.hostSkip.set(host, Date.now() + 3 * MINUTE);
+export function recordSourceUnreachableByRelay(sourceHost: string): void {
+  route.hostSkip.set(sourceHost, Date.now() + 3 * MINUTE);
 }
 
 /**

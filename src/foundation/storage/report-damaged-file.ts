@@ -20,18 +20,18 @@ async function saveFileForUser(name: string, text: string): Promise<void> {
  * Shows a message with the name of the backup, and a button to download it. `isPartlyReadable` means that the portfolio
  * has opened without its damaged records.
  */
-export function reportDamagedFile(copyName: string, fileText: string, isPartlyReadable: boolean): void {
+export function reportDamagedFile(backupFileName: string, fileText: string, isPartlyReadable: boolean): void {
   const text = isPartlyReadable
     ? T(
         'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-        { name: copyName },
+        { name: backupFileName },
       )
     : T(
         'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-        { name: copyName },
+        { name: backupFileName },
       );
   const title = isPartlyReadable ? T('Портфель открылся не полностью') : T('Портфель не читается');
   void showMessageDialog(title, text, 'OK', [
-    { text: T('Сохранить файл'), onClick: () => void saveFileForUser(copyName, fileText) },
+    { text: T('Сохранить файл'), onClick: () => void saveFileForUser(backupFileName, fileText) },
   ]);
 }

@@ -13,7 +13,7 @@ export function isOlderThan(timestamp: number | null | undefined, ageMs: number)
  * Whether a cooldown is still running. If more than `maxMs` is left, the clock was set back and the cooldown no longer
  * counts.
  */
-export function isCoolingDown(cooldownEnd: number | null | undefined, maxMs: number): boolean {
+export function isCoolingDown(cooldownEnd: number | null | undefined, maxCooldownMs: number): boolean {
   const left = (cooldownEnd ?? 0) - Date.now();
-  return left > 0 && left <= maxMs;
+  return left > 0 && left <= maxCooldownMs;
 }

@@ -21,14 +21,27 @@ export const EPS = 1e-9;
  * A difference between two quantities that is smaller than this counts as a rounding error. The tolerance grows with
  * the quantity.
  */
-export function getDustThreshold(units: number): number {
-  return EPS * Math.max(1, Math.abs(units));
+export function getDustThreshold(quantity: number): number {
+  return EPS * Math.max(1, Math.abs(quantity));
 }
 
 /** Creates a holding without a price, except for dollar currencies, whose price is 1. */
-export function createHolding(code: string, qty: number, sym: string, src?: string): Holding {
-  const cash = USD_LIKE.has(code);
-  return { code, qty, avg: null, px: cash ? 1 : null, kind: cash ? 'cash' : 'crypto', sym, ...(src && { src }) };
+export function createHolding(
+  coinCode: string,
+  quantity: number,
+  pricePairSymbol: string,
+  priceSource?: string,
+): Holding {
+  const cash = USD_LIKE.has(coinCode);
+  return {
+    code: coinCode,
+    qty: quantity,
+    avg: null,
+    px: cash ? 1 : null,
+    kind: cash ? 'cash' : 'crypto',
+    sym: pricePairSymbol,
+    ...(priceSource && { src: priceSource }),
+  };
 }
 
 /** Adds up the units of each code. The codes keep their order of first appearance. */

@@ -80,8 +80,8 @@ export function getCategoryForNewCoins(connection: AccountConnection): string {
   return isWallet(connection) ? getCategoryNameForChain(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
 }
 
-export function getPricePairSymbol(connection: AccountConnection, code: string): string {
-  return connection.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
+export function getPricePairSymbol(connection: AccountConnection, coinCode: string): string {
+  return connection.ex === 'okx' ? `${coinCode}-USDT` : `${coinCode}USDT`;
 }
 
 export function getPriceSource(connection: AccountConnection): string {

@@ -148,9 +148,9 @@ export function applySnapshot(
   doc: Diary,
   connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
-  livePrice: (id: string) => number | undefined = () => undefined,
+  getLivePrice: (id: string) => number | undefined = () => undefined,
 ): ApplyResult {
-  const account = new LinkedAccount(doc, connection, { ...snapshot }, livePrice);
+  const account = new LinkedAccount(doc, connection, { ...snapshot }, getLivePrice);
   const history = snapshot.deep === true;
   if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeReconciledTrades(account);
   const before = doc.ops;

@@ -75,10 +75,10 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
  */
 export function findBackdatedEvents(
   account: LinkedAccount,
-  keptOps: Operation[],
+  existingOps: Operation[],
   newOps: readonly Operation[],
 ): Operation[] {
-  const ops = [...keptOps, ...newOps];
+  const ops = [...existingOps, ...newOps];
   const since = parseNonNegativeNumber(account.connection.since);
   const earlier = createOpsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
@@ -99,5 +99,5 @@ export function findBackdatedEvents(
     if (isCloser(found, best)) best = found;
   }
   const taken = new Set(best.includedOps);
-  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && replaceInferredOp(keptOps, op)));
+  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && replaceInferredOp(existingOps, op)));
 }

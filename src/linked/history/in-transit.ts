@@ -228,10 +228,10 @@ export function removeRefusedWithdrawals(
 /** Adds the operations of new events, and corrects the differences that money in transit has caused. */
 export function addOpsAndReconcileTransit(
   account: LinkedAccount,
-  keptOps: Operation[],
+  existingOps: Operation[],
   newOps: readonly Operation[],
 ): Operation[] {
-  if (newOps.length === 0) return removeTransits(account, keptOps, newOps);
+  if (newOps.length === 0) return removeTransits(account, existingOps, newOps);
   // If the data of two devices were merged, their differences are resolved before the new events are added.
-  return removeTransits(account, [...removeTransits(account, keptOps, null), ...newOps], newOps);
+  return removeTransits(account, [...removeTransits(account, existingOps, null), ...newOps], newOps);
 }

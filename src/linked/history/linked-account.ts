@@ -54,8 +54,8 @@ export function ensureCoinAsset(
 }
 
 /** Dollars and stablecoins belong to the cash fund, other coins to their own category. */
-export function getCoinCategory(asset: Asset, cashFund: string): string {
-  return isStable(asset) ? cashFund : asset.cat || cashFund;
+export function getCoinCategory(asset: Asset, cashFundName: string): string {
+  return isStable(asset) ? cashFundName : asset.cat || cashFundName;
 }
 
 export class LinkedAccount {

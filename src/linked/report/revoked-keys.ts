@@ -36,15 +36,15 @@ async function confirmRevocations(): Promise<void> {
 }
 
 export async function removeRevokedKeys(
-  revokedIds: readonly string[],
+  revokedReportIds: readonly string[],
   reports: readonly ExchangeKeyReport[],
 ): Promise<void> {
-  const named = reports.filter(({ id }) => revokedIds.includes(id));
+  const named = reports.filter(({ id }) => revokedReportIds.includes(id));
   for (const { key } of named) removeKey(key);
   const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
   const waiting = new Set([...loadKeyReportState().ack, ...removed.map(({ id }) => id)]);
   saveKeyReportState({
-    ack: [...waiting].filter((id) => revokedIds.includes(id)),
+    ack: [...waiting].filter((id) => revokedReportIds.includes(id)),
     ...(removed.length > 0 && { sig: null }),
   });
   if (removed.length > 0) {

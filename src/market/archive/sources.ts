@@ -150,13 +150,13 @@ export async function fetchTradingViewCandleRows(
   tf: ChartTimeframe,
   from: number,
   to: number,
-  keepsEarlierBars = false,
+  includesBarsBeforeRange = false,
 ): Promise<SourceCandleRows> {
   let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
   if (native.available) {
     const last = getLastCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
-    const end = keepsEarlierBars ? Math.max(to, Date.now()) : to;
+    const end = includesBarsBeforeRange ? Math.max(to, Date.now()) : to;
     const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
     for (const feed of feeds) {
       if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED_PREFIX)) continue;
@@ -164,14 +164,14 @@ export async function fetchTradingViewCandleRows(
         const rows = await fetchTradingViewFeed(feed, tf, bars);
         if (rows.length === 0) continue;
         inst.via = feed;
-        return keepsEarlierBars ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
+        return includesBarsBeforeRange ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
       } catch (error) {
         failure = error;
       }
     }
   }
   if (!inst.yf) throw failure;
-  const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, keepsEarlierBars).catch((error: unknown) => {
+  const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, includesBarsBeforeRange).catch((error: unknown) => {
     throw error instanceof YahooSymbolNotFoundError ? failure : error;
   });
   inst.via = YAHOO_FEED_PREFIX + yahoo.nameOf(inst.yf);
@@ -184,10 +184,10 @@ export async function fetchTradingViewCandleRows(
  */
 export async function fetchShareSplits(
   inst: Instrument,
-  rows: SourceCandleRows,
+  candleRows: SourceCandleRows,
   from: number,
 ): Promise<readonly ShareSplit[] | undefined> {
-  if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED_PREFIX)) return rows.splits ?? [];
+  if (candleRows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED_PREFIX)) return candleRows.splits ?? [];
   return yahoo.history(inst.yf, '1D', from).then(
     ({ splits = [] }) => splits,
     (error: unknown) => (error instanceof YahooSymbolNotFoundError ? [] : undefined),

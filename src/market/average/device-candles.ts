@@ -57,15 +57,15 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
  */
 export async function fetchAverageCandlesFromExchanges(
   pair: string,
-  tf: string,
+  timeframe: string,
   range: TimeRange,
   { quiet, onFirst }: { quiet?: boolean; onFirst?: OnFirstCandles | undefined } = {},
 ): Promise<Candles> {
   const { listings, failures } = await findPairVenues(pair);
-  const venues = selectFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(tf), range, adapters);
+  const venues = selectFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(timeframe), range, adapters);
   const drawFirst = callOnce(onFirst);
-  const candles = await fetchAverageCandles(venues, parseMexcTimeframe(tf), range, adapters, async (venue) => {
-    const list = await fetchExchangeCandles(venue, tf, range.from, range.to);
+  const candles = await fetchAverageCandles(venues, parseMexcTimeframe(timeframe), range, adapters, async (venue) => {
+    const list = await fetchExchangeCandles(venue, timeframe, range.from, range.to);
     drawFirst(list);
     return list;
   });

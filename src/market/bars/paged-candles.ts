@@ -9,9 +9,9 @@ export interface TimeRange {
   to: number;
 }
 
-export function splitTimeRange({ from, to }: TimeRange, step: number): TimeRange[] {
+export function splitTimeRange({ from, to }: TimeRange, stepMs: number): TimeRange[] {
   const windows: TimeRange[] = [];
-  for (let start = from; start < to; start += step) windows.push({ from: start, to: Math.min(to, start + step) });
+  for (let start = from; start < to; start += stepMs) windows.push({ from: start, to: Math.min(to, start + stepMs) });
   return windows;
 }
 

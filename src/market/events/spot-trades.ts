@@ -60,10 +60,10 @@ function joinExchangeNames(exchanges: readonly string[], separator: string): str
  * trades.
  */
 export async function fetchAverageTrades(
-  sym: string,
+  symbol: string,
   fetchTrades: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {
-  const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
+  const pair = /^[A-Z0-9]+USDT$/i.test(symbol) ? symbol.toUpperCase() : null;
   if (!pair) return createEmptySeries('unsupported');
   const quote = await ex.listings(AVERAGE_EXCHANGE, pair).catch(() => null);
   if (!quote) return createEmptySeries('unavailable');
@@ -88,7 +88,7 @@ export async function fetchAverageTrades(
   return {
     ...createTradeSeries(
       sources.length > 0 ? `${joinExchangeNames(sources, ' + ')} · spot` : '',
-      sym,
+      symbol,
       good.flatMap(({ series }) => series.events),
     ),
     state: sources.length > 0 ? 'partial' : 'unavailable',

@@ -102,6 +102,6 @@ export function baseOf(_source: string | null | undefined, symbol: string | null
 }
 
 /** Whether the coin is a tokenised share. Its ticker is that of the share followed by "ON", such as TSLAON. */
-export function isTokenizedShare(base: string): boolean {
-  return base.length > 3 && base.endsWith('ON');
+export function isTokenizedShare(coinTicker: string): boolean {
+  return coinTicker.length > 3 && coinTicker.endsWith('ON');
 }

@@ -36,15 +36,15 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
 }
 
 /** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
-export function alignCandleToIncome<Candle extends PortfolioCandle>(day: Candle, income: number | null): Candle {
-  const o = income ? day.c - income : day.o;
-  return { ...day, o, h: Math.max(day.h, o), l: Math.min(day.l, o), b: income };
+export function alignCandleToIncome<Candle extends PortfolioCandle>(dayCandle: Candle, income: number | null): Candle {
+  const o = income ? dayCandle.c - income : dayCandle.o;
+  return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: income };
 }
 
 /** Builds candles from the closing values of the diary's days. */
-export function buildCandlesFromClosedDays(since: Day | null, until: Day): PortfolioCandle[] {
+export function buildCandlesFromClosedDays(firstDay: Day | null, lastDay: Day): PortfolioCandle[] {
   return engine
-    .candles(since, until, 'USD', null)
+    .candles(firstDay, lastDay, 'USD', null)
     .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
 }
 

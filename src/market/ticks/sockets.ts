@@ -74,6 +74,6 @@ export function order(): TradeSocket[] {
   return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
 }
 
-export function storePreferredSocket(id: string): void {
-  if (getLocalItem(PREFERRED) !== id) setLocalItem(PREFERRED, id);
+export function storePreferredSocket(exchangeId: string): void {
+  if (getLocalItem(PREFERRED) !== exchangeId) setLocalItem(PREFERRED, exchangeId);
 }

@@ -59,9 +59,9 @@ export function saveSettings(changes: Partial<Settings>, successText?: string): 
   redrawSettingsPage();
 }
 
-export function openSettingsGroup(group: string, key: string | null = null): void {
+export function openSettingsGroup(group: string, rowKey: string | null = null): void {
   haptic();
-  highlightTarget = key === null ? null : { key, until: Date.now() + HIGHLIGHT_TIMEOUT_MS };
+  highlightTarget = rowKey === null ? null : { key: rowKey, until: Date.now() + HIGHLIGHT_TIMEOUT_MS };
   app.go(`set-${group}`, { dir: 1 });
 }
 

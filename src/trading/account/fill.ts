@@ -113,7 +113,7 @@ export function executeOrder(
   record: PaperRecord,
   order: Order,
   price: number,
-  at: number,
+  time: number,
   getOtherPrice?: GetPrice,
 ): Fill {
   const { key, side, type, qty } = order;
@@ -123,15 +123,15 @@ export function executeOrder(
   const [cashBefore, isLossLimited] = [record.cash, isLossLimitedToMargin(record, position)];
   let pnl = closedQuantity > 0 ? reducePosition(record, position, closedQuantity, price) : 0;
   order.status = 'filled';
-  order.filledAt = at;
+  order.filledAt = time;
   order.fillPrice = price;
   if (position.qty === 0) cancelOrders(getBracketOrders(record, key));
   if (order.oco) cancelOrders(getOpenOrders(record).filter(({ oco }) => oco === order.oco));
   if (order.title) position.title = order.title;
   if (addedQuantity > 0) {
     increasePosition(record, position, order, addedQuantity, price);
-    position.at = at;
-    if (!order.reduce && !order.closing) addBracketsOfEntry(record, position, order, at);
+    position.at = time;
+    if (!order.reduce && !order.closing) addBracketsOfEntry(record, position, order, time);
   }
 
   const fee = getTradeFee(record, qty, price);
@@ -155,12 +155,12 @@ export function executeOrder(
     price,
     fee,
     pnl,
-    at,
+    at: time,
   };
   if ((position.lev ?? 1) > 1) newFill.lev = position.lev;
   if (order.liq) newFill.liq = true;
   storeFill(record, newFill);
-  removeOldOrders(record, at);
+  removeOldOrders(record, time);
   return newFill;
 }
 

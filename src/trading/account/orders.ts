@@ -64,7 +64,7 @@ export function findPositionBracketError(
 }
 
 /** Returns the new order, or a text with the reason why it is refused. */
-export function createEntryOrder(record: PaperRecord, request: OrderRequest, at: number): Order | string {
+export function createEntryOrder(record: PaperRecord, request: OrderRequest, time: number): Order | string {
   const { key, side, usd, tp, sl, mkt: marketPrice, priceOf = (of) => (of === key ? marketPrice : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
   const price = type === 'market' ? marketPrice : request.price;
@@ -89,7 +89,7 @@ export function createEntryOrder(record: PaperRecord, request: OrderRequest, at:
     tp: isPositiveNumber(tp) ? tp : 0,
     sl: isPositiveNumber(sl) ? sl : 0,
     status: 'open',
-    at,
+    at: time,
     lev: leverage,
   };
 }
@@ -103,7 +103,7 @@ export function setBrackets(
   instrumentKey: string,
   changes: BracketPrices,
   marketPrice: MaybePrice,
-  at: number,
+  time: number,
 ): string {
   const position = findOpenPosition(record, instrumentKey);
   if (!position) return T('Открытых позиций нет');
@@ -119,8 +119,8 @@ export function setBrackets(
     const openOrdersOfRole = ofRole(role);
     const first = price > 0 && openOrdersOfRole.shift();
     cancelOrders(openOrdersOfRole);
-    if (first) Object.assign(first, { price, qty, oco, movedAt: at });
-    else if (price > 0) addBracketOrder(record, instrumentKey, position, { role, price, qty, oco, at });
+    if (first) Object.assign(first, { price, qty, oco, movedAt: time });
+    else if (price > 0) addBracketOrder(record, instrumentKey, position, { role, price, qty, oco, at: time });
   }
   for (const order of getBracketOrders(record, instrumentKey)) order.oco ??= oco;
   return '';

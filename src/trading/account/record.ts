@@ -59,8 +59,11 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
  * Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first, so withdrawn profits don't
  * reduce this amount. Percentages of the deposit refer to it.
  */
-export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 'taken'>): number {
-  return Math.max(0, roundTo8Decimals(start + taken));
+export function getNetDeposit({
+  start: depositsLessWithdrawals,
+  taken: withdrawnProfits = 0,
+}: Pick<PaperRecord, 'start' | 'taken'>): number {
+  return Math.max(0, roundTo8Decimals(depositsLessWithdrawals + withdrawnProfits));
 }
 
 /**

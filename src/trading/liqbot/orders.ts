@@ -23,8 +23,8 @@ export interface BotReporter {
 export const getDirectionWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
 
 /** Formats dollars, with cents only for amounts below 100. */
-export function formatDollars(dollars: number, sign = false): string {
-  return formatMoney(dollars, 'USD', { dec: Math.abs(dollars) < 100 ? 2 : 0, sign });
+export function formatDollars(dollars: number, showsPlusSign = false): string {
+  return formatMoney(dollars, 'USD', { dec: Math.abs(dollars) < 100 ? 2 : 0, sign: showsPlusSign });
 }
 
 /**

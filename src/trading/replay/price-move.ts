@@ -8,8 +8,8 @@ import type { FillsWithUnpaidOrders } from '../account/types';
 export function processPriceMove(
   account: Account,
   instrumentKey: string,
-  from: number,
-  to: number,
+  fromPrice: number,
+  toPrice: number,
   time: number,
 ): FillsWithUnpaidOrders {
   const fills: FillsWithUnpaidOrders = [];
@@ -19,10 +19,10 @@ export function processPriceMove(
     if (made.unpaid) fills.unpaid = [...(fills.unpaid ?? []), ...made.unpaid];
     return made.length > 0;
   };
-  const direction = Math.sign(to - from);
-  let current = from;
+  const direction = Math.sign(toPrice - fromPrice);
+  let current = fromPrice;
   do {
-    let next = to;
+    let next = toPrice;
     for (const level of [
       ...account.openOrders(instrumentKey).map(({ price }) => price),
       account.liqPrice(instrumentKey),
@@ -31,6 +31,6 @@ export function processPriceMove(
     // If the price jumped, a fill can create a stop loss that this price has already passed.
     if (tick(next)) tick(next);
     current = next;
-  } while (current !== to);
+  } while (current !== toPrice);
   return fills;
 }

@@ -76,7 +76,7 @@ function renderAdjustments(rows: readonly DifficultyAdjustment[], showsAll: bool
 export function renderDifficultyCharts(
   { next, hashHist = [] }: NetworkDifficulty,
   rows: readonly DifficultyAdjustment[],
-  showsAll: boolean,
+  showsAllAdjustments: boolean,
   renderChart: ChartRenderer,
 ): Markup {
   const selectedRange = difficultyRange.now();
@@ -87,7 +87,7 @@ export function renderDifficultyCharts(
   const hash = hashHist.length > 2 && renderChart('hash', 'lines', selectedRange, () => createHashratePlot(hashHist));
   const changes = [
     renderChart('changes', 'bars', selectedRange, () => createChangesPlot(plottedRows)),
-    renderAdjustments(rows, showsAll),
+    renderAdjustments(rows, showsAllAdjustments),
   ];
   return html`<div class="win mk-pair">${renderMarketCard(T('График сложности'), renderChoiceButtons(difficultyRange, 'range'), difficulty)}${hash && renderMarketCard(T('Хешрейт сети'), null, hash)}</div>
     <div class="win">${renderMarketCard(T('Изменения сложности'), null, changes)}</div>`;

@@ -28,8 +28,8 @@ const EARLIER_DAYS = [
 const ZONE_GAP = 0.7;
 
 /** Renders a value of the index in the color of its zone. */
-export function renderFearAndGreedValue(value: number, sourceName?: string): Markup {
-  return html`<b class="num zoned" style="--c:${fngColor(value, sourceName)}">${value}</b>`;
+export function renderFearAndGreedValue(value: number, zoneNameFromSource?: string): Markup {
+  return html`<b class="num zoned" style="--c:${fngColor(value, zoneNameFromSource)}">${value}</b>`;
 }
 
 function getGaugePoint(value: number, radius: number): string {

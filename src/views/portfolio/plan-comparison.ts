@@ -17,10 +17,10 @@ export const MIN_REBALANCING_GAP = 1;
 export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
 /** Returns what to buy or sell. `missingDollars` is the planned value less the current value. */
-export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
-  if (Math.abs(missingValue) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
-  const v = formatRoundedMoney(Math.abs(missingValue), live);
-  return missingValue > 0
+export function getRebalancingAdvice(missingDollars: number, live: LiveView): { text: string; cls: string } {
+  if (Math.abs(missingDollars) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
+  const v = formatRoundedMoney(Math.abs(missingDollars), live);
+  return missingDollars > 0
     ? { text: T('Докупить {v}', { v }), cls: 'pos' }
     : { text: T('Сократить на {v}', { v }), cls: 'neg' };
 }
@@ -34,9 +34,14 @@ export function getPlanBarMaxWeight(weights: readonly number[]): number {
 }
 
 /** Renders a bar for the current weight, with a mark at the planned one. `plannedWeight` is null without a plan. */
-export function renderPlanBar(color: Color, maxWeight: number, weight: number, plannedWeight: number | null): Markup {
+export function renderPlanBar(
+  color: Color,
+  maxWeight: number,
+  currentWeight: number,
+  plannedWeight: number | null,
+): Markup {
   const toPercent = (part: number): string => (clamp(part / maxWeight, 0, 1) * 100).toFixed(1);
-  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(weight)}%"></i>${plannedWeight !== null && html`<b style="left:${toPercent(plannedWeight)}%"></b>`}</span>`;
+  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(currentWeight)}%"></i>${plannedWeight !== null && html`<b style="left:${toPercent(plannedWeight)}%"></b>`}</span>`;
 }
 
 export function renderPlanWarning(text: string): Markup {

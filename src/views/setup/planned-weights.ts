@@ -16,8 +16,8 @@ export function convertPercentToWeight(percent: number | null): number {
 }
 
 /** Changes a weight by steps of 5%. The result is a multiple of 5%. */
-export function changeWeightBySteps(weight: number, steps: number): number {
-  return clamp(Math.round(weight * STEPS_PER_WHOLE + steps) / STEPS_PER_WHOLE, 0, 1);
+export function changeWeightBySteps(weight: number, fivePercentSteps: number): number {
+  return clamp(Math.round(weight * STEPS_PER_WHOLE + fivePercentSteps) / STEPS_PER_WHOLE, 0, 1);
 }
 
 /**
@@ -29,8 +29,8 @@ export function getEvenWeight(index: number, count: number): number {
 }
 
 /** Returns the weight that is left for the cash fund. The result is negative if the other weights exceed 100%. */
-export function getRemainingWeight(otherWeights: number): number {
-  return Math.round((1 - otherWeights) * 1000) / 1000;
+export function getRemainingWeight(sumOfOtherWeights: number): number {
+  return Math.round((1 - sumOfOtherWeights) * 1000) / 1000;
 }
 
 /** Whether the weights add up to 100%, or to 0 if there is no plan. */

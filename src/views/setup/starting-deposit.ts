@@ -7,9 +7,9 @@ import { dayNow } from '../../foundation/time/days';
 export const STARTING_CASH_ASSET = 'USDT';
 
 /** Replaces the previous starting deposit with a new one. Returns the new deposit, or null if the amount is 0. */
-export function replaceStartingDeposit(amount: number, previousDeposit: Operation | null): Operation | null {
+export function replaceStartingDeposit(usdtAmount: number, previousDeposit: Operation | null): Operation | null {
   if (previousDeposit) engine.removeOp(previousDeposit.id);
-  if (!(amount > 0)) return null;
+  if (!(usdtAmount > 0)) return null;
   const category = engine.fundName();
   if (!engine.asset(STARTING_CASH_ASSET))
     engine.addAsset({
@@ -28,7 +28,7 @@ export function replaceStartingDeposit(amount: number, previousDeposit: Operatio
     ...moment,
     type: 'deposit',
     asset: STARTING_CASH_ASSET,
-    qty: amount,
+    qty: usdtAmount,
     price: 1,
     cat: category,
     note: T('Начальный остаток'),

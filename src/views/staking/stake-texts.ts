@@ -29,8 +29,8 @@ export function formatPercentValue(percent: number): string {
 }
 
 /** Formats a percentage, without decimals if it is a whole number. */
-export function formatAnnualRate(apr: number): string {
-  return `${num(apr, apr % 1 ? 2 : 0)}%`;
+export function formatAnnualRate(percent: number): string {
+  return `${num(percent, percent % 1 ? 2 : 0)}%`;
 }
 
 export function formatUnits(units: number, assetId: string): string {
@@ -90,7 +90,7 @@ type FormatValue = (value: unknown, asset?: Asset | null) => string;
 
 const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue]>([
   ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
-  ['apr', ['ставка', (apr) => formatAnnualRate(Number(apr))]],
+  ['apr', ['ставка', (percent) => formatAnnualRate(Number(percent))]],
   ['payout', ['выплата', (code) => lowercaseFirstLetter(T(getPayoutPhrase(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => formatDayCount(Number(n))]],
   ['compound', ['начисление', getInterestTypeLabel]],

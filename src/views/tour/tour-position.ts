@@ -29,17 +29,17 @@ export function getTourCardWidth(windowWidth: number): number {
  */
 export function getTourCardPosition(
   target: Bounds,
-  height: number,
+  cardHeight: number,
   screen: { width: number; height: number; above: number },
 ): { left: number; top: number; above: boolean } {
   const width = getTourCardWidth(screen.width);
   const topBelowTarget = target.top + target.height + GAP;
   const minTop = WINDOW_MARGIN.end + screen.above;
-  const maxTop = screen.height - WINDOW_MARGIN.end - height;
+  const maxTop = screen.height - WINDOW_MARGIN.end - cardHeight;
   // If the element continues below the window, its lower part is hidden anyway and may be covered. The card is then
   // placed above the element only if it covers nothing of the element.
   const visibleTop = target.top + target.height > screen.height ? 0 : TITLE_ZONE.top;
-  const coversBottom = minTop + height > target.top + visibleTop && maxTop > target.top + TITLE_ZONE.bottom;
+  const coversBottom = minTop + cardHeight > target.top + visibleTop && maxTop > target.top + TITLE_ZONE.bottom;
   const isAbove = topBelowTarget >= maxTop && !coversBottom;
   return {
     left: clamp(
@@ -47,7 +47,7 @@ export function getTourCardPosition(
       WINDOW_MARGIN.side,
       screen.width - width - WINDOW_MARGIN.side,
     ),
-    top: isAbove ? Math.max(minTop, target.top - GAP - height) : Math.min(topBelowTarget, maxTop),
+    top: isAbove ? Math.max(minTop, target.top - GAP - cardHeight) : Math.min(topBelowTarget, maxTop),
     above: isAbove,
   };
 }

@@ -33,19 +33,19 @@ function openColumnMenu(
   });
 }
 
-export function enableColumnCustomization(listColumns: ListColumns, host: HTMLElement): () => void {
+export function enableColumnCustomization(listColumns: ListColumns, listElement: HTMLElement): () => void {
   const abortController = new AbortController();
   const { signal } = abortController;
   let drag: { id: string; x: number; width: number } | null = null;
 
   const applyWidths = (): void => {
     const otherColumns = listColumns.shown().slice(1);
-    host.style.setProperty('--cols', listColumns.style());
-    host.style.setProperty('--cols-w', `${listColumns.minWidth()}px`);
+    listElement.style.setProperty('--cols', listColumns.style());
+    listElement.style.setProperty('--cols-w', `${listColumns.minWidth()}px`);
     // These variables are for rows that don't use the grid: the width of each column after the first, and their total
     // width with gaps.
-    for (const { id } of otherColumns) host.style.setProperty(`--col-${id}`, `${listColumns.width(id)}px`);
-    host.style.setProperty(
+    for (const { id } of otherColumns) listElement.style.setProperty(`--col-${id}`, `${listColumns.width(id)}px`);
+    listElement.style.setProperty(
       '--cols-rest',
       `${otherColumns.reduce((sum, { id }) => sum + listColumns.width(id) + COLUMN_GAP, 0)}px`,
     );
@@ -58,7 +58,7 @@ export function enableColumnCustomization(listColumns: ListColumns, host: HTMLEl
     event.stopPropagation();
     drag = { id, x: event.clientX, width: listColumns.width(id) };
     handle.setPointerCapture(event.pointerId);
-    host.classList.add('kc-drag');
+    listElement.classList.add('kc-drag');
   };
   const dragColumn = ({ clientX }: PointerEvent): void => {
     if (!drag) return;
@@ -69,7 +69,7 @@ export function enableColumnCustomization(listColumns: ListColumns, host: HTMLEl
   const endDrag = (): void => {
     if (!drag) return;
     drag = null;
-    host.classList.remove('kc-drag');
+    listElement.classList.remove('kc-drag');
     saveColumnSettings();
   };
   const resetWidth = (event: MouseEvent): void => {
@@ -80,7 +80,7 @@ export function enableColumnCustomization(listColumns: ListColumns, host: HTMLEl
     applyWidths();
   };
   const openMenuAtPointer = (event: MouseEvent): void => {
-    const button = findClosestTarget(event, '[data-kc]') && $('[data-kcmenu]', host);
+    const button = findClosestTarget(event, '[data-kc]') && $('[data-kcmenu]', listElement);
     if (!button) return;
     event.preventDefault();
     closePop();
@@ -93,18 +93,19 @@ export function enableColumnCustomization(listColumns: ListColumns, host: HTMLEl
     openColumnMenu(listColumns, button, applyWidths);
   };
 
-  host.addEventListener('pointerdown', startDrag, { signal, capture: true });
+  listElement.addEventListener('pointerdown', startDrag, { signal, capture: true });
   addEventListener('pointermove', dragColumn, { signal });
   addEventListener('pointerup', endDrag, { signal });
   addEventListener('pointercancel', endDrag, { signal });
-  host.addEventListener('dblclick', resetWidth, { signal });
-  host.addEventListener('contextmenu', openMenuAtPointer, { signal });
-  host.addEventListener('click', openMenuAtButton, { signal, capture: true });
+  listElement.addEventListener('dblclick', resetWidth, { signal });
+  listElement.addEventListener('contextmenu', openMenuAtPointer, { signal });
+  listElement.addEventListener('click', openMenuAtButton, { signal, capture: true });
   applyWidths();
   return () => {
     abortController.abort();
     endDrag();
-    closePopoverAnchoredIn(host);
-    for (const name of Array.from(host.style)) if (name.startsWith('--col')) host.style.removeProperty(name);
+    closePopoverAnchoredIn(listElement);
+    for (const name of Array.from(listElement.style))
+      if (name.startsWith('--col')) listElement.style.removeProperty(name);
   };
 }

@@ -37,11 +37,11 @@ function applyDrop(dragged: DraggedEntry, { section, beside: neighbour, below: i
   move(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, isBelow));
 }
 
-export function enableFavouriteDragging(host: HTMLElement, signal: AbortSignal): void {
+export function enableFavouriteDragging(panelElement: HTMLElement, signal: AbortSignal): void {
   let dragged: DraggedEntry | null = null;
 
   const removeClasses = (marks: readonly string[]): void => {
-    for (const element of $$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
+    for (const element of $$(marks.map((mark) => `.${mark}`).join(), panelElement)) element.classList.remove(...marks);
   };
   const start = (event: DragEvent): void => {
     const source = findClosestTarget(event, '[data-witem]') ?? findClosestTarget(event, '.wl-head')?.parentElement;
@@ -51,7 +51,7 @@ export function enableFavouriteDragging(host: HTMLElement, signal: AbortSignal):
     event.dataTransfer?.setData('text/plain', JSON.stringify(dragged));
     if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
     source.classList.add('wl-dragged');
-    host.classList.add('wl-dragging');
+    panelElement.classList.add('wl-dragging');
   };
   const over = (event: DragEvent): void => {
     const target = dragged && findDropTarget(event, dragged);
@@ -65,7 +65,7 @@ export function enableFavouriteDragging(host: HTMLElement, signal: AbortSignal):
   const end = (): void => {
     dragged = null;
     removeClasses([...DROP_CLASSES, 'wl-dragged']);
-    host.classList.remove('wl-dragging');
+    panelElement.classList.remove('wl-dragging');
   };
   const drop = (event: DragEvent): void => {
     const droppedEntry = dragged;
@@ -77,8 +77,8 @@ export function enableFavouriteDragging(host: HTMLElement, signal: AbortSignal):
     applyDrop(droppedEntry, target);
   };
 
-  host.addEventListener('dragstart', start, { signal });
-  host.addEventListener('dragover', over, { signal });
-  host.addEventListener('drop', drop, { signal });
-  host.addEventListener('dragend', end, { signal });
+  panelElement.addEventListener('dragstart', start, { signal });
+  panelElement.addEventListener('dragover', over, { signal });
+  panelElement.addEventListener('drop', drop, { signal });
+  panelElement.addEventListener('dragend', end, { signal });
 }

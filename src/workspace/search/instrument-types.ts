@@ -62,17 +62,17 @@ export function getInstrumentType({
   return isStockToken(quote?.name) ? 'stock' : baseKind(market.sym.replace(/[-_]?USDT$/i, ''));
 }
 
-export function getTokenName(base: string): string {
-  const [, exchangeName, innerToken] = NAME_WITH_TOKEN.exec(base) ?? [];
-  if (innerToken) return innerToken === 'XAUT' ? base : `${exchangeName} (${getTokenName(innerToken)})`;
-  return isTokenizedShare(base) ? `${base.slice(0, -2)}on` : base;
+export function getTokenName(token: string): string {
+  const [, exchangeName, innerToken] = NAME_WITH_TOKEN.exec(token) ?? [];
+  if (innerToken) return innerToken === 'XAUT' ? token : `${exchangeName} (${getTokenName(innerToken)})`;
+  return isTokenizedShare(token) ? `${token.slice(0, -2)}on` : token;
 }
 
 /** Returns what a token represents, or an empty text for an ordinary coin. */
-export function getTokenDescription(base: string): string {
-  const commodity = commodityOf(base);
-  const index = INDEX_TOKENS.get(base);
+export function getTokenDescription(token: string): string {
+  const commodity = commodityOf(token);
+  const index = INDEX_TOKENS.get(token);
   if (commodity) return `${T(commodity[0])} · ${commodity[1]}`;
   if (index) return `${T('Индексный фонд')} · ${index}`;
-  return baseKind(base) === 'stock' ? T('Токен акции') : '';
+  return baseKind(token) === 'stock' ? T('Токен акции') : '';
 }

@@ -15,12 +15,12 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 
 /** Opens an instrument when its row is clicked. `data-opens` has the key of the chart cell. */
-export function openInstrumentOnRowClick(host: HTMLElement, charts: SidePanelHost): void {
-  host.addEventListener('click', (event) => {
+export function openInstrumentOnRowClick(listElement: HTMLElement, tab: SidePanelHost): void {
+  listElement.addEventListener('click', (event) => {
     const request = findAssetOrQuoteByCellKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
     haptic();
-    charts.open(request, getOpenInstrumentOptions(event));
+    tab.open(request, getOpenInstrumentOptions(event));
   });
 }
 

@@ -109,7 +109,7 @@ function renderLayoutButtons({ lay }: WorkspaceTab): Markup {
   return html`<div class="seg quiet" role="group" aria-label="${T('Раскладка графиков')}">${buttons}</div>`;
 }
 
-export function drawWorkspaceToolbar(host: HTMLElement, tab: WorkspaceTab, activeChart: ChartCellView): void {
+export function drawWorkspaceToolbar(toolbarElement: HTMLElement, tab: WorkspaceTab, activeChart: ChartCellView): void {
   const { meta } = activeChart;
   const panel = {
     picture: renderLayoutIcon([WHOLE_AREA], 'M15 4v16'),
@@ -117,7 +117,7 @@ export function drawWorkspaceToolbar(host: HTMLElement, tab: WorkspaceTab, activ
     on: getWorkspaceState().side !== 'off',
   };
   renew(
-    host,
+    toolbarElement,
     html`<button type="button" class="tb tb-name" data-wsearch title="${T('Сменить инструмент')}">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small>${icon('chevD')}</button>
       <div class="tb-set">${renderChartButtons(activeChart)}</div><div class="tb-set">${renderTradingButtons(activeChart)}</div>
       <div class="tb-set tb-end">${renderToolbarButton('wshot', { picture: icon('image'), title: T('Снимок графика') })}${renderLayoutButtons(tab)}${renderToolbarButton('wside', panel)}</div>`,

@@ -9,16 +9,16 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 
-export function formatAssetWeight(weight: number): string {
-  return pct(weight, 1, false);
+export function formatAssetWeight(weightFraction: number): string {
+  return pct(weightFraction, 1, false);
 }
 
 /**
  * The length of the line under an asset, which shows its weight in the portfolio: a number of per cent without the
  * sign. One decimal keeps the line still during small price changes.
  */
-export function formatWeightBarWidth(weight: number): string {
-  return (clamp(weight, 0, 1) * 100).toFixed(1);
+export function formatWeightBarWidth(weightFraction: number): string {
+  return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
 }
 
 /** Formats a gain in the display currency. A gain of less than a cent has no plus sign. */

@@ -41,14 +41,17 @@ export function getDrawingScaleLabels(editor: DrawingEditor, layout: ChartLayout
 }
 
 /** Returns the labels that are in view. Of two that would overlap, only the earlier one is returned. */
-export function selectFittingScaleLabels(labels: readonly ScaleLabel[], { Y, padT, plotH }: ChartLayout): ScaleLabel[] {
+export function selectFittingScaleLabels(
+  labels: readonly ScaleLabel[],
+  { Y: getY, padT: plotTop, plotH: plotHeight }: ChartLayout,
+): ScaleLabel[] {
   const visibleLabels: ScaleLabel[] = [];
-  const yOf = ({ v, y }: ScaleLabel): number => y ?? Y(v);
+  const yOf = ({ v, y }: ScaleLabel): number => y ?? getY(v);
   for (const label of labels) {
     const y = yOf(label);
     if (
-      y >= padT + 2 &&
-      y <= padT + plotH - 2 &&
+      y >= plotTop + 2 &&
+      y <= plotTop + plotHeight - 2 &&
       visibleLabels.every((other) => Math.abs(yOf(other) - y) >= MIN_LABEL_DISTANCE)
     )
       visibleLabels.push(label);

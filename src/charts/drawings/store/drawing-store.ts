@@ -62,8 +62,14 @@ export function onDrawingsChange(instrumentKey: string, listener: () => void): (
 }
 
 /** Whether a drawing is visible on a chart with this length of candles. If the length is unknown, all drawings are. */
-export function isDrawingShownOnTimeframe({ minTf, maxTf }: Drawing, candleLength: number | null | undefined): boolean {
-  if (!candleLength) return true;
-  const length = candleLength >= 28 * DAY && candleLength <= 31 * DAY ? MONTH_TIMEFRAME : candleLength;
-  return !(isFiniteNumber(minTf) && length < minTf) && !(isFiniteNumber(maxTf) && maxTf > 0 && length > maxTf);
+export function isDrawingShownOnTimeframe(
+  { minTf: minTimeframeMs, maxTf: maxTimeframeMs }: Drawing,
+  candleLengthMs: number | null | undefined,
+): boolean {
+  if (!candleLengthMs) return true;
+  const length = candleLengthMs >= 28 * DAY && candleLengthMs <= 31 * DAY ? MONTH_TIMEFRAME : candleLengthMs;
+  return (
+    !(isFiniteNumber(minTimeframeMs) && length < minTimeframeMs) &&
+    !(isFiniteNumber(maxTimeframeMs) && maxTimeframeMs > 0 && length > maxTimeframeMs)
+  );
 }

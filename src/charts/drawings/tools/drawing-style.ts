@@ -45,6 +45,6 @@ export function getDrawingStyle(stored: StoredStyle): DrawingStyle {
 }
 
 /** Returns the dash pattern, which is longer for thicker lines. */
-export function getDashPattern({ dash, w }: DrawingStyle): number[] {
-  return (DASH_PATTERNS[dash] ?? []).map((length) => length * Math.max(1, 0.7 * w));
+export function getDashPattern({ dash: dashIndex, w: lineWidth }: DrawingStyle): number[] {
+  return (DASH_PATTERNS[dashIndex] ?? []).map((length) => length * Math.max(1, 0.7 * lineWidth));
 }

@@ -122,8 +122,8 @@ export function getLastPointTime({ a, b, pts = [] }: DrawingPoints): number {
   return Math.max(...[a, b, ...pts].map((point) => point?.t ?? -Infinity));
 }
 
-export function getChannelWidth({ off }: DrawingPoints): number {
-  return isFiniteNumber(off) ? off : 0;
+export function getChannelWidth({ off: channelWidth }: DrawingPoints): number {
+  return isFiniteNumber(channelWidth) ? channelWidth : 0;
 }
 
 export function normalizeDrawingText(text: string): string {

@@ -17,7 +17,7 @@ export interface VisibleCandles {
 export function downsampleVisibleValues(
   values: InputValues,
   { i0, i1, slot }: VisibleCandles,
-  baseline?: number,
+  referenceValue?: number,
 ): number[][] {
   const perColumn = Math.max(1, Math.round(1 / slot));
   const runs: number[][] = [];
@@ -35,7 +35,7 @@ export function downsampleVisibleValues(
     if (i > columnEnd) columnEnd = i - (i % perColumn) + perColumn - 1;
     if (!run) {
       runs.push((run = []));
-      reference = baseline ?? value;
+      reference = referenceValue ?? value;
     }
     const distance = Math.abs(value - reference);
     if (distance > farthest) {
@@ -44,7 +44,7 @@ export function downsampleVisibleValues(
     }
     if (i === columnEnd || i === i1 || values[i + 1] == null) {
       run.push(best);
-      reference = baseline ?? values[best] ?? value;
+      reference = referenceValue ?? values[best] ?? value;
       farthest = -1;
     }
   }

@@ -16,8 +16,8 @@ interface HeatMapImage {
 
 const images = new WeakMap<StudyHost, HeatMapImage>();
 
-function getHeatMapImage(host: StudyHost, heat: LiquidationLevels, grid: HeatGrid): HeatMapImage {
-  const cached = images.get(host);
+function getHeatMapImage(studyState: StudyHost, heat: LiquidationLevels, grid: HeatGrid): HeatMapImage {
+  const cached = images.get(studyState);
   const gridKey = Object.values(grid).join();
   if (cached?.heat === heat && cached.grid === gridKey) return cached;
   const surface = cached?.surface ?? document.createElement('canvas');
@@ -27,21 +27,21 @@ function getHeatMapImage(host: StudyHost, heat: LiquidationLevels, grid: HeatGri
     surface.getContext('2d')?.putImageData(new ImageData(pixels, grid.cols), 0, 0);
   }
   const picture = { surface, heat, grid: gridKey, empty: !pixels };
-  images.set(host, picture);
+  images.set(studyState, picture);
   return picture;
 }
 
-export function paintHeatMap(host: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: LiquidationLevels): void {
+export function paintHeatMap(studyState: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: LiquidationLevels): void {
   const { plotW, plotH, padT, slot, lo, hi } = layout;
   // Levels that no candle has reached extend beyond the last candle to the plot's edge.
   const lastIndex = Math.min(
     heat.n - 1 + Math.ceil(plotW / Math.max(1, slot)),
-    Math.ceil((host.chart.vp?.right ?? heat.n) + 0.5),
+    Math.ceil((studyState.chart.vp?.right ?? heat.n) + 0.5),
   );
   const cols = Math.max(i0, lastIndex) - i0 + 1;
   if (heat.levels.length === 0 || !(hi > lo) || cols > MAX_COLUMNS) return;
   const rows = clamp(Math.round(plotH / 3), 40, 240);
-  const { surface, empty } = getHeatMapImage(host, heat, {
+  const { surface, empty } = getHeatMapImage(studyState, heat, {
     first: i0,
     cols,
     rows,

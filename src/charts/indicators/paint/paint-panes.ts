@@ -69,17 +69,17 @@ function paintPaneScale(
   if (plot.band.height > 24) write(lo, bottom - 5);
 }
 
-function paintPane(host: StudyHost, frame: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
+function paintPane(studyState: StudyHost, frame: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
   const { ctx, layout } = frame;
   ctx.fillStyle = colours.grid;
   ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
-  const value = getVisibleStudyValues(host, frame.points).get(row.id);
+  const value = getVisibleStudyValues(studyState, frame.points).get(row.id);
   if (!value?.main) return;
 
   const params = studyParams(row.id);
   const band = getInnerBand(row);
-  const range = getCustomPaneValueRange(host.key, row.id) ?? computePaneValueRange(row.id, value, params, frame);
-  host.paneScales.set(row.id, { ...range, ...band });
+  const range = getCustomPaneValueRange(studyState.key, row.id) ?? computePaneValueRange(row.id, value, params, frame);
+  studyState.paneScales.set(row.id, { ...range, ...band });
   const plot = new SeriesPlotter(
     frame,
     band,
@@ -91,16 +91,16 @@ function paintPane(host: StudyHost, frame: StudyFrame, row: PaneGeometry, colour
   else paintPaneScale(plot, value, params, range, colours.axis);
 }
 
-export function paintStudyPanes(host: StudyHost, frame: StudyFrame, colours: ChartColours): void {
+export function paintStudyPanes(studyState: StudyHost, frame: StudyFrame, colours: ChartColours): void {
   const { ctx, layout } = frame;
-  const rows = computePaneGeometry(host.key, layout);
-  host.paneScales.clear();
+  const rows = computePaneGeometry(studyState.key, layout);
+  studyState.paneScales.clear();
   ctx.save();
   try {
     ctx.textAlign = 'left';
     ctx.textBaseline = 'middle';
     if (rows.every(({ height }) => height >= MIN_PANE_HEIGHT))
-      for (const row of rows) paintPane(host, frame, row, colours);
+      for (const row of rows) paintPane(studyState, frame, row, colours);
     else if (layout.paneH >= 18) {
       const text = T('Панели индикаторов: {n} · увеличьте график', { n: rows.length });
       paintMessage(frame, text, layout.padT + layout.plotH + layout.paneH / 2, colours.axis);

@@ -41,11 +41,11 @@ function paintVolume(frame: StudyFrame, { volume, avg }: StudyValuesOf<'volume'>
   });
 }
 
-export function paintStudiesUnderCandles(host: StudyHost, frame: StudyFrame): void {
-  const all = getVisibleStudyValues(host, frame.points);
+export function paintStudiesUnderCandles(studyState: StudyHost, frame: StudyFrame): void {
+  const all = getVisibleStudyValues(studyState, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
-  if (heat?.form === 'heat') paintHeatMap(host, frame, heat.heat);
-  const heightFraction = getVolumeHeightFraction(host.key);
+  if (heat?.form === 'heat') paintHeatMap(studyState, frame, heat.heat);
+  const heightFraction = getVolumeHeightFraction(studyState.key);
   if (volume?.form === 'volume' && heightFraction > 0) paintVolume(frame, volume, heightFraction);
 }
 
@@ -62,11 +62,11 @@ function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValuesOf
   if (params.mid) plot.strokeLine(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
-export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): void {
+export function paintStudiesOverCandles(studyState: StudyHost, frame: StudyFrame): void {
   const { padT, plotH, Y } = frame.layout;
   const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.paintClipped(() => {
-    for (const [id, value] of getVisibleStudyValues(host, frame.points)) {
+    for (const [id, value] of getVisibleStudyValues(studyState, frame.points)) {
       if (studyKind(id) === 'pane') continue;
       const params = studyParams(id);
       if (value.form === 'line') plot.strokeLine(value.main, { ...params, dash: getDashPatternForStyle(params.style) });
@@ -81,10 +81,13 @@ export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): voi
  * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
  * label of the current price.
  */
-export function getStudyScaleLabels(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
-  const points = host.chart.points();
+export function getStudyScaleLabels(
+  studyState: StudyHost,
+  layout: ChartLayout,
+): { v: number; color: string; y: number }[] {
+  const points = studyState.chart.points();
   const avoidPriceLabel = createPriceLabelAvoider(points, layout);
-  return [...getVisibleStudyValues(host, points)].flatMap(([id, { main }]) => {
+  return [...getVisibleStudyValues(studyState, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
     return v === null ? [] : [{ v, color, y: avoidPriceLabel(layout.Y(v)) }];

@@ -38,12 +38,17 @@ export function renderAssetChartControls(
 }
 
 /** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
-export function updatePurchasePriceButton({ avgFn, fmt, host, replay }: AssetChart): void {
-  const button = $('[data-aavg]', host);
-  const averagePrice = (!replay && avgFn?.()) || 0;
+export function updatePurchasePriceButton({
+  avgFn: getAveragePrice,
+  fmt: formatPrice,
+  host: container,
+  replay,
+}: AssetChart): void {
+  const button = $('[data-aavg]', container);
+  const averagePrice = (!replay && getAveragePrice?.()) || 0;
   if (!button) return;
   button.hidden = !(averagePrice > 0);
-  if (averagePrice > 0) setText($('b', button), fmt(averagePrice));
+  if (averagePrice > 0) setText($('b', button), formatPrice(averagePrice));
 }
 
 /**

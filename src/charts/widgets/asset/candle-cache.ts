@@ -49,14 +49,14 @@ function writeCache(): void {
 }
 
 /** Returns the greatest age in milliseconds at which cached candles are still shown. Longer candles can be older. */
-function getMaxCacheAge(candleLength: number): number {
-  return candleLength >= HOUR ? 14 * DAY : candleLength >= MINUTE ? 6 * HOUR : 5 * MINUTE;
+function getMaxCacheAge(candleLengthMs: number): number {
+  return candleLengthMs >= HOUR ? 14 * DAY : candleLengthMs >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }
 
 /** Returns the cached candles unless they are too old. The key is the instrument's key, "|" and the timeframe. */
-export function readCachedCandles(cacheKey: string, candleLength: number): Candle[] | null {
+export function readCachedCandles(cacheKey: string, candleLengthMs: number): Candle[] | null {
   const entry = (entries ??= readCache()).get(cacheKey);
-  return entry && !isOlderThan(entry.at, getMaxCacheAge(candleLength)) ? entry.candles : null;
+  return entry && !isOlderThan(entry.at, getMaxCacheAge(candleLengthMs)) ? entry.candles : null;
 }
 
 export function cacheCandles(cacheKey: string, candles: readonly Candle[]): void {

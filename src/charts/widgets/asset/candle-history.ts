@@ -107,9 +107,9 @@ export class CandleHistory {
   }
 
   private getRequiredHistory(): RequiredHistory {
-    const { widget, inst, candleLength } = this;
+    const { widget, inst, candleLength: candleLengthMs } = this;
     // Stock exchanges are closed at night and on weekends, so the same number of candles covers more time.
-    const sessions = !isTradingView(inst) ? 1 : candleLength < DAY ? 5 : 1.5;
+    const sessions = !isTradingView(inst) ? 1 : candleLengthMs < DAY ? 5 : 1.5;
     return { warmUpCandles: Math.ceil(widget.reach() * sessions), needsWholeDays: widget.countsFromMidnight() };
   }
 
@@ -190,12 +190,12 @@ export class CandleHistory {
   }
 
   async loadOlder({ t }: Candle): Promise<Candle[]> {
-    const { inst, tf, candleLength } = this;
+    const { inst, tf, candleLength: candleLengthMs } = this;
     // The replay shows its earlier candles until the new ones have loaded.
     if (this.widget.replay && this.loading) return [];
     if (this.shownData === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
-    return candles.direct(inst, tf, t - OLDER_CANDLES_PER_REQUEST * candleLength, t, {
-      loose: isTradingView(inst) && candleLength < DAY,
+    return candles.direct(inst, tf, t - OLDER_CANDLES_PER_REQUEST * candleLengthMs, t, {
+      loose: isTradingView(inst) && candleLengthMs < DAY,
     });
   }
 

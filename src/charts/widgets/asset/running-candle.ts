@@ -9,8 +9,8 @@ import type { Candle } from '../../model/types';
  * Whether a price is recent enough to update a candle. The last price of a market stays stored after the app has
  * stopped fetching it.
  */
-export function isRecentPrice({ ts }: TimedPrice): boolean {
-  return !isOlderThan(ts, MINUTE);
+export function isRecentPrice({ ts: priceTime }: TimedPrice): boolean {
+  return !isOlderThan(priceTime, MINUTE);
 }
 
 /**

@@ -14,10 +14,10 @@ export function getProfileErrorText(error: unknown): string {
 export function getProfileSavedText(
   before: ProfileRecord,
   sent: ProfileChanges,
-  { nick: n = '' }: ProfileRecord,
+  { nick: savedName = '' }: ProfileRecord,
 ): string {
-  if (!before.nick) return T('Профиль создан: {n}', { n });
-  return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
+  if (!before.nick) return T('Профиль создан: {n}', { n: savedName });
+  return sent.nick ? T('Имя изменено: {n}', { n: savedName }) : T('Профиль сохранён');
 }
 
 export function confirmNameChange(name: string): Promise<boolean> {

@@ -11,18 +11,18 @@ const TEST_RECORD = 'qz-trial';
  * Whether the host has a record that is written only beside a diary. Then the diary's file probably exists, even if it
  * can't be read.
  */
-export function hasRecordsThatImplyDiary(host: HostPort): boolean {
-  return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => host.read(name) !== null);
+export function hasRecordsThatImplyDiary(nativeHost: HostPort): boolean {
+  return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => nativeHost.read(name) !== null);
 }
 
 /**
  * Writes a test record and reads it back. "refused" means that it couldn't be written, so nothing is known about
  * reading.
  */
-export function testHostReading(host: HostPort): 'works' | 'fails' | 'refused' {
+export function testHostReading(nativeHost: HostPort): 'works' | 'fails' | 'refused' {
   const text = String(Date.now());
-  if (!host.write(TEST_RECORD, text)) return 'refused';
-  const works = host.read(TEST_RECORD) === text;
-  host.delete(TEST_RECORD);
+  if (!nativeHost.write(TEST_RECORD, text)) return 'refused';
+  const works = nativeHost.read(TEST_RECORD) === text;
+  nativeHost.delete(TEST_RECORD);
   return works ? 'works' : 'fails';
 }

@@ -25,9 +25,9 @@ export function listHeldCoins(connection: AccountConnection): string[] {
   );
 }
 
-export function getHeldUnits(connection: AccountConnection, code: string): number {
-  const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
-  const id = own?.id ?? (STABLE.has(code) ? code : '');
+export function getHeldUnits(connection: AccountConnection, coinCode: string): number {
+  const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === coinCode);
+  const id = own?.id ?? (STABLE.has(coinCode) ? coinCode : '');
   return engine.qtyNow()[id] ?? 0;
 }
 

@@ -66,9 +66,9 @@ export function createExchangeRequests(fetchJson: FetchJson, host: string) {
 }
 
 /** Returns the exchange's interval code for a timeframe. Throws when it has none. */
-export function getIntervalCode(exchange: string, codes: IntervalCodes, tf: string): string {
-  const code = Object.hasOwn(codes, tf) ? codes[tf] : undefined;
-  if (!code) throw new Error(`${exchange}: ${tf}`);
+export function getIntervalCode(exchange: string, codes: IntervalCodes, timeframe: string): string {
+  const code = Object.hasOwn(codes, timeframe) ? codes[timeframe] : undefined;
+  if (!code) throw new Error(`${exchange}: ${timeframe}`);
   return code;
 }
 

@@ -55,17 +55,17 @@ function renderTotals(fills: readonly Fill[]): Markup {
 /** Renders the list of trades of the candle that began at `start`. */
 export function renderTradesInCandle(
   fills: readonly Fill[],
-  start: number,
-  candleLength: number,
+  candleStart: number,
+  candleLengthMs: number,
   formatPrice: ValueFormatter,
 ): Markup {
-  const showsSeconds = candleLength < MINUTE;
+  const showsSeconds = candleLengthMs < MINUTE;
   const rows = fills.map((fill) => {
     const result = fill.pnl !== 0 && html` · <span class="${getProfitClass(fill.pnl)}">${getResultText(fill)}</span>`;
     return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${getTradeText(fill, formatPrice)}<small>${getFeeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, showsSeconds)}</time></li>`;
   });
   return html`<div class="ct-trades" role="dialog" aria-label="${T('Сделки на свече')}">
-    <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(start, candleLength < DAY, showsSeconds)}</small></span>
+    <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(candleStart, candleLengthMs < DAY, showsSeconds)}</small></span>
       <button type="button" class="icon-btn sm" aria-label="${T('Закрыть')}">${icon('close')}</button></header>
     <ul>${rows}</ul>${renderTotals(fills)}</div>`;
 }

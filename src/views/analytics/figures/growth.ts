@@ -53,11 +53,11 @@ export function comparePortfolioWithBitcoin(
 export function createGrowthChartLine(
   rows: readonly GrowthRow[],
   column: 'index' | 'btc',
-  firstDay: Day | null,
+  growthStartDay: Day | null,
 ): DayPoint[] {
   const start = Math.max(
     0,
-    rows.findIndex(({ d }) => !firstDay || d >= firstDay),
+    rows.findIndex(({ d }) => !growthStartDay || d >= growthStartDay),
   );
   const base =
     column === 'index'

@@ -70,7 +70,7 @@ function renderManualFields(day: Day, note: string, amount: NumberField): Markup
  * Opens the form for an item. Without an item, the form adds a new correction, and its date is `defaultDay` until the
  * user changes it.
  */
-export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
+export function openInflowEditor(item: FlowItem | undefined, defaultDay: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.
   if (sumpf.isSum() && refuseManualEntryIfLocked()) return;
@@ -83,7 +83,7 @@ export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: 
   function draw(): void {
     const fields = computedItem
       ? renderItemFields(computedItem, amount)
-      : renderManualFields(item?.d ?? day, item?.note ?? '', amount);
+      : renderManualFields(item?.d ?? defaultDay, item?.note ?? '', amount);
     const scope = T(
       'Меняется только карточка «Приток денежных средств»: операции, история и доходность остаются как есть.',
     );

@@ -50,9 +50,9 @@ function getGroupName(row: AssetRow, grouping: string): string {
 }
 
 /** Groups the rows by category, or by whether the assets rose or fell. Within a group the rows keep their order. */
-export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
+export function groupAssetRows(assetRows: readonly AssetRow[], grouping: string): AssetRowGroup[] {
   const rowsByGroup = new Map<string, AssetRow[]>();
-  for (const row of all) {
+  for (const row of assetRows) {
     const name = getGroupName(row, grouping);
     rowsByGroup.set(name, [...(rowsByGroup.get(name) ?? []), row]);
   }
