@@ -19,7 +19,7 @@ import { getSupportedAccountFeatures, accountRoutes } from './accounts';
 import { limitDailyStoragePerClient } from './accounts/daily-storage-limit';
 import { createAccountServices } from './accounts/services';
 import { alertRoutes } from './alerts';
-import { exchangeKeyRoutes } from './exchange-key-reports';
+import { exchangeKeyReportRoutes } from './exchange-key-reports';
 import { bigTradeRoutes } from './big-trades';
 import { BigFuturesTradeRecorder } from './big-trades/big-futures-trade-recorder';
 import { removeBodyFromHeadResponses } from './requests/responses/head-requests';
@@ -36,7 +36,7 @@ import { runRequestsAsTasks } from './requests/load-control/server-task';
 import { limitRequestRate } from './requests/load-control/request-rate';
 import { limitWriteRequests, queueWriteRequestsFairly } from './requests/load-control/write-limits';
 import { communityRoutes, COMMUNITY_FEATURES } from './community';
-import { createOwnerSettingsApi } from './conditions';
+import { createFeatureAndMaintenanceApi } from './conditions';
 import { allowCrossOriginRequests } from './requests/responses/cors';
 import { type Database, openDatabase } from './database';
 import { marketDatasetRoutes } from './datasets';
@@ -184,7 +184,7 @@ async function buildServer(
 
   await server.register(
     async (api) => {
-      const featureAccess = createOwnerSettingsApi(settings.dataDir, services.auth);
+      const featureAccess = createFeatureAndMaintenanceApi(settings.dataDir, services.auth);
       api.addHook('onRequest', featureAccess.guard);
       limitWriteRequests(api, services);
       limitDailyStoragePerClient(api, services);
@@ -202,7 +202,7 @@ async function buildServer(
         }),
       );
       await api.register(accountRoutes(services));
-      await api.register(exchangeKeyRoutes(services));
+      await api.register(exchangeKeyReportRoutes(services));
       if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
       await api.register(alertRoutes(services, source));
       const tickets = new SupportTickets(services);

@@ -4,7 +4,7 @@
 import { computeDiary } from '../../src/diary/days/compute-diary';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
 import { getNoonOfDay, createLinkedDiary, createMove, createTrade, createFullSnapshot } from '../../src/linked/fixture';
-import { applySnapshot } from '../../src/linked/history/apply-snapshot';
+import { applyAccountSnapshot } from '../../src/linked/history/apply-snapshot';
 import { getLastMedian, measure } from '../measure';
 
 const TRADES = 10_000;
@@ -27,7 +27,7 @@ const snapshot = createFullSnapshot(getNoonOfDay(81), Object.fromEntries(coins.m
 
 function importAccountHistory() {
   const doc = createLinkedDiary('binance');
-  applySnapshot(doc, doc.api, snapshot);
+  applyAccountSnapshot(doc, doc.api, snapshot);
   computeDiary(doc, EMPTY_MARKET_SNAPSHOT);
   return doc;
 }

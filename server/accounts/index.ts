@@ -12,7 +12,7 @@ import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { AccountServices } from './services';
 import { accountChangeRoutes } from './routes/account-changes';
 import { passwordResetRoutes } from './routes/password-reset';
-import { findTrustedDeviceKeyHash, preloginRoutes, signInRoutes } from './routes/sign-in';
+import { findTrustedDeviceKeyHash, passwordSaltRoutes, signInRoutes } from './routes/sign-in';
 import { signUpRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
 
@@ -59,7 +59,7 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
       for (const createRoutes of [signUpRoutes, signInRoutes, passwordResetRoutes, oauthRoutes])
         await signInApi.register(createRoutes(services));
     });
-    for (const createRoutes of [preloginRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])
+    for (const createRoutes of [passwordSaltRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])
       await api.register(createRoutes(services));
 
     api.addHook('onReady', async () => {

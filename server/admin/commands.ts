@@ -2,7 +2,7 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { EXCHANGE_KEY_COMMANDS } from '../exchange-key-reports/commands';
 import { MODERATION_COMMANDS } from '../community/moderation/commands';
-import { openSharedDatabase } from '../database';
+import { openDatabaseWithoutMigrating } from '../database';
 import { createStatementCache } from '../database/statement-cache';
 import { LIBRARY_COMMANDS } from '../library/commands';
 import { getDatabasePath, type Settings } from '../settings';
@@ -50,7 +50,7 @@ export function runAdminCommand(
     throw new AdminCommandError(`npm run admin ${formatUsage(name, command)}`);
   const file = getDatabasePath(settings);
   checkDatabaseAccess(file, settings.dataDir);
-  const db = openSharedDatabase(file);
+  const db = openDatabaseWithoutMigrating(file);
   try {
     return command.run({ db, sql: createStatementCache(db) }, args).join('\n') || 'None.';
   } finally {

@@ -1,7 +1,7 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
-import { type RawChartEvent, normalizeEvents, orders } from '../../src/market/events/events';
-import { convertTradesToEvents, parseAggregatedTrades } from '../../src/market/events/trade-lists';
+import { type RawChartEvent, normalizeChartEvents, orders } from '../../src/market/events/events';
+import { convertTradesToEvents, parseTradesInBinanceFormat } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
 import { BINANCE_FUTURES_HOST } from '../data-sources/source-limits';
 import { DataSourceQuotas } from '../data-sources/data-source-quotas';
@@ -136,7 +136,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     const start = from === undefined ? '' : `&fromId=${from}`;
     const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${TRADES_PER_PAGE}${start}`;
     try {
-      return convertTradesToEvents(parseAggregatedTrades(await this.fetchJson(url, REQUEST_TIMEOUT_MS)), {
+      return convertTradesToEvents(parseTradesInBinanceFormat(await this.fetchJson(url, REQUEST_TIMEOUT_MS)), {
         ex: 'binance',
         sym: coin,
       });
@@ -155,7 +155,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     const lastOrderIndex = trades.findIndex(({ t }) => t === last.t);
     const completeOrders = lastOrderIndex === 0 && isFullPage ? trades : trades.slice(0, lastOrderIndex);
     followed.next = Number(trades[completeOrders.length]?.id ?? Number(last.id) + 1);
-    const large = normalizeEvents(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
+    const large = normalizeChartEvents(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
       ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
     );
     if (large.length > 0) this.store.save(this.coins, coin, large);

@@ -7,7 +7,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
 import type { AuthService } from '../accounts/auth-service';
-import { type OwnerSettings, createOwnerSettingsReader } from './owner-settings-file';
+import { type OwnerSettings, createServerOwnerSettingsReader } from './owner-settings-file';
 import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
@@ -59,11 +59,11 @@ function createResponses(conditions: OwnerSettings, now: number, isAdmin: boolea
   return { config: { rev: cond, at: now, ...ownerSettings, service }, service };
 }
 
-export function createOwnerSettingsApi(
+export function createFeatureAndMaintenanceApi(
   dataDir: string,
   auth: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
-  const readOwnerSettings = createOwnerSettingsReader(dataDir);
+  const readOwnerSettings = createServerOwnerSettingsReader(dataDir);
   const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);
   return {
     /** During maintenance, refuses all requests except those of admins and those to `OPEN_PATHS`. */

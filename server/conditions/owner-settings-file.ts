@@ -97,7 +97,7 @@ function parseOwnerSettings(text: string): OwnerSettings {
  * The file is small and every request needs it, so it is read synchronously. Asynchronous reading would take several
  * turns of the event loop, which are long on a busy server.
  */
-export function createOwnerSettingsReader(dataDir: string): () => OwnerSettings {
+export function createServerOwnerSettingsReader(dataDir: string): () => OwnerSettings {
   const file = join(dataDir, 'conditions.json');
   let current: OwnerSettings = {};
   let lastText: string | null = null;

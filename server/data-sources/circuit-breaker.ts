@@ -4,9 +4,9 @@
  */
 import { SECOND } from '../../src/foundation/time/durations';
 import { getCurrentClientNetwork, ClientsDisconnectedError } from '../requests/load-control/server-task';
-import { detectDataSourceBan, getSeparatelyLimitedPath, getDataSourceRateLimits } from './source-limits';
-import { RefusingDataSources } from './refusing-data-sources';
-import { UnreachableDataSources } from './unreachable-data-sources';
+import { detectDataSourceBan, getPathWithOwnRateLimit, getDataSourceRateLimits } from './source-limits';
+import { DataSourceRefusalTracker } from './data-source-refusal-tracker';
+import { UnreachableDataSourceTracker } from './unreachable-data-source-tracker';
 import type { DataSourceFetcher, DataSourceResponse } from './source';
 import type { DataSourceThrottle } from './source-throttle';
 
@@ -25,7 +25,7 @@ const MIN_BACKOFF_MS = 5 * SECOND;
  * such service has its own back-off, because a single path may refuse every request.
  */
 function getServiceName(url: URL): string {
-  return `${url.host}/${getDataSourceRateLimits(url).isPerPath ? getSeparatelyLimitedPath(url) : url.pathname.split('/')[1]}`;
+  return `${url.host}/${getDataSourceRateLimits(url).isPerPath ? getPathWithOwnRateLimit(url) : url.pathname.split('/')[1]}`;
 }
 
 /** Returns the host or service that has refused the request with this response; null if the request wasn't refused. */
@@ -66,8 +66,8 @@ export function withCircuitBreaker(
   source: DataSourceFetcher,
   { timeoutMs = RESPONSE_TIMEOUT_MS, throttle }: CircuitBreakerOptions = {},
 ): DataSourceFetcher {
-  const unreachableSources = new UnreachableDataSources();
-  const refusingSources = new RefusingDataSources();
+  const unreachableSources = new UnreachableDataSourceTracker();
+  const refusingSources = new DataSourceRefusalTracker();
   /** The running timeouts of each service. */
   const timersByService = new Map<string, Set<NodeJS.Timeout>>();
   const findRefusal = (names: readonly string[], client?: string): DataSourceResponse | undefined => {

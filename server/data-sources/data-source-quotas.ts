@@ -7,7 +7,7 @@ import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { HttpError } from '../requests/kit/http-error';
 import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-control/server-task';
 import {
-  getMaxWeightPerMinute,
+  getMaxRequestWeightPerMinute,
   type DataSourceRateLimits,
   getDataSourceRateLimits,
   getRequestWeight,
@@ -24,7 +24,7 @@ interface Usage {
  * Returns the networks of the clients that wait for the current task; none for the server's own tasks. Throws if all of
  * them have disconnected.
  */
-export function getClientsOfCurrentTask(): string[] {
+export function getClientNetworksOfCurrentTask(): string[] {
   const waiters = getCurrentTask().getWaiters();
   if (waiters.length === 0) throw new ClientsDisconnectedError();
   return waiters.filter((waiter) => typeof waiter === 'string');
@@ -48,8 +48,8 @@ export class DataSourceQuotas {
    */
   hasQuota(url: URL, weight = getRequestWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);
-    const weightLeft = getMaxWeightPerMinute(url) * this.getClientsShare(url) - totalWeight;
-    const clients = getClientsOfCurrentTask();
+    const weightLeft = getMaxRequestWeightPerMinute(url) * this.getClientsShare(url) - totalWeight;
+    const clients = getClientNetworksOfCurrentTask();
     return (
       clients.length === 0 ||
       clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.sharePerClient)
@@ -58,7 +58,7 @@ export class DataSourceQuotas {
 
   /** Counts a request towards the quotas of the clients that wait for its response. They share its weight. */
   addUsage(url: URL): void {
-    const clients = getClientsOfCurrentTask();
+    const clients = getClientNetworksOfCurrentTask();
     if (clients.length === 0) return;
     const usage = this.getUsage(url);
     const weight = getRequestWeight(url);

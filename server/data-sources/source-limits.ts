@@ -223,7 +223,7 @@ export function detectDataSourceBan(url: URL, status: number): DataSourceBan | u
   return [getDataSourceRateLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }
 
-export function getMaxWeightPerMinute(url: URL): number {
+export function getMaxRequestWeightPerMinute(url: URL): number {
   const { maxWeight, spanMs } = getDataSourceRateLimits(url);
   return (maxWeight * MINUTE) / spanMs;
 }
@@ -232,7 +232,7 @@ export function getMaxWeightPerMinute(url: URL): number {
  * Returns the path if the data source limits each path separately; otherwise an empty text. Unknown paths share one
  * limit, because clients can make them up.
  */
-export function getSeparatelyLimitedPath(url: URL): string {
+export function getPathWithOwnRateLimit(url: URL): string {
   const { weights = {}, isPerPath } = getDataSourceRateLimits(url);
   return isPerPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }

@@ -11,10 +11,10 @@ import { ConcurrencyLimiter } from '../requests/load-control/concurrency-limiter
 import {
   type DataSourceRateLimits,
   getDataSourceRateLimits,
-  getSeparatelyLimitedPath,
+  getPathWithOwnRateLimit,
   getRequestWeight,
 } from './source-limits';
-import { getClientsOfCurrentTask } from './data-source-quotas';
+import { getClientNetworksOfCurrentTask } from './data-source-quotas';
 
 /**
  * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
@@ -55,7 +55,7 @@ class RequestWindow {
   constructor(private readonly limits: DataSourceRateLimits) {}
 
   async waitForCapacity(weight: number, waitMs: number): Promise<void> {
-    const request: ThrottledRequest = { sentAt: 0, weight, clients: getClientsOfCurrentTask() };
+    const request: ThrottledRequest = { sentAt: 0, weight, clients: getClientNetworksOfCurrentTask() };
     const share = this.getShare(request);
     let isWaiting = true;
     const createTimeoutError = (): HttpError => {
@@ -130,7 +130,7 @@ export class DataSourceThrottle {
     const limits = getDataSourceRateLimits(url);
     const windowsByPath = this.windows.get(limits) ?? new Map<string, RequestWindow>();
     this.windows.set(limits, windowsByPath);
-    const path = getSeparatelyLimitedPath(url);
+    const path = getPathWithOwnRateLimit(url);
     const window = windowsByPath.get(path) ?? new RequestWindow(limits);
     windowsByPath.set(path, window);
     return window.waitForCapacity(getRequestWeight(url), waitMs);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type Database, openSharedDatabase, openDatabase, BUSY_TIMEOUT_MS } from './index';
+import { type Database, openDatabaseWithoutMigrating, openDatabase, BUSY_TIMEOUT_MS } from './index';
 import { truncateJournal, retryFailedJournalTruncation } from './statement-cache';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
@@ -43,7 +43,7 @@ test('a deletion doesn’t wait while a backup reads the database, and its trace
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'test.sqlite');
   const tables = ['CREATE TABLE notes (text)'];
-  const [db, backup] = [openDatabase(file, tables), openSharedDatabase(file, tables)];
+  const [db, backup] = [openDatabase(file, tables), openDatabaseWithoutMigrating(file, tables)];
   const secretIn = () => readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes('a secret'));
   db.exec("INSERT INTO notes VALUES ('a secret')");
   backup.exec('BEGIN; SELECT * FROM notes');
@@ -67,8 +67,8 @@ test('a migration that rewrites everything frees the space, at the latest at the
   const second = 'CREATE TABLE others AS SELECT * FROM notes; DROP TABLE notes;';
   openDatabase(file, [first]).close();
   const { size } = statSync(file);
-  expect(() => openSharedDatabase(file, [first, second])).toThrow(/start the new server first/);
-  openSharedDatabase(file, [first]).close();
+  expect(() => openDatabaseWithoutMigrating(file, [first, second])).toThrow(/start the new server first/);
+  openDatabaseWithoutMigrating(file, [first]).close();
 
   const { exec } = Sqlite.prototype;
   const stopped = vi.spyOn(Sqlite.prototype, 'exec').mockImplementation(function (this: Database, text: string) {

@@ -116,7 +116,7 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
  * Opens the database while a server may be using it. Throws if the file needs a migration, because the running server
  * may be an older version that can't read the new format.
  */
-export function openSharedDatabase(file: string, migrations = MIGRATIONS): Database {
+export function openDatabaseWithoutMigrating(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {
     if (readSchemaVersion(db, migrations) === migrations.length) return;
     throw new StartupError(`${file} is of an older version: start the new server first, which brings it up to date`);

@@ -83,7 +83,7 @@ const TEXTS: Record<Language, Texts> = {
   },
 };
 
-export function formatUtcTime(timestamp: number): string {
+export function formatUtcDateTime(timestamp: number): string {
   return `${new Date(timestamp).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
@@ -116,5 +116,5 @@ export function createSecurityEmail(
 export function describeSignIn({ language, platform, version, ip }: ClientInfo): string {
   const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: TEXTS[language].browser }));
   const name = app.get(platform);
-  return [name && `${name} ${version}`.trim(), `IP ${ip}`, formatUtcTime(Date.now())].filter(Boolean).join('\n');
+  return [name && `${name} ${version}`.trim(), `IP ${ip}`, formatUtcDateTime(Date.now())].filter(Boolean).join('\n');
 }

@@ -11,7 +11,7 @@ import { ExchangeKeyReportId, ExchangeKeyReportStore, ExchangeKeyReport } from '
 
 const MAX_REPORTS = { maxItems: 100 };
 
-export function exchangeKeyRoutes({ db, auth }: AccountServices): FastifyPluginAsyncTypebox {
+export function exchangeKeyReportRoutes({ db, auth }: AccountServices): FastifyPluginAsyncTypebox {
   const keyReports = new ExchangeKeyReportStore(db);
   const deviceReportsBody = createBodyValidationOptions({
     scope: Type.String({ pattern: '^[0-9a-f]{8}$' }),

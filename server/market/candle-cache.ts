@@ -1,7 +1,7 @@
 import { meanQuotes } from '../../src/market/average/average';
 import { fetchAverageCandles, selectFastVenues } from '../../src/market/average/average-candles';
 import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
-import { align, getTimeframeLength } from '../../src/market/bars/timeframes';
+import { align, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { AsyncCache } from '../async-cache';
@@ -71,7 +71,7 @@ export class CandleCache {
     load: (range: CandleRange) => Promise<Candles>,
   ): Promise<Candles> {
     const now = Date.now();
-    const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLength(tf) };
+    const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLengthMs(tf) };
     const key = () => `${getMarket()}/${tf}/${range.from}/${range.to}`;
     const candles = await this.cache.getWithLimiter(
       maxAgeMs === undefined ? this.limiter : this.backgroundLimiter,

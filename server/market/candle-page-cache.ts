@@ -1,5 +1,5 @@
 import { MINUTE } from '../../src/foundation/time/durations';
-import { align, getTimeframeLength } from '../../src/market/bars/timeframes';
+import { align, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { ExchangeAdapter } from '../../src/market/exchanges/adapters/adapter';
 import { NAMES } from '../../src/market/exchanges/exchanges';
 import { fetchCandlesFromAdapter } from '../../src/market/exchanges/venue-candles';
@@ -34,7 +34,7 @@ export class CandlePageCache {
   async read({ ex, sym }: Venue, { tf, from, to }: CandleRange): Promise<Candles> {
     const adapter: ExchangeAdapter = this.adapters[ex];
     const now = Date.now();
-    const candleMs = getTimeframeLength(tf);
+    const candleMs = getTimeframeLengthMs(tf);
     const pageMs = candleMs * (adapter.perPage?.(tf, from) ?? adapter.max);
     const currentCandleEnd = align(now, tf) + candleMs;
     const fetchCandles = (usedAdapter: ExchangeAdapter, start: number, end: number) =>

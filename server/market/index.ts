@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
-import { getTimeframeLength } from '../../src/market/bars/timeframes';
+import { getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import { NonNegativeNumber, createQueryValidationOptions, EpochMs } from '../requests/kit/query';
@@ -52,7 +52,7 @@ function toCandleRange(
   { tf, from, to }: { tf: Timeframe; from?: number; to?: number },
   maxCandles: number,
 ): CandleRange {
-  const candleMs = getTimeframeLength(tf);
+  const candleMs = getTimeframeLengthMs(tf);
   const end = Math.min(to || Infinity, Date.now() + 1);
   const range = { tf, from: from || end - maxCandles * candleMs, to: end };
   // The range isn't shortened, because the client would think that nothing was traded in the rest.

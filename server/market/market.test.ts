@@ -4,7 +4,7 @@ import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
 import { listPairs } from '../simulated/coins';
-import { getMaxWeightPerMinute, getRequestWeight } from '../data-sources/source-limits';
+import { getMaxRequestWeightPerMinute, getRequestWeight } from '../data-sources/source-limits';
 import type { DataSourceFetcher } from '../data-sources/source';
 import { withCircuitBreaker } from '../data-sources/circuit-breaker';
 import { createDataSourceBusyError, DataSourceThrottle } from '../data-sources/source-throttle';
@@ -202,7 +202,7 @@ test('many clients with many queued requests don’t use up the rate limit of an
   const source: DataSourceFetcher = async (request) => {
     const url = new URL(request.url);
     if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getMaxWeightPerMinute(url);
+    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getMaxRequestWeightPerMinute(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });

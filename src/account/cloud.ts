@@ -13,12 +13,12 @@
  *
  * `sync/three-devices.test.ts` and `sync/kills.test.ts` simulate several devices, and crashes at every write.
  */
-import { runWhenLeaderTab } from '../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import {
   resetFormerAccountSyncState,
   removeFormerAccountRecord,
-  recordPortfolioCreation,
+  recordPortfolioCreatedWhileSignedOut,
 } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, getLiveBackupData } from './cloud/backup-object';
@@ -37,7 +37,7 @@ import { downloadAccountCopy, type UploadResult, type UploadOptions } from './sy
 
 /** Runs the first synchronisation after a sign-in, then starts listening for changes, whatever the result was. */
 async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
-  await new Promise<void>(runWhenLeaderTab);
+  await new Promise<void>(runWhenLeaderOrTimeout);
   const result = await synchroniser.afterSignIn(backup).finally(start);
   if (result === 'ask') markSyncConflictAsShown();
   return result;
@@ -73,7 +73,7 @@ export const cloud = {
   settle: synchroniser.checkPendingChange.bind(synchroniser),
   /** Called when a new diary is started. */
   begunAnew,
-  portfolioCreated: recordPortfolioCreation,
+  portfolioCreated: recordPortfolioCreatedWhileSignedOut,
   /**
    * Called when the diary is replaced or a portfolio is deleted. After a sign-out, the next sign-in then asks the user
    * instead of merging.

@@ -15,7 +15,7 @@ import {
   loadSessionsIfNeeded,
   sessionsData,
   sessionsCard,
-  changeSessionLifetime,
+  changeSessionInactivityTimeout,
 } from './security/sessions';
 import {
   openTelegramHandle,
@@ -37,7 +37,7 @@ const CLICK_HANDLERS: ClickHandlers = {
   sece2e: () => openEndToEndEncryptionSheet(!securityData.data?.e2e),
   sesend: confirmAndEndSession,
   sesothers: confirmAndEndOtherSessions,
-  sesttl: (days) => changeSessionLifetime(Number(days)),
+  sesttl: (days) => changeSessionInactivityTimeout(Number(days)),
   tgon: openTelegramLinkSheet,
   tgoff: confirmAndUnlinkTelegram,
   tgopen: () => openTelegramHandle(telegramData.data?.bot),

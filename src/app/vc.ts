@@ -6,7 +6,7 @@ import {
   bindSort,
   centerSort,
   getAssetSort,
-  getAssetRowsIncludingSold,
+  getAssetRowsIncludingSoldToday,
   sortBar,
   sorts,
 } from './kit/assets/sort';
@@ -54,7 +54,7 @@ export const vc = {
   sortBar,
   centerSort,
   bindSort,
-  rowsOfDay: getAssetRowsIncludingSold,
+  rowsOfDay: getAssetRowsIncludingSoldToday,
   assetRowsSorted,
   assetListItem,
   assetTable,

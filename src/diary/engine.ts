@@ -7,7 +7,7 @@
  * `rebuild`. Closed days are never edited: `updateDayRecords` in `document/` replaces them.
  */
 import { QZ } from '../foundation/qz';
-import { catValue, catValues, applyMoveToAllocation, createMovesThroughCategory } from './ledger/allocation';
+import { catValue, catValues, applyMoveToAllocation, createUnitChangeMoves } from './ledger/allocation';
 import { applyOperation } from './ledger/apply-operation';
 import {
   activeAssets,
@@ -65,7 +65,7 @@ import {
   qtyNow,
   stakesStale,
   stateBefore,
-  getUnitsMovedByOperation,
+  getUnitChangeByOperation,
   getQuantityAfterCorrection,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
@@ -133,7 +133,7 @@ const operations = {
   tradeCat: ({ index, ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
     chooseTradeCategory(index, ledger.finalState.alloc, id, units, sell),
   applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
-    for (const move of createMovesThroughCategory(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
+    for (const move of createUnitChangeMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
   },
 };
 
@@ -205,7 +205,7 @@ export const engine = {
     stateBefore,
     opEffects,
     opRates: getOperationExchangeRates,
-    unitsMoved: getUnitsMovedByOperation,
+    unitsMoved: getUnitChangeByOperation,
     unitsSet: getQuantityAfterCorrection,
     intraday,
     firstAssetDay,

@@ -26,11 +26,11 @@ import { quoteSheet, ref } from './write/references';
 import { Workbook } from './write/workbook';
 import { crc32 } from './zip/format';
 import { inflateRaw } from './zip/inflate';
-import { readZip } from './zip/read';
+import { listZipEntries } from './zip/read';
 import { canDeflate, Writer } from './zip/writer';
 
 export const zip = {
-  read: (bytes: Uint8Array) => readZip(bytes),
+  read: (bytes: Uint8Array) => listZipEntries(bytes),
   inflateRaw: (bytes: Uint8Array) => inflateRaw(bytes),
   Writer,
   canDeflate,

@@ -10,7 +10,7 @@ import { ex } from '../market/ex';
 import { fileName } from './export/file-name';
 import type { OperationLabels } from './export/operations';
 import { collectOperations, createExportPeriod } from './export/export-period';
-import { createOperationsWorkbook, createMonthlyWorkbook } from './export/workbook';
+import { createOperationsWorkbook, createReportWorkbook } from './export/workbook';
 
 interface ExportOptions {
   /** Today's figures, if today should be included. */
@@ -36,7 +36,7 @@ function build(from?: Day | null, to?: Day | null, options: ExportOptions = {}):
   const workbook =
     operations.ops.length > 0 && !isValued
       ? createOperationsWorkbook(operations, operationLabels)
-      : createMonthlyWorkbook(createExportPeriod(computed, from, to, options.live), operationLabels, options.charts);
+      : createReportWorkbook(createExportPeriod(computed, from, to, options.live), operationLabels, options.charts);
   return options.async ? workbook.buildAsync() : workbook.build();
 }
 

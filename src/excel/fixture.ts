@@ -3,7 +3,7 @@ import ExcelJS from 'exceljs';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../diary/fixture';
 import type { Day, Diary } from '../diary/types';
 import { createExportPeriod } from './export/export-period';
-import { createMonthlyWorkbook } from './export/workbook';
+import { createReportWorkbook } from './export/workbook';
 import type { Workbook } from './write/workbook';
 import { Writer } from './zip/writer';
 
@@ -48,7 +48,7 @@ export function createEdgeCaseDiary(): Diary {
 
 export function exportTestDiary(doc: Diary, from: Day | null = null, to: Day | null = null): Workbook {
   const period = createExportPeriod(computeDiaryOn(doc, '2025-01-01'), from, to);
-  return createMonthlyWorkbook(period, {
+  return createReportWorkbook(period, {
     getAmount: ({ qty = NaN, price = NaN }) => qty * price,
     getExchangeName: (id) => id.toUpperCase(),
     getPortfolioName: (id) => `№ ${id}`,

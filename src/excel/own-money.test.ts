@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { opAmount, convertDollarsAtOperationRate } from '../app/kit/operations/amounts';
+import { opAmount, convertOperationDollarsToDisplayCurrency } from '../app/kit/operations/amounts';
 import { conv } from '../app/kit/format-money';
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
@@ -160,7 +160,9 @@ describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it 
 
         const record = doc.ops.at(-1);
         const amount = record && opAmount(record)?.v;
-        expect(record && convertDollarsAtOperationRate(record, amount)).toEqual(listed === null ? null : near(listed));
+        expect(record && convertOperationDollarsToDisplayCurrency(record, amount)).toEqual(
+          listed === null ? null : near(listed),
+        );
 
         const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
         const totals = byName.get(SHEET_NAMES.totals);

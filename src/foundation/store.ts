@@ -18,7 +18,7 @@ import {
   loadBigRecord,
   saveBigRecord,
 } from './storage/big-records';
-import { watchOtherTabs } from './storage/browser-tabs';
+import { watchRecordChangesInOtherTabs } from './storage/browser-tabs';
 import { preloadCacheRecords } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
@@ -32,7 +32,7 @@ const { saves } = tabStorage;
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
-  watchOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
+  watchRecordChangesInOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
   return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }

@@ -13,7 +13,7 @@ import { renew } from './ui/reconcile-html';
 import { installNumberFieldHints } from './ui/number-field-hints';
 import { trackScrolling } from './ui/motion/scroll-marks';
 import { installCustomSelects } from './ui/menus/custom-selects';
-import { preventDoubleClickThrough } from './ui/double-click-guard';
+import { installDoubleClickGuard } from './ui/double-click-guard';
 import { draggable } from './ui/sheets/drag';
 import { primaryOf, installSheetShortcuts } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
@@ -102,7 +102,7 @@ if (typeof document !== 'undefined') {
   document.documentElement.classList.toggle('low-gpu', lowGpu);
   skLive(9000);
   for (const watch of [
-    preventDoubleClickThrough,
+    installDoubleClickGuard,
     installSheetShortcuts,
     trackScrolling,
     installCustomSelects,

@@ -21,7 +21,7 @@ import { bnErr, HOSTS } from './binance/binance-client';
 import { market, pairs, QUOTES, usd } from './binance/pairs';
 import { avgCost } from './binance/trades';
 import { ensureCoinAsset } from './history/linked-account';
-import { updateOperationCategories } from './history/operation-categories';
+import { applyCoinCategoriesToOperations } from './history/operation-categories';
 import { short } from './connection/chains';
 import { EPS, STABLE, USD_LIKE } from './connection/coins';
 import {
@@ -109,7 +109,7 @@ export const api = {
     const doc = engine.get();
     return doc ? ensureCoinAsset(doc, connection, holding) : null;
   },
-  recat: (db: Diary | null | undefined = engine.get()): number => updateOperationCategories(db),
+  recat: (db: Diary | null | undefined = engine.get()): number => applyCoinCategoriesToOperations(db),
   locked: isManualEntryLocked,
   refuse: refuseManualEntryIfLocked,
   handsOffText,

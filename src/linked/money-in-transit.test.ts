@@ -21,8 +21,8 @@ import {
   createFakeOkx,
   type Reply,
 } from './fixture';
-import { applySnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory, getReadingStart } from './connection/account-connection';
+import { applyAccountSnapshot } from './history/apply-snapshot';
+import { mixed, needsHistory, getNextSyncPeriodStart } from './connection/account-connection';
 import type { SignedFetch, LinkedAccountSnapshot } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -181,7 +181,7 @@ class Account {
     this.readings.push(this.now);
     const deep = whole || needsHistory(connection);
     if (deep) this.lastWhole = this.now;
-    if (connection.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getReadingStart(connection));
+    if (connection.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getNextSyncPeriodStart(connection));
     return readBinance(
       { signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) },
       connection,
@@ -255,7 +255,7 @@ function kept(doc: LinkedDiary): Days {
 async function sync(doc: LinkedDiary, account: Account, history = false): Promise<void> {
   const { api: connection } = doc;
   const read = await account.read(connection, history || mixed(doc, connection));
-  applySnapshot(doc, connection, read);
+  applyAccountSnapshot(doc, connection, read);
   read.commit?.(connection);
   connection.lastOk = account.now;
   account.now++;

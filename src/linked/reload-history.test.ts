@@ -18,7 +18,7 @@ import {
   type LinkedDiary,
   type Reply,
 } from './fixture';
-import { applySnapshot } from './history/apply-snapshot';
+import { applyAccountSnapshot } from './history/apply-snapshot';
 import { mixed, needsHistory } from './connection/account-connection';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100, ETH: 10, SOL: 5 };
@@ -91,7 +91,7 @@ class Account {
     const hasRested = this.now - (connection.lastOk ?? 0) > 80 * DAY;
     const isWhole = anew || hasRested || needsHistory(connection) || mixed(doc, connection);
     const read = await fetchBinanceSnapshot({ signedFetch, prices }, connection, this.now, isWhole);
-    applySnapshot(doc, connection, read);
+    applyAccountSnapshot(doc, connection, read);
     read.commit?.(connection);
     connection.lastOk = this.now;
   }

@@ -15,9 +15,9 @@ import {
   createFakeOkx,
   type Reply,
 } from './fixture';
-import { applySnapshot } from './history/apply-snapshot';
+import { applyAccountSnapshot } from './history/apply-snapshot';
 import { ExchangeAccountError } from './connection/errors';
-import { mixed, needsHistory, getReadingStart } from './connection/account-connection';
+import { mixed, needsHistory, getNextSyncPeriodStart } from './connection/account-connection';
 import type { SignedFetch } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -151,13 +151,13 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const at = ++account.now;
   const reading =
     connection.ex === 'okx'
-      ? readOkx(signedFetch, at, deep, getReadingStart(connection))
+      ? readOkx(signedFetch, at, deep, getNextSyncPeriodStart(connection))
       : readBinance({ signedFetch, prices }, connection, at, deep);
   const snapshot = await reading.catch((error: unknown) =>
     error instanceof ExchangeAccountError ? null : Promise.reject(error),
   );
   if (!snapshot) return;
-  applySnapshot(doc, connection, snapshot);
+  applyAccountSnapshot(doc, connection, snapshot);
   snapshot.commit?.(connection);
   connection.lastOk = at;
 }

@@ -4,8 +4,8 @@ import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './events/events-by-candle';
 import {
-  createEmptySeries,
-  normalizeEvents,
+  createEmptyEventSeries,
+  normalizeChartEvents,
   orders,
   type ChartEvent,
   type EventMarket,
@@ -17,11 +17,11 @@ import {
   LIQ,
   LIQ_NAMES,
   fetchLiquidations,
-  fetchRecordedTrades,
+  fetchRecordedBigTrades,
   type LiquidationQuery,
   type RecordedTrades,
 } from './events/recorded-events';
-import { fetchAverageTrades, fetchLatestTrades } from './events/spot-trades';
+import { fetchTradesOfAveragedExchanges, fetchLatestTrades } from './events/spot-trades';
 import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
 
@@ -58,7 +58,9 @@ function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: strin
 
 function getLatestTrades(market: EventMarket): Promise<EventSeries> {
   return shareAnswer(`trades:${market.ex}:${market.sym}`, () =>
-    market.ex === AVERAGE_EXCHANGE ? fetchAverageTrades(market.sym, getLatestTrades) : fetchLatestTrades(market),
+    market.ex === AVERAGE_EXCHANGE
+      ? fetchTradesOfAveragedExchanges(market.sym, getLatestTrades)
+      : fetchLatestTrades(market),
   );
 }
 
@@ -79,12 +81,12 @@ async function loadBigTrades(market: EventMarket, period: EventPeriod, min: numb
   const [latest, recorded] = await Promise.all([
     getLatestTrades(market),
     shareAnswer(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () =>
-      fetchRecordedTrades(market, period.from, period.to, min),
+      fetchRecordedBigTrades(market, period.from, period.to, min),
     ),
   ]);
   const everything: EventPeriod = { from: 0, to: Infinity };
-  const tape = tapeOf(name, [...latest.events, ...normalizeEvents(recorded?.events ?? [], everything)]);
-  return addRecordedTrades(latest, recorded, normalizeEvents(tape, period, min));
+  const tape = tapeOf(name, [...latest.events, ...normalizeChartEvents(recorded?.events ?? [], everything)]);
+  return addRecordedTrades(latest, recorded, normalizeChartEvents(tape, period, min));
 }
 
 /** Loads the requested series of events. Never fails: a series that can't be loaded has the state "unavailable". */
@@ -94,7 +96,7 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   const loaded: LoadedEvents = {};
   const work: Promise<void>[] = [];
   const put = (name: keyof LoadedEvents, series: Promise<EventSeries>): void => {
-    work.push(series.catch(() => createEmptySeries('unavailable')).then((answer) => void (loaded[name] = answer)));
+    work.push(series.catch(() => createEmptyEventSeries('unavailable')).then((answer) => void (loaded[name] = answer)));
   };
   if (options.bigtrades) put('bigtrades', loadBigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
   if (options.liquidations) {

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
 import { addDays } from '../foundation/time/days';
 import { mkDiffRows, mkHalving } from './datasets/difficulty';
-import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './datasets/etf-flows';
-import { getEtfBitcoins, summarizeFunds } from './datasets/etf-funds';
+import { etfCum, etfStats, sumFlowsByInterval, hasFlowsOfEveryTradingDay } from './datasets/etf-flows';
+import { getBitcoinsHeldByEtfs, summarizeFunds } from './datasets/etf-funds';
 import { countdown, fM, formatTimeLeft, explainDataSourceError } from './datasets/texts';
 import { isUsTradingDay } from './shares/holidays';
 import type { EtfFlows } from './datasets/types';
@@ -158,7 +158,7 @@ describe('the network', () => {
   });
 });
 
-const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => hasEveryTradingDay(data, count));
+const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => hasFlowsOfEveryTradingDay(data, count));
 
 describe('the funds', () => {
   const data: EtfFlows = {
@@ -216,11 +216,11 @@ describe('the funds', () => {
       ['HODL', null, 2000, 0.25],
     ]);
     expect([week.others, week.lateStart, summarizeFunds(data, 'M', null).lateStart]).toEqual([10, null, '2024-05-06']);
-    expect([getEtfBitcoins(data, 50_000), getEtfBitcoins(data, null), getEtfBitcoins({}, 50_000)]).toEqual([
-      7000,
-      5000,
-      null,
-    ]);
+    expect([
+      getBitcoinsHeldByEtfs(data, 50_000),
+      getBitcoinsHeldByEtfs(data, null),
+      getBitcoinsHeldByEtfs({}, 50_000),
+    ]).toEqual([7000, 5000, null]);
   });
 });
 

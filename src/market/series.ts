@@ -5,7 +5,7 @@
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourlyPrices, isUntraded } from './portfolio/update-hourly-prices';
+import { ensureHourly, hourlyPrices, isMarketUntradedOnDay } from './portfolio/update-hourly-prices';
 import { fineRows, clearMinuteCache } from './portfolio/minute-rows';
 import {
   fineWait,
@@ -14,7 +14,7 @@ import {
   older,
   portfolio,
   portfolioCached,
-  loadStoredPortfolioCandles,
+  buildPortfolioCandlesFromStoredPrices,
   prefetch,
 } from './portfolio/candles';
 import { clearHourlyCandleCache } from './portfolio/hourly-candles';
@@ -37,7 +37,7 @@ export const series = {
   btcHours,
   portfolio,
   portfolioCached,
-  portfolioStored: loadStoredPortfolioCandles,
+  portfolioStored: buildPortfolioCandlesFromStoredPrices,
   prefetch,
   older,
   fineRows,
@@ -49,7 +49,7 @@ export const series = {
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
   /** Whether the price that `dayClose` returns is final. */
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
-  isUntraded,
+  isUntraded: isMarketUntradedOnDay,
   flushHourly: (): void => hourlyPrices.flush(),
   clearCache(): void {
     hourlyPrices.clear();

@@ -3,12 +3,12 @@ import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/stored-conditions';
 import { banners, dateOf, dismiss } from './conditions/events';
-import { fetchServerConditions, onResume, setService, sig, start } from './conditions/refresh';
+import { refreshServerConditions, onResume, setService, sig, start } from './conditions/refresh';
 import {
   getFeatureState,
   type FeatureState,
   MARKETS,
-  getSeason,
+  getSeasonOrDefault,
   SEASONS,
   isVisibleToUsers,
 } from './conditions/visibility';
@@ -35,7 +35,7 @@ export const cond = {
   SEASONS,
   start,
   onResume,
-  fetch: fetchServerConditions,
+  fetch: refreshServerConditions,
   now,
   config,
   setService,
@@ -44,7 +44,7 @@ export const cond = {
   shownToUser,
   visible,
   feature: (name: string): FeatureState => getFeatureState(config(), name, isAdmin()),
-  season: (): string => getSeason(config()),
+  season: (): string => getSeasonOrDefault(config()),
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,

@@ -39,6 +39,6 @@ export function createDeviceRecord<Value>(
  * Adds an id to the end of the list if it isn't in the list yet. The oldest ids are removed if the list gets longer
  * than its maximum.
  */
-export function appendRecentId(ids: readonly string[], id: string, maxLength: number): string[] {
+export function appendIdIfMissing(ids: readonly string[], id: string, maxLength: number): string[] {
   return (ids.includes(id) ? ids : [...ids, id]).slice(-maxLength);
 }

@@ -17,7 +17,7 @@ import { mergePaperRecords } from './account/merge-records';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, getTradedStockTickers, watch } from './demo/price-feed';
+import { check, feed, getDemoAccountStockTickers, watch } from './demo/price-feed';
 import { livePrice } from './demo/prices';
 import { panel } from './panel/trading-panel';
 import { tradeSheet } from './panel/trading-sheet';
@@ -41,7 +41,7 @@ export const paperModule = {
   feed,
   check,
   watch,
-  shares: getTradedStockTickers,
+  shares: getDemoAccountStockTickers,
   fillText,
   lines,
   panel,

@@ -13,7 +13,7 @@ import { baseKind, commodityOf, tvKind } from './search/instrument-types';
 import { POPULAR } from './search/popular-instruments';
 import { pick } from './search/instrument-search';
 import { chartable } from './tabs/instrument-info';
-import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabled } from './tabs/workspace-state';
+import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabledByFlag } from './tabs/workspace-state';
 import { parseStoredQuote } from './tabs/parse-workspace-state';
 import type { OpenInstrumentOptions, OpenInstrumentRequest } from './tabs/types';
 import { saveChartImage as saveSnapshot } from './view/chart-image';
@@ -26,7 +26,7 @@ let screen: WorkspaceScreen | null = null;
 /** Must be called whenever the app's shell has been drawn. */
 function mount(): void {
   const main = $('#app .main');
-  if (main && !isWorkspaceDisabled()) (screen ??= new WorkspaceScreen()).mount(main);
+  if (main && !isWorkspaceDisabledByFlag()) (screen ??= new WorkspaceScreen()).mount(main);
 }
 
 /** Returns whether a tab with charts is visible and covers the diary. */

@@ -4,7 +4,7 @@ import { engine } from '../../src/diary/engine';
 import type { Operation } from '../../src/diary/types';
 import { AssetEditor } from '../../src/forms/asset/asset-editor';
 import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../../src/forms/draft/built-in-stablecoins';
-import { type OperationDraft, isAmountKey } from '../../src/forms/draft/operation-draft';
+import { type OperationDraft, isAmountField } from '../../src/forms/draft/operation-draft';
 import type { OperationFormValues } from '../../src/forms/fields/operation-form-values';
 import { OperationEditor } from '../../src/forms/operation/operation-editor';
 import { storeOperation } from '../../src/forms/operation/store-operation';
@@ -25,7 +25,7 @@ function fillForm(entry: OperationFormValues, typed: TypedFields): void {
   const { d, ...fields } = typed;
   if (d) entry.chooseDay(d);
   for (const [key, value] of Object.entries(fields)) {
-    if (!isAmountKey(key)) Object.assign(entry.typed, { [key]: value });
+    if (!isAmountField(key)) Object.assign(entry.typed, { [key]: value });
     else if (value != null) entry.setAmount(key, value as number);
   }
 }

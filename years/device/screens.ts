@@ -1,5 +1,5 @@
 /** The figures that the screens show, from the same functions with which the screens are drawn. */
-import { getAssetRowsIncludingSold } from '../../src/app/kit/assets/sort';
+import { getAssetRowsIncludingSoldToday } from '../../src/app/kit/assets/sort';
 import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/format-money';
 import { state } from '../../src/app/state';
@@ -34,7 +34,7 @@ export function getAssetTable(): {
   day: Amount;
 } | null {
   if (!state.live) return null;
-  const rows = getAssetRowsIncludingSold(state.live);
+  const rows = getAssetRowsIncludingSoldToday(state.live);
   const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
   return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
 }

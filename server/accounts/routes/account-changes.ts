@@ -6,7 +6,7 @@ import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/
 import { getClientInfo } from '../../requests/kit/client-info';
 import { truncateJournal } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
-import { formatUtcTime } from '../../email/texts';
+import { formatUtcDateTime } from '../../email/texts';
 import { getOfferedOAuthProviders } from '../../providers/oauth-client';
 import { HttpError } from '../../requests/kit/http-error';
 import {
@@ -85,7 +85,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
         const deletionTime = accounts.scheduleDeletion(account.id);
-        securityNotices.add(account, 'deleted', getClientInfo(request), formatUtcTime(deletionTime));
+        securityNotices.add(account, 'deleted', getClientInfo(request), formatUtcDateTime(deletionTime));
         return deletionTime;
       })();
       return { deleteAt: new Date(deleteAt).toISOString(), days: DELETION_GRACE_DAYS };

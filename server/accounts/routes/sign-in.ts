@@ -35,7 +35,7 @@ function getEmailAddress({ email, login }: { email?: string | null; login?: stri
  * Returns the salt and the number of rounds with which a device derives its key from the password. An address without
  * an account gets a made-up salt, so nobody learns whether an account exists.
  */
-export function preloginRoutes({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
+export function passwordSaltRoutes({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
   /** Returns a salt that looks real and is always the same for an address. */
   function createFakeSalt(mail: string): string {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getClientSubnet, getClientNetwork } from './client-info';
+import { getRequestRateLimitKey, getClientNetwork } from './client-info';
 
 test.each([
   ['10.0.0.1', '10.0.0.1', '10.0.0.1'],
@@ -9,5 +9,5 @@ test.each([
   ['2001:0db8::0007:a:b:c:d', '2001:db8:0:7', '2001:db8:0'],
   ['::1', '0:0:0:0', '0:0:0'],
 ])('a client at %s is counted as %s for requests per second, and as %s for all other limits', (ip, network, site) => {
-  expect([getClientSubnet(ip), getClientNetwork(ip)]).toEqual([network, site]);
+  expect([getRequestRateLimitKey(ip), getClientNetwork(ip)]).toEqual([network, site]);
 });

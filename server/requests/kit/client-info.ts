@@ -34,7 +34,7 @@ function truncateIpAddress(ip: string, length: number): string {
  * Returns the address by which requests per second are counted: an IPv4 address, or the first 64 bits of an IPv6
  * address, which all devices of a home share.
  */
-export function getClientSubnet(ip = ''): string {
+export function getRequestRateLimitKey(ip = ''): string {
   return truncateIpAddress(ip, 4);
 }
 

@@ -17,7 +17,7 @@ export class HttpError extends Error {
  * Refuses a large upload, because the client already has too many others under way. The rest of its body isn't read, so
  * the device may report a network error instead.
  */
-export class TooMuchDataError extends HttpError {}
+export class ConcurrentUploadLimitError extends HttpError {}
 
 /** Returns the body that all error responses have. */
 export function createErrorBody(code: ServerErrorCode, message: string, details: object = {}) {

@@ -12,7 +12,7 @@ import { SECOND } from '../../../src/foundation/time/durations';
 import type { DataSourceFetcher } from '../../data-sources/source';
 import { getClientNetwork } from '../kit/client-info';
 import { ClientConnection, type BufferedResponse } from './client-connection';
-import { OutgoingClientRequest } from './outgoing-client-request';
+import { FetchOnBehalfOfClient } from './fetch-on-behalf-of-client';
 import { ChunkCoalescingRequest } from './chunk-coalescing-request';
 import { RateLimiter } from '../kit/rate-limiter';
 import { getCurrentClientNetwork } from './server-task';
@@ -53,7 +53,7 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /** The client's requests and connections, in the order in which they are closed. */
-  items: (ClientConnection | OutgoingClientRequest)[];
+  items: (ClientConnection | FetchOnBehalfOfClient)[];
   totalBytes: number;
 }
 
@@ -70,7 +70,7 @@ function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
 export class ConnectionMemoryLimiter {
   /** Ordered by their latest request; the most recent one is last. */
   private readonly connections = new Map<Socket, ClientConnection>();
-  private readonly fetches = new Set<OutgoingClientRequest>();
+  private readonly fetches = new Set<FetchOnBehalfOfClient>();
   private readonly sharedResponses = new WeakMap<Buffer, BufferedResponse>();
   private readonly minBytes: number;
   private readonly recentlyDisconnected = new RateLimiter(1, DISCONNECTED_MS);
@@ -152,7 +152,7 @@ export class ConnectionMemoryLimiter {
     return async (request) => {
       const network = getCurrentClientNetwork();
       if (network === undefined) return source(request);
-      const clientFetch = new OutgoingClientRequest(network);
+      const clientFetch = new FetchOnBehalfOfClient(network);
       this.fetches.add(clientFetch);
       const onChunk = (bytes: number): void => {
         clientFetch.heldBytes += bytes;
@@ -192,7 +192,7 @@ export class ConnectionMemoryLimiter {
     if (totalBytes <= this.maxBytes) return;
 
     const clients = new Map<string, Client>();
-    const count = (network: string, item: ClientConnection | OutgoingClientRequest): void => {
+    const count = (network: string, item: ClientConnection | FetchOnBehalfOfClient): void => {
       const client = clients.get(network) ?? { network, items: [], totalBytes: 0 };
       clients.set(network, client);
       client.items.push(item);

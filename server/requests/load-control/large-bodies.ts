@@ -6,7 +6,7 @@ import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
 import { IncomingRequestBody, MEGABYTE } from './incoming-body';
 import { getClientNetwork } from '../kit/client-info';
-import { TooMuchDataError } from '../kit/http-error';
+import { ConcurrentUploadLimitError } from '../kit/http-error';
 import { RateLimiter } from '../kit/rate-limiter';
 
 export const LARGE_BODY_BYTES = 256 * 1024;
@@ -87,7 +87,7 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
     const senderKey = `${network} ${status}`;
     rateLimiter.check(network);
     if (!hasRoom(senderKey, megabytes, maxArriving)) {
-      throw new TooMuchDataError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
+      throw new ConcurrentUploadLimitError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
     const body = new IncomingRequestBody(megabytes, senderKey, request.raw);
     arriving.add(body);

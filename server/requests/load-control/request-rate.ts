@@ -2,7 +2,7 @@ import rateLimit, { type FastifyRateLimitStore } from '@fastify/rate-limit';
 import type { FastifyInstance } from 'fastify';
 import { isOlderThan } from '../../../src/foundation/time/age';
 import type { Settings } from '../../settings';
-import { getClientSubnet } from '../kit/client-info';
+import { getRequestRateLimitKey } from '../kit/client-info';
 import { HttpError } from '../kit/http-error';
 
 /**
@@ -41,7 +41,7 @@ export async function limitRequestRate(api: FastifyInstance, { marketRate }: Set
     timeWindow: 2000,
     store: FixedWindowStore,
     // The plugin's own function fails for a client that has disconnected, because it has no address.
-    keyGenerator: ({ ip }) => getClientSubnet(ip),
+    keyGenerator: ({ ip }) => getRequestRateLimitKey(ip),
     // Rounded up to a tenth of a second, because pages wait exactly this long before they show their data.
     errorResponseBuilder: (_, { ttl }) =>
       new HttpError(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),

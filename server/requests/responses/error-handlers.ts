@@ -7,7 +7,7 @@ import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
 import { hasClientDisconnected } from '../load-control/server-task';
-import { TooMuchDataError, CLOSE_CONNECTION, HttpError, createErrorBody } from '../kit/http-error';
+import { ConcurrentUploadLimitError, CLOSE_CONNECTION, HttpError, createErrorBody } from '../kit/http-error';
 
 /** Error codes for statuses that Fastify itself can return on any path. The client decides by the code what to do. */
 const CODES_BY_STATUS: Readonly<Record<number, ServerErrorCode>> = { 413: 'too_large', 429: 'too_many' };
@@ -36,7 +36,7 @@ export function addErrorHandlers(server: FastifyInstance): void {
     reply.code(status);
     // The connection is also closed after a body was refused halfway, or when the client wants to use it only once.
     const closesConnection = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
-    if (error instanceof TooMuchDataError) reply.headers(CLOSE_CONNECTION);
+    if (error instanceof ConcurrentUploadLimitError) reply.headers(CLOSE_CONNECTION);
     else if (!request.raw.complete && closesConnection) await readToEnd(request.raw);
     if (error instanceof HttpError) {
       return reply.send(createErrorBody(error.code, error.message, error.details));

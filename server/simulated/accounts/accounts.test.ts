@@ -3,8 +3,8 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
 import { createLinkedDiary } from '../../../src/linked/fixture';
-import { applySnapshot } from '../../../src/linked/history/apply-snapshot';
-import { getReadingStart } from '../../../src/linked/connection/account-connection';
+import { applyAccountSnapshot } from '../../../src/linked/history/apply-snapshot';
+import { getNextSyncPeriodStart } from '../../../src/linked/connection/account-connection';
 import type { SignedFetch } from '../../../src/linked/connection/types';
 import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
 import { tradeAnswer } from '../../../src/linked/orders/trade-result';
@@ -46,9 +46,9 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
       const had = new Set(doc.ops);
       const prices = new Map(listPairs('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
-        ? readOkx(ask, at, deep, getReadingStart(doc.api))
+        ? readOkx(ask, at, deep, getNextSyncPeriodStart(doc.api))
         : readBinance({ signedFetch: ask, prices }, doc.api, at, deep));
-      applySnapshot(doc, doc.api, read, () => undefined);
+      applyAccountSnapshot(doc, doc.api, read, () => undefined);
       read.commit?.(doc.api);
       doc.api.lastOk = at;
       return doc.ops.filter((op) => !had.has(op));

@@ -4,7 +4,7 @@ import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { type FuturesMarket, COINS_WITH_FUTURES } from '../coins';
 import { createSeededRandomSource, drawNormalNumber } from '../random';
-import { estimatePriceAt, getHourlyVolatility } from './volatility';
+import { estimatePriceAt, getRelativeHourlyVolatility } from './volatility';
 
 const KEEP_DAYS = 90;
 const MIN_DOLLARS = 50_000;
@@ -13,7 +13,7 @@ function generateTradesOfHour({ base, path, turnover }: FuturesMarket, start: nu
   const random = createSeededRandomSource(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(
-    Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getHourlyVolatility(path, start))),
+    Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getRelativeHourlyVolatility(path, start))),
   );
   return Array.from({ length: count }, () => Math.floor(random() * HOUR))
     .toSorted((a, b) => a - b)

@@ -9,7 +9,7 @@ import { getPeriodStart } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
 import { COINS_WITH_FUTURES, getCoinPriceSeries } from '../coins';
 import { type RandomSource, createSeededRandomSource, drawNormalNumber } from '../random';
-import { estimatePriceAt, getHourlyVolatility } from './volatility';
+import { estimatePriceAt, getRelativeHourlyVolatility } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
 const DOLLARS_PER_HOUR = 7e6;
@@ -42,7 +42,10 @@ function generateInterval(
   { interval, perHour, spread, candleLength }: DetailLevel,
 ): ReportedLiquidation[] {
   const random = createSeededRandomSource(`liquidations/${interval}/${start}`);
-  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getCoinPriceSeries('BTC'), getPeriodStart(start, HOUR)));
+  const volatility = Math.min(
+    3,
+    0.3 + getRelativeHourlyVolatility(getCoinPriceSeries('BTC'), getPeriodStart(start, HOUR)),
+  );
   const count = Math.round(((perHour * interval) / HOUR) * volatility * (0.5 + random()));
   return Array.from({ length: count }, () => start + Math.floor(random() * interval))
     .toSorted((a, b) => a - b)

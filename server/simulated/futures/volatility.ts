@@ -3,7 +3,7 @@ import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { PriceSeries } from '../coins';
 
 /** The volatility of an hour. 1 is a typical value. */
-export function getHourlyVolatility(prices: PriceSeries, hourStart: number): number {
+export function getRelativeHourlyVolatility(prices: PriceSeries, hourStart: number): number {
   const { h, l } = prices.bar(hourStart, hourStart + HOUR);
   return (h / l - 1) / 0.008;
 }

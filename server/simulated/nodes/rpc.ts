@@ -4,7 +4,7 @@
  */
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { valid } from '../../../src/linked/connection/chains';
-import { parseJson, type ResponseRow, toText } from '../../../src/linked/connection/parse-fields';
+import { parseJson, type ResponseRow, getFirstNonEmptyText } from '../../../src/linked/connection/parse-fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { calculateBalance, holdsToken } from './holdings';
@@ -33,14 +33,14 @@ export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedServic
   return createRpcNode((method, first, now) => {
     if (method === 'eth_getBalance')
       return valid('evm', first)
-        ? `0x${calculateBalance(`${id}/${toText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
+        ? `0x${calculateBalance(`${id}/${getFirstNonEmptyText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
     const { to, data } = recordOrEmpty(first);
     const token = tokens.find(([, contract]) => contract === to);
     if (!token) return '0x';
     const [code, contract, decimals, pricedAs = code] = token;
-    const owner = `${contract}/${toText(data).slice(-40)}`;
+    const owner = `${contract}/${getFirstNonEmptyText(data).slice(-40)}`;
     return `0x${(holdsToken(owner, code) ? calculateBalance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
   });
 }
@@ -56,7 +56,7 @@ const MINTS = [
 ] as const;
 
 export const solana: SimulatedService = createRpcNode((method, first, now) => {
-  const address = toText(first);
+  const address = getFirstNonEmptyText(first);
   const context = { slot: Math.floor(now / 400) };
   if (!valid('sol', address)) return undefined;
   if (method === 'getBalance') return { context, value: Number(calculateBalance(address, 'SOL', 9, now)) };

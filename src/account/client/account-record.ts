@@ -166,7 +166,7 @@ export function handleSessionEnded(): void {
 }
 
 /** Lets `resetFormerAccountSyncState` ignore the deletion of a portfolio that the account has never had. */
-export function recordPortfolioCreation(portfolioId: string): void {
+export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void {
   const { former } = account();
   if (!former) return;
   former.created = [...(former.created ?? []), portfolioId];

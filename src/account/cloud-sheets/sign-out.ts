@@ -8,7 +8,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { synchroniser } from '../cloud/live-sync';
 import { logout } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
-import { formatSyncAge, describeSyncStatus } from './sync-status-text';
+import { describeLastSync, describeSyncStatus } from './sync-status-text';
 
 /** The longest delay of the confirmation in milliseconds, while changes are uploaded. */
 const MAX_CONFIRMATION_DELAY = 2000;
@@ -34,7 +34,7 @@ function describeRemainingData(onAllDevices: boolean): string {
       ? T('Без аккаунта данные хранятся только на этом устройстве.')
       : T('Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
   if (!isBehind) return text;
-  return `${text} ${savedAt && !conflict ? formatSyncAge() : describeSyncStatus()[0]}`;
+  return `${text} ${savedAt && !conflict ? describeLastSync() : describeSyncStatus()[0]}`;
 }
 
 function confirmSignOut(onAllDevices: boolean): Promise<boolean> {

@@ -10,7 +10,7 @@ export type AccountStateOrNone = AccountState | null | undefined;
  * Returns when the diary was last synchronised, and whether it has changed since. The text is empty if the account has
  * no copy.
  */
-export function formatSyncAge(accountState?: AccountStateOrNone): string {
+export function describeLastSync(accountState?: AccountStateOrNone): string {
   const { savedAt, dirty } = synchroniser.getStatus();
   const t = savedAt ? relTime(savedAt) : accountState?.backup && formatDateAndTime(accountState.backup.at);
   const more = savedAt && dirty ? ` · ${T('есть новые изменения')}` : '';
@@ -24,6 +24,6 @@ export function describeSyncStatus(accountState?: AccountStateOrNone): [text: st
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
   if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
   if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
-  const age = formatSyncAge(accountState);
+  const age = describeLastSync(accountState);
   return age ? [age] : [T('Синхронизация включена'), 'muted'];
 }

@@ -16,7 +16,7 @@ import {
   savePin,
   setAfter,
   verify,
-  getPinRetryDelay,
+  getPinRetryDelayMs,
 } from './pin-record';
 import { lockNow } from './screen';
 
@@ -57,34 +57,34 @@ test.each([true, false])(
     if (!writes) vi.spyOn(store, 'saveAux').mockReturnValue(false);
     const seconds = Array.from({ length: 12 }, () => {
       countWrongPin();
-      return getPinRetryDelay() / 1000;
+      return getPinRetryDelayMs() / 1000;
     });
     expect(seconds).toEqual([0, 0, 0, 0, 30, 60, 120, 240, 480, 960, 1920, 1920]);
     resetWrongPinCount();
-    expect(getPinRetryDelay()).toBe(0);
+    expect(getPinRetryDelayMs()).toBe(0);
   },
 );
 
 test.each([-86_400_000, 86_400_000])('a clock set by %i ms neither ends a wait nor makes it longer', (by) => {
   for (let i = 0; i < 5; i++) countWrongPin();
   setClock(by);
-  expect(getPinRetryDelay()).toBe(30_000);
+  expect(getPinRetryDelayMs()).toBe(30_000);
   later(30_000);
-  expect(getPinRetryDelay()).toBe(0);
+  expect(getPinRetryDelayMs()).toBe(0);
 });
 
 test('a wait goes on after a kill, wherever the clock was set meanwhile', async () => {
   for (let i = 0; i < 6; i++) countWrongPin();
   later(20_000);
-  expect(getPinRetryDelay()).toBe(40_000);
+  expect(getPinRetryDelayMs()).toBe(40_000);
   setClock(86_400_000);
   vi.resetModules();
   const restarted = await import('./pin-record');
-  expect(restarted.getPinRetryDelay()).toBe(40_000);
+  expect(restarted.getPinRetryDelayMs()).toBe(40_000);
   later(40_000);
-  expect(restarted.getPinRetryDelay()).toBe(0);
+  expect(restarted.getPinRetryDelayMs()).toBe(0);
   vi.resetModules();
-  expect((await import('./pin-record')).getPinRetryDelay()).toBe(0);
+  expect((await import('./pin-record')).getPinRetryDelayMs()).toBe(0);
 });
 
 test.each([

@@ -148,7 +148,7 @@ export const resetWrongPinCount = (): void => startWait(0);
  * Returns the milliseconds until the lock screen accepts a PIN again. The lock screen calls this every second, and the
  * rest of the wait is saved regularly.
  */
-export function getPinRetryDelay(): number {
+export function getPinRetryDelayMs(): number {
   const { fails = 0, until = 0, left: storedWait = until - Date.now() } = readPinRecord() ?? {};
   if (currentWait?.fails !== fails) {
     currentWait = { fails, end: performance.now() + Math.min(getWaitAfter(fails), storedWait) };

@@ -10,7 +10,7 @@ import { hidePageBehindLockScreen } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
 import { openPinResetSheet } from './reset-pin';
 import { Keypad } from './keypad';
-import { countWrongPin, resetWrongPinCount, on, pinLength, verify, getPinRetryDelay } from './pin-record';
+import { countWrongPin, resetWrongPinCount, on, pinLength, verify, getPinRetryDelayMs } from './pin-record';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { $, setText, el } from '../../foundation/ui/elements';
 import { closePop } from '../../foundation/ui/menus/popover';
@@ -57,7 +57,7 @@ class LockScreen {
 
   /** Updates the message about the wait after wrong PINs every second. Returns whether the user must still wait. */
   private showWait(): boolean {
-    const remainingWait = getPinRetryDelay();
+    const remainingWait = getPinRetryDelayMs();
     clearTimeout(this.waitTimer);
     this.keypad.isDisabled = remainingWait > 0;
     this.element.classList.toggle('waiting', remainingWait > 0);
@@ -73,11 +73,11 @@ class LockScreen {
     if (await verify(pin)) return this.unlock();
     countWrongPin();
     this.keypad.rejectPin(T('Неверный код'));
-    if (getPinRetryDelay() > 0) this.showWait();
+    if (getPinRetryDelayMs() > 0) this.showWait();
   }
 
   private async tryFingerprint(): Promise<void> {
-    if (lockScreen === this && getPinRetryDelay() === 0 && (await askForFingerprint())) this.unlock();
+    if (lockScreen === this && getPinRetryDelayMs() === 0 && (await askForFingerprint())) this.unlock();
   }
 
   private unlock(): void {

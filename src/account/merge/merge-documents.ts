@@ -2,7 +2,7 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createClosedDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
-import { mergeCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
+import { undoDuplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
 import { keepStakesEndedOnEitherSide } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
 import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
@@ -12,14 +12,14 @@ import {
   createChangedSideRule,
   createKeyGetter,
   pickMoreDetailed,
-  createRecordWithListRule,
+  createRuleForRecordWithList,
   createListMerger,
   mergeListsById,
   mergeRecordFields,
   preferLocal,
   createDeepMergeRule,
-  allowDeletion,
-  preferUserChanges,
+  extendRuleWithDeletion,
+  createUserPriorityRule,
   type MergeRule,
   mergeAsWhole,
 } from './merge-rules';
@@ -27,7 +27,7 @@ import { mergeSettings } from './merge-settings';
 import {
   extractUserEnteredAlertFields,
   extractUserEnteredAssetFields,
-  extractConnectionIdentity,
+  extractLinkedAccountIdentity,
   extractUserEnteredOperationFields,
   extractUserEnteredStakeFields,
 } from './user-data';
@@ -50,7 +50,7 @@ function createSortedListRule(
 /** Identifies a deletion by its time and name, because the same category name can be used and deleted several times. */
 const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
-const defaultRule = allowDeletion(createDeepMergeRule(2));
+const defaultRule = extendRuleWithDeletion(createDeepMergeRule(2));
 /** Merges a category field by field, so its target share may come from one side and its colour from the other. */
 const mergeFields = createDeepMergeRule(1);
 
@@ -67,16 +67,19 @@ function pickLaterReading(one: unknown, other: unknown): unknown {
 /** Two readings of the same linked account aren't edits by the user, so the later or more detailed one wins. */
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;
-const mergeLinkedAccountOps = allowDeletion(
-  createListMerger(getId, preferUserChanges(extractUserEnteredOperationFields, mergeReadings, pickLaterReading)),
+const mergeLinkedAccountOps = extendRuleWithDeletion(
+  createListMerger(getId, createUserPriorityRule(extractUserEnteredOperationFields, mergeReadings, pickLaterReading)),
 );
 
 const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   settings: mergeSettings,
   ops: mergeListsById,
-  alerts: createListMerger(getId, preferUserChanges(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert)),
-  assets: createListMerger(getId, preferUserChanges(extractUserEnteredAssetFields, mergeReadings)),
-  stakes: createListMerger(getId, preferUserChanges(extractUserEnteredStakeFields)),
+  alerts: createListMerger(
+    getId,
+    createUserPriorityRule(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert),
+  ),
+  assets: createListMerger(getId, createUserPriorityRule(extractUserEnteredAssetFields, mergeReadings)),
+  stakes: createListMerger(getId, createUserPriorityRule(extractUserEnteredStakeFields)),
   categories: createListMerger(createKeyGetter('name'), {
     both: (base = { plan: 0 }, local, remote) => mergeFields(base, local, remote),
   }),
@@ -87,15 +90,18 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   alertLog: mergeAlertHistory,
   // The baseline's day, units and categories belong together.
   baseline: mergeAsWhole,
-  inflowEdits: createRecordWithListRule('extra', mergeListsById, createDeepMergeRule(1)),
+  inflowEdits: createRuleForRecordWithList('extra', mergeListsById, createDeepMergeRule(1)),
 };
 
 const FIELD_RULES = new Map<string, MergeRule>([
-  ...Object.entries(TWO_SIDED_RULES).map(([key, rule]) => [key, allowDeletion(rule)] as const),
+  ...Object.entries(TWO_SIDED_RULES).map(([key, rule]) => [key, extendRuleWithDeletion(rule)] as const),
   ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, preferLocal] as const),
   // If the user has unlinked the account on one device, the portfolio stays unlinked, even if another device has read
   // the account since.
-  ['api', allowDeletion(createDeepMergeRule(2), preferUserChanges(extractConnectionIdentity).untouched)],
+  [
+    'api',
+    extendRuleWithDeletion(createDeepMergeRule(2), createUserPriorityRule(extractLinkedAccountIdentity).untouched),
+  ],
 ]);
 
 export function mergeDiaryDocuments(
@@ -105,7 +111,7 @@ export function mergeDiaryDocuments(
 ): UnknownRecord {
   const [base, local, remote] = unifyCategoryNames([recordOrEmpty(baseDocument), localDocument, remoteDocument]);
   const isLinked = local['api'] && remote['api'];
-  const days = allowDeletion(
+  const days = extendRuleWithDeletion(
     createSortedListRule(
       createListMerger(getDay, { both: createChangedSideRule(createClosedDayMergeRule(local, remote)) }),
       compareDays,
@@ -117,7 +123,7 @@ export function mergeDiaryDocuments(
   };
   const merged = mergeRecordFields(base, local, remote, ruleOf);
   const withEnds = keepStakesEndedOnEitherSide(
-    mergeCategoryDeletions(merged, base, local, remote),
+    undoDuplicateCategoryDeletions(merged, base, local, remote),
     base,
     local,
     remote,

@@ -38,7 +38,7 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
  * only the user changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by
  * the app.
  */
-export function preferUserChanges(
+export function createUserPriorityRule(
   extractUserPart: (record: unknown) => unknown,
   resolveConflict: MergeRule = (_, local) => local,
   pickAppVersion: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
@@ -57,7 +57,7 @@ export function preferUserChanges(
  * Extends a rule for values that one side lacks. A value that one side has deleted is removed, unless the other side
  * has changed it.
  */
-export function allowDeletion(
+export function extendRuleWithDeletion(
   rule: MergeRule,
   isUnchanged: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
 ): MergeRule {
@@ -199,7 +199,7 @@ export function createListRule(getItemKey?: KeyGetter): MergeRule {
  */
 export function createDeepMergeRule(maxDepth: number): MergeRule {
   if (maxDepth === 0) return mergeAsWhole;
-  const inner = allowDeletion(createDeepMergeRule(maxDepth - 1));
+  const inner = extendRuleWithDeletion(createDeepMergeRule(maxDepth - 1));
   return createChangedSideRule((base, local, remote) =>
     isRecord(local) && isRecord(remote)
       ? mergeRecordFields(base, local, remote, () => inner)
@@ -208,12 +208,12 @@ export function createDeepMergeRule(maxDepth: number): MergeRule {
 }
 
 /** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
-export function createRecordWithListRule(
+export function createRuleForRecordWithList(
   listKey: string,
   listRule: MergeRule,
   otherRule: MergeRule = mergeAsWhole,
 ): MergeRule {
   return createChangedSideRule((base, local, remote) =>
-    mergeRecordFields(base, local, remote, (key) => allowDeletion(key === listKey ? listRule : otherRule)),
+    mergeRecordFields(base, local, remote, (key) => extendRuleWithDeletion(key === listKey ? listRule : otherRule)),
   );
 }

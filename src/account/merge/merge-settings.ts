@@ -9,14 +9,14 @@ import {
   createListRule,
   createChangedSideRule,
   createKeyGetter,
-  createRecordWithListRule,
+  createRuleForRecordWithList,
   createListMerger,
   mergeListsById,
   mergeRecordFields,
   preferLocal,
   createDeepMergeRule,
-  allowDeletion,
-  preferUserChanges,
+  extendRuleWithDeletion,
+  createUserPriorityRule,
   type MergeRule,
 } from './merge-rules';
 import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
@@ -27,9 +27,9 @@ const mergeDemoAccounts: MergeRule = (base, local, remote) => {
     getDemoAccountLastUseTime(remote) > getDemoAccountLastUseTime(local) ? [remote, local] : [local, remote];
   return QZ.paper?.joined(base, last, other) ?? last;
 };
-const demoAccountRule = preferUserChanges(getDemoAccountLastUseTime, mergeDemoAccounts).both;
+const demoAccountRule = createUserPriorityRule(getDemoAccountLastUseTime, mergeDemoAccounts).both;
 
-const mergeDrawings = createListMerger(createKeyGetter('id'), preferUserChanges(extractUserEnteredDrawingFields));
+const mergeDrawings = createListMerger(createKeyGetter('id'), createUserPriorityRule(extractUserEnteredDrawingFields));
 
 /** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
 const instrumentDrawingsRule = createChangedSideRule((base, local, remote) => {
@@ -40,9 +40,9 @@ const drawingsRule = createChangedSideRule((base, local, remote) =>
   mergeRecordFields(base, local, remote, () => instrumentDrawingsRule),
 );
 
-const watchlistRule = createRecordWithListRule(
+const watchlistRule = createRuleForRecordWithList(
   'groups',
-  createListMerger(createKeyGetter('id'), { both: createRecordWithListRule('items', mergeListsById) }),
+  createListMerger(createKeyGetter('id'), { both: createRuleForRecordWithList('items', mergeListsById) }),
 );
 
 /**
@@ -62,12 +62,12 @@ const SETTING_RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, Me
     (_, local, remote) =>
       mergeExchangerQuotes(recordOrEmpty(remote) as ExchangerQuotesByDay, recordOrEmpty(local) as ExchangerQuotesByDay),
   ],
-  ['paper', allowDeletion(demoAccountRule)],
-  ['chartDraw', allowDeletion(drawingsRule)],
-  ['watchlist', allowDeletion(watchlistRule)],
-  ['quotes', allowDeletion(quotesRule)],
+  ['paper', extendRuleWithDeletion(demoAccountRule)],
+  ['chartDraw', extendRuleWithDeletion(drawingsRule)],
+  ['watchlist', extendRuleWithDeletion(watchlistRule)],
+  ['quotes', extendRuleWithDeletion(quotesRule)],
 ]);
-const defaultRule = allowDeletion(createDeepMergeRule(2));
+const defaultRule = extendRuleWithDeletion(createDeepMergeRule(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
   // If there was no demo account before, each device may have created one since.

@@ -87,7 +87,7 @@ export function getDemoAccountLastUseTime(demoAccount: unknown): number {
 }
 
 /** Returns the fields that identify a linked account. The other fields describe its last reading. */
-export function extractConnectionIdentity(accountLink: unknown): UnknownRecord {
+export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecord {
   const { ex, chain, addr, hint } = recordOrEmpty(accountLink);
   return { ex, chain, addr, hint };
 }
@@ -105,7 +105,7 @@ export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecor
     assets: arrayOrEmpty(doc['assets']).map(extractUserEnteredAssetFields),
     stakes: arrayOrEmpty(doc['stakes']).map(extractUserEnteredStakeFields),
     inflowEdits: { items: {}, extra: [], ...recordOrEmpty(doc['inflowEdits']) },
-    api: extractConnectionIdentity(doc['api']),
+    api: extractLinkedAccountIdentity(doc['api']),
   };
 }
 

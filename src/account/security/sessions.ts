@@ -114,7 +114,7 @@ export async function confirmAndEndOtherSessions(): Promise<void> {
 /**
  * Changes the time after which unused sessions end. The choice is shown at once and undone if the server refuses it.
  */
-export async function changeSessionLifetime(days: number): Promise<void> {
+export async function changeSessionInactivityTimeout(days: number): Promise<void> {
   const before = sessionsData.data?.ttl;
   sessionsData.update({ ttl: days });
   try {

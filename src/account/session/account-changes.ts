@@ -20,7 +20,7 @@ import { createServerError, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../encryption/password';
 import { getTrustedDeviceKey, saveTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
 import { me } from './recent-sign-ins';
-import { deriveAccountKeys, buildNewPasswordRequest } from './sign-in';
+import { deriveAccountKeys, buildNewPasswordFields } from './sign-in';
 
 export interface AccountSecurity {
   totp?: { on: boolean; since?: string; recoveryLeft?: number };
@@ -92,7 +92,7 @@ export async function changePassword(currentPassword: string, newPassword: strin
     await authed(
       'POST',
       '/auth/password',
-      { authKey: auth, totp: totp || undefined, ...buildNewPasswordRequest(newRecord) },
+      { authKey: auth, totp: totp || undefined, ...buildNewPasswordFields(newRecord) },
       SLOW_REQUEST,
     );
     unconfirmedPassword = null;

@@ -74,7 +74,7 @@ export async function deriveAccountKeys(identity: Identity, password: string): P
 }
 
 /** Returns the fields that describe a new password in a request. */
-export function buildNewPasswordRequest({ authKey, salt, iter, keyPw }: PasswordRecord): object {
+export function buildNewPasswordFields({ authKey, salt, iter, keyPw }: PasswordRecord): object {
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
@@ -169,7 +169,7 @@ export async function resetPassword(
   const dataKey = storedKey?.dataKey || generateDataKey();
   const body = {
     ...proof,
-    ...buildNewPasswordRequest(await createPasswordRecord(password, dataKey)),
+    ...buildNewPasswordFields(await createPasswordRecord(password, dataKey)),
     device: config().deviceId,
   };
   const answer = await request('POST', '/auth/reset', body, SLOW_REQUEST);

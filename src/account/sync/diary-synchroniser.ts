@@ -1,10 +1,10 @@
 /** Keeps this device's diary and the account's copy synchronised. It uses the app only through the given ports. */
 import { SECOND } from '../../foundation/time/durations';
 import { hasDiaryContent } from '../merge/backup-data';
-import { publishLocalDiary, restoreFromAccount } from './resolve-conflict';
+import { replaceAccountCopyWithDiary, restoreFromAccount } from './resolve-conflict';
 import type { CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
-import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelay } from './sync-failure';
+import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelayMs } from './sync-failure';
 import { InitialSyncGate } from './initial-sync-gate';
 import { runSyncPass } from './sync-pass';
 import type { CancelTimer, SyncPorts } from './ports';
@@ -211,7 +211,7 @@ export class DiarySynchroniser {
     try {
       return await this.runJob((job) => this.uploadOrMerge(job, {}));
     } catch (error) {
-      const retryDelay = getUploadRetryDelay(error);
+      const retryDelay = getUploadRetryDelayMs(error);
       if (retryDelay === null || clock.now() + retryDelay > deadline) return undefined;
       await new Promise<void>((begin) => clock.startTimer(retryDelay, begin));
       return this.uploadWithRetry(deadline);
@@ -225,7 +225,7 @@ export class DiarySynchroniser {
 
   /** Replaces the account's copy with this device's diary. */
   keepLocal(expectedRev?: number): Promise<UploadResult | undefined> {
-    return this.runJob((job) => publishLocalDiary(job, expectedRev));
+    return this.runJob((job) => replaceAccountCopyWithDiary(job, expectedRev));
   }
 
   /**

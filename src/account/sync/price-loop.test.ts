@@ -12,7 +12,7 @@ import { sum } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
 import { addDays, isoDate } from '../../foundation/time/days';
 import { createLinkedDiary, createSnapshot } from '../../linked/fixture';
-import { applySnapshot } from '../../linked/history/apply-snapshot';
+import { applyAccountSnapshot } from '../../linked/history/apply-snapshot';
 import { Account as DemoAccount } from '../../trading/account/account';
 import { mergePaperRecords } from '../../trading/account/merge-records';
 import { createPaperRecord } from '../../trading/account/record';
@@ -80,7 +80,7 @@ class World {
       const yesterday = addDays(isoDate(new Date()), -1);
       if (!open.days.some(({ d }) => d === yesterday)) open.days.push({ d: yesterday, src: 'auto', fx: 90 + place });
       const wallet = walletOf(device);
-      if (wallet?.api) applySnapshot(wallet, wallet.api, createSnapshot(Date.now(), { BTC: this.price / 100 }));
+      if (wallet?.api) applyAccountSnapshot(wallet, wallet.api, createSnapshot(Date.now(), { BTC: this.price / 100 }));
     });
   }
 }

@@ -75,7 +75,10 @@ async function downloadCopyToReplace(job: SyncJob, rev: number): Promise<CloudRe
  * Uploads this device's diary in place of the account's copy, if the account still has the revision that the user has
  * seen.
  */
-export async function publishLocalDiary(job: SyncJob, expectedRev?: number): Promise<UploadResult | undefined> {
+export async function replaceAccountCopyWithDiary(
+  job: SyncJob,
+  expectedRev?: number,
+): Promise<UploadResult | undefined> {
   const { local } = job.session;
   const { conflict, newer, rev } = job.state;
   const replacedRev = expectedRev ?? (conflict ?? newer)?.rev ?? rev ?? 0;

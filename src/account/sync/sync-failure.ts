@@ -22,7 +22,7 @@ export function tryConsumeMergeRetry({ session }: SyncJob): boolean {
 }
 
 /** Returns the delay in milliseconds after which the server accepts the next upload, or null for other errors. */
-export function getUploadRetryDelay(error: unknown): number | null {
+export function getUploadRetryDelayMs(error: unknown): number | null {
   const { code, retryAfter, body } = getErrorDetails(error);
   if (code !== 'too_soon') return null;
   return Math.max(MIN_RETRY_DELAY_MS, 1000 * (Number(retryAfter ?? recordOrEmpty(body)['retryAfter']) || 0));
@@ -57,7 +57,7 @@ export function handleSyncFailure(job: SyncJob, error: unknown): void {
   if (!job.isActive()) return;
   const { session } = job;
   const { code, status, body } = getErrorDetails(error);
-  const uploadRetryDelay = getUploadRetryDelay(error);
+  const uploadRetryDelay = getUploadRetryDelayMs(error);
   if (code === 'conflict') {
     if (tryConsumeMergeRetry(job)) session.schedulePass(MERGE_DELAY_MS);
     else markConflict(session, body);

@@ -5,7 +5,7 @@
 import { state } from '../../app/state';
 import { createLiveView } from '../../diary/days/live-view';
 import { recomputeChangedDays, computeDiary } from '../../diary/days/compute-diary';
-import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { engine } from '../../diary/engine';
@@ -65,7 +65,7 @@ function computeAdjustedView(live: LiveView): LiveView {
   for (const asset of new Set(missedSplits.map((missedSplit) => missedSplit.asset))) {
     const price = prices[asset.id];
     if (price?.p)
-      prices[asset.id] = { ...price, p: adjustPriceForSplits(computed, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
+      prices[asset.id] = { ...price, p: correctQuoteNearSplit(computed, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
   }
   return createLiveView(computed, prices, live.d, getMarketSnapshot());
 }

@@ -4,8 +4,13 @@ import type { LiveView } from '../../diary/types';
 import { getRuleAsset, getOpenPortfolioId } from '../rules/rule-subject';
 import { getDrawingLines } from './drawing-lines';
 import { move } from './price-move';
-import { isAwaitingDayClose, isPortfolioPriced } from './portfolio-readiness';
-import { getFreshPrice, adjustClosingPriceForSplit, getMarketDayChange, isStockSplitSuspected } from './fresh-prices';
+import { isAwaitingDayClose, isPortfolioValueReady } from './portfolio-readiness';
+import {
+  getFreshPriceInDollars,
+  adjustClosingPriceForSplit,
+  getMarketDayChange,
+  isStockSplitSuspected,
+} from './fresh-prices';
 import type { RuleCheckContext } from './types';
 import { adjustViewForMissedSplits } from './adjust-for-splits';
 
@@ -16,9 +21,9 @@ export function createRuleCheckContext(displayedView: LiveView | null): RuleChec
     now,
     portfolioId: getOpenPortfolioId(),
     live,
-    isPortfolioPriced: live !== null && isPortfolioPriced(live),
+    isPortfolioValueReady: live !== null && isPortfolioValueReady(live),
     isAwaitingDayClose: live !== null && isAwaitingDayClose(live),
-    getPrice: (rule) => getFreshPrice(getRuleAsset(rule)),
+    getPrice: (rule) => getFreshPriceInDollars(getRuleAsset(rule)),
     getMarketDayChange: (rule) => getMarketDayChange(getRuleAsset(rule)),
     getMove: (rule) => move(rule, displayedView),
     getDrawingLines: (rule) => getDrawingLines(rule, now),

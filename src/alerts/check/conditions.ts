@@ -34,7 +34,7 @@ function createPortfolioCondition(
   evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: RuleCheckContext) => NotificationText | null,
 ): RuleCondition {
   return (rule, context) =>
-    context.live && context.live.usd > 0 && context.isPortfolioPriced
+    context.live && context.live.usd > 0 && context.isPortfolioValueReady
       ? evaluateCondition(rule, context.live, context)
       : null;
 }

@@ -5,7 +5,7 @@ import { type Drawing, getDrawingEnds } from '../../charts/drawings/tools/drawin
 import { lineAt } from '../../charts/drawings/tools/drawing-tools';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
-import { isTradingView } from '../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../market/archive/instruments';
 import { getQuoteOrAssetPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
@@ -51,7 +51,8 @@ export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochM
   const pricesByTime = lineAt(drawing, now);
   // Candles are updated only for instruments that are held or in the quote list.
   const hasStoredCandles = instrument.assetId !== undefined || instrument.quote !== undefined;
-  const usesCandleTimeline = pricesByTime.length > 0 && a.v !== b.v && isTradingView(instrument) && hasStoredCandles;
+  const usesCandleTimeline =
+    pricesByTime.length > 0 && a.v !== b.v && isTradingViewInstrument(instrument) && hasStoredCandles;
   const pricesByCandle = usesCandleTimeline
     ? getCachedLines(`${drawing.type} ${points}`, () => findLinePricesByCandle(drawing, instrument, now))
     : null;

@@ -11,7 +11,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import { UnreportedSplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
 import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
 
 const MAX_PRICE_AGE = 5 * MINUTE;
@@ -29,7 +29,7 @@ export function findPriceEntry(asset: Asset): PriceEntry | null {
  * The price is null when it is too old. The price of an asset that only an exchange account reports always counts as
  * recent, because there is no newer one.
  */
-export function getFreshPrice(asset: Asset | null): number | null {
+export function getFreshPriceInDollars(asset: Asset | null): number | null {
   const entry = asset && findPriceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isPriceFresh(entry.ts)) ? entry.p : null;
 }
@@ -38,7 +38,7 @@ export function getFreshPrice(asset: Asset | null): number | null {
  * Holds back alerts on a share whose price has jumped, until it is known whether the share was split. After an hour
  * without an answer the price is taken as real, because a later alert would be useless.
  */
-const splitGuard = new SplitGuard(HOUR);
+const splitGuard = new UnreportedSplitGuard(HOUR);
 
 function isSplitSuspectedForTicker(ticker: string): boolean {
   const instrument = candles.instrument(TRADINGVIEW, ticker);
@@ -67,12 +67,12 @@ export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveH
 export function adjustClosingPriceForSplit(rule: StoredAlertRule, closingPrice: number): number {
   const [ticker, last] = [getWatchedStockTicker(rule), engine.lastClosed()];
   const splitFactor = ticker && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${ticker}`), last.d) : 1;
-  const now = getFreshPrice(getRuleAsset(rule));
+  const now = getFreshPriceInDollars(getRuleAsset(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
   return now && isUnadjustedForSplit(closingPrice, now, splitFactor) ? closingPrice / splitFactor : closingPrice;
 }
 
 /** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */
 export function getMarketDayChange(asset: Asset | null): number | null {
-  return (asset && getFreshPrice(asset) !== null && findPriceEntry(asset)?.ch24) || null;
+  return (asset && getFreshPriceInDollars(asset) !== null && findPriceEntry(asset)?.ch24) || null;
 }

@@ -10,7 +10,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { hashText } from '../rules/hash';
 import { getOpenPortfolioId } from '../rules/rule-subject';
-import { getFreshPrice, isHoldingSplitSuspected } from './fresh-prices';
+import { getFreshPriceInDollars, isHoldingSplitSuspected } from './fresh-prices';
 
 /** How long alerts wait for missing prices and splits. */
 const MISSING_DATA_TIMEOUT = 2 * MINUTE;
@@ -30,7 +30,7 @@ function findMissingData(live: LiveView): string[] {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
     const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getStockInstrumentKey(asset));
-    return [...(getFreshPrice(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
+    return [...(getFreshPriceInDollars(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
   });
   missingSince = new Map(missing.map((one) => [one, missingSince.get(one) ?? Date.now()]));
   return missing;
@@ -40,7 +40,7 @@ function findMissingData(live: LiveView): string[] {
  * Whether the portfolio's value can be used for alerts: no data are missing, and no share is suspected of an unknown
  * split. Alerts stop waiting for missing data after `MISSING_DATA_TIMEOUT`.
  */
-export function isPortfolioPriced(live: LiveView): boolean {
+export function isPortfolioValueReady(live: LiveView): boolean {
   const isPriced = findMissingData(live).every((one) => isOlderThan(missingSince.get(one), MISSING_DATA_TIMEOUT));
   return isPriced && !Object.entries(live.a).some(([id, held]) => isHoldingSplitSuspected(engine.asset(id), held));
 }

@@ -37,7 +37,7 @@ export interface RuleCheckContext {
   /** Null for an empty diary. */
   live: LiveView | null;
   /** Whether the portfolio's value is complete enough for alerts. */
-  isPortfolioPriced: boolean;
+  isPortfolioValueReady: boolean;
   /** Whether the change of the day is unknown, because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;

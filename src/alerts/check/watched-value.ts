@@ -12,8 +12,8 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getRuleAsset, findRuleMarketIndex, isQuotedInForeignCurrency } from '../rules/rule-subject';
-import { isPortfolioPriced, getHoldingsSignature } from './portfolio-readiness';
+import { getRuleAsset, findRuleMarketIndex, hasNonDollarQuote } from '../rules/rule-subject';
+import { isPortfolioValueReady, getHoldingsSignature } from './portfolio-readiness';
 import { isPriceFresh, findPriceEntry } from './fresh-prices';
 import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
 import { adjustViewForMissedSplits } from './adjust-for-splits';
@@ -47,7 +47,7 @@ function getCandleMarket(asset: Asset): WatchedValue['market'] {
  */
 export function hasStoredMinuteCandles(asset: Asset): boolean {
   const market = getCandleMarket(asset);
-  if (!market || isQuotedInForeignCurrency(asset)) return false;
+  if (!market || hasNonDollarQuote(asset)) return false;
   const { key } = candles.instrument(market.src, market.sym);
   return candles.instruments().some((instrument) => instrument.key === key);
 }
@@ -64,7 +64,7 @@ function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
     key: `a:${asset.id}`,
     source,
     value: price.p,
-    market: isQuotedInForeignCurrency(asset) ? undefined : market,
+    market: hasNonDollarQuote(asset) ? undefined : market,
   };
 }
 
@@ -109,7 +109,7 @@ export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): W
   if (rule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
   const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForMissedSplits(live) : null;
-  return adjustedView && adjustedView.usd > 0 && isPortfolioPriced(adjustedView)
+  return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)
     ? { key: PORTFOLIO_SERIES_KEY, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
     : null;
 }

@@ -16,9 +16,9 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseIdTimestamp } from '../../foundation/helpers';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { getSplitTime, getShareCountMultiplierSince } from '../../market/archive/splits';
+import { getSplitEffectiveTime, getShareCountMultiplierSince } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { getFreshPrice } from '../check/fresh-prices';
+import { getFreshPriceInDollars } from '../check/fresh-prices';
 import { list } from '../rules/rule-list';
 import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
 
@@ -50,7 +50,7 @@ function findUnadjustedSplitFactor(
  * clock would convert the level again and again.
  */
 function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
-  return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitTime));
+  return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitEffectiveTime));
 }
 
 /**
@@ -61,7 +61,9 @@ function adjustRuleLevel(rule: StoredAlertRule): boolean {
   const level = rule.asSet ?? rule.value;
   if (!ticker || !level) return false;
   const instrumentKey = `${TRADINGVIEW}:${ticker}`;
-  const splitFactor = findUnadjustedSplitFactor(rule, instrumentKey, level, () => getFreshPrice(getRuleAsset(rule)));
+  const splitFactor = findUnadjustedSplitFactor(rule, instrumentKey, level, () =>
+    getFreshPriceInDollars(getRuleAsset(rule)),
+  );
   if (!splitFactor) return false;
   delete rule.asSet;
   Object.assign(rule, {

@@ -12,7 +12,7 @@ import { sync } from '../host-job/sync-rules';
 import { list, listPortfolioValueRules, findAlertRule, removeRules } from '../rules/rule-list';
 import {
   getRuleAsset,
-  isRuleAboutAsset,
+  hasSameInstrument,
   createRuleAssetFields,
   getOpenPortfolioId,
   getWatchedStockTicker,
@@ -119,7 +119,7 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
  * afterwards.
  */
 export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asset): void {
-  for (const rule of list().filter((one) => one.asset === changedAsset.id && isRuleAboutAsset(one, previousAsset))) {
+  for (const rule of list().filter((one) => one.asset === changedAsset.id && hasSameInstrument(one, previousAsset))) {
     writeRuleFields(rule, createRuleAssetFields(changedAsset));
     writeRuleFields(rule, createLevelUnitFields(rule));
   }

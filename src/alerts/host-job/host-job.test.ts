@@ -165,8 +165,8 @@ it('of a coin that is first held today the job knows what it cost at midnight, a
   doc.assets.push(createCoin('SOL', { cat: 'ETH' }));
   doc.ops.push(createOperation('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
   const { alerts, asked, tick } = await startAlerts(doc, android());
-  const { storeMidnightPrice, getLastMidnight } = await import('../../app/days/day-change');
-  storeMidnightPrice('aggregate:SOLUSDT', getLastMidnight(), 100);
+  const { cacheMidnightPrice, getLastMidnight } = await import('../../app/days/day-change');
+  cacheMidnightPrice('aggregate:SOLUSDT', getLastMidnight(), 100);
   expect(await tick({ SOL: 106 })).toEqual(['SOL: +6,00% за день']);
   alerts.sync();
   const job = JSON.parse(String(asked('syncAlerts').at(-1)));

@@ -18,7 +18,7 @@ import {
   getRuleAssetIdInOpenDiary,
   getRuleAsset,
   findRuleMarketIndex,
-  isQuotedInForeignCurrency,
+  hasNonDollarQuote,
   isRuleForOtherPortfolio,
   listAssetsOfEnabledRules,
 } from '../rules/rule-subject';
@@ -47,7 +47,7 @@ function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
 
 function createSharpMoveFields(rule: StoredAlertRule) {
   const asset = getRuleAsset(rule);
-  const tradingViewTicker = asset && engine.isTv(asset) && !isQuotedInForeignCurrency(asset) ? asset.tv : undefined;
+  const tradingViewTicker = asset && engine.isTv(asset) && !hasNonDollarQuote(asset) ? asset.tv : undefined;
   return {
     name: jumpName(rule),
     wl: windowLabel(rule.window),

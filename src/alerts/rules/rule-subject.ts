@@ -34,7 +34,7 @@ export function createRuleAssetFields(
  * Whether the rule was made for this asset, whose id is the same as in the rule. With several portfolios an id such as
  * "T" can be a share in one and a coin in another. The instrument that is stored in the rule tells them apart.
  */
-export function isRuleAboutAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
+export function hasSameInstrument({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
   return engine.isTv(asset) ? tv === asset.tv : !tv;
 }
@@ -47,7 +47,7 @@ export function getRuleAsset(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
   const openDiaryAsset = id ? engine.asset(id) : null;
   const { ticker, sym = null, source, tv, cur } = rule;
-  if (!id || !ticker || (openDiaryAsset && isRuleAboutAsset(rule, openDiaryAsset))) return openDiaryAsset;
+  if (!id || !ticker || (openDiaryAsset && hasSameInstrument(rule, openDiaryAsset))) return openDiaryAsset;
   const marketFields = { ticker, sym, source, tv, cur };
   const unusedId = openDiaryAsset ? `${id} ${tv ?? sym}` : id;
   return {
@@ -82,7 +82,7 @@ export function listAssetsOfEnabledRules(): Asset[] {
 }
 
 /** Whether TradingView quotes the asset in another currency than the dollar, in which the app shows its price. */
-export function isQuotedInForeignCurrency(asset: Asset): boolean {
+export function hasNonDollarQuote(asset: Asset): boolean {
   return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
 }
 

@@ -5,7 +5,7 @@ import { i18n } from '../../foundation/i18n';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { displayedSkin } from './displayed-skin';
-import { introduceNewThemes } from './skin-intros';
+import { applyAndAnnounceNewThemes } from './new-themes';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
@@ -20,7 +20,7 @@ export function applySettings(): void {
   if (!settings) return;
   // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
-  introduceNewThemes();
+  applyAndAnnounceNewThemes();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   displayedSkin.update();

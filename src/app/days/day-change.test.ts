@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
-import { dayBase, dayChange, storeMidnightPrice, getLastMidnight } from './day-change';
+import { dayBase, dayChange, cacheMidnightPrice, getLastMidnight } from './day-change';
 
 const MIDNIGHT = Date.UTC(2024, 2, 6);
 const candle = (t: number, o: number, c: number) => ({ t, o, c });
@@ -25,7 +25,7 @@ it('counts from the close before midnight, else from the day’s own open', () =
 it('takes the base of its own day alone, and no other measure while that is unknown', () => {
   const quote = { p: 110, open: 88, ch24: 0.5 };
   expect([dayChange('BTC', undefined), dayChange('BTC', quote)]).toEqual([null, null]);
-  storeMidnightPrice('BTC', getLastMidnight(), 100);
+  cacheMidnightPrice('BTC', getLastMidnight(), 100);
   expect([dayChange('BTC', quote), dayChange('BTC', { p: 0 })]).toEqual([expect.closeTo(0.1), null]);
   vi.advanceTimersByTime(DAY);
   expect(dayChange('BTC', quote)).toBeNull();

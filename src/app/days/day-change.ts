@@ -50,7 +50,7 @@ export function dayOpen(key: MarketKey): number | null {
   return getYesterdaysClose(key) ?? (stored?.midnight === getLastMidnight() ? stored.price : null);
 }
 
-export function storeMidnightPrice(marketKey: MarketKey, midnight: EpochMilliseconds, price: number): void {
+export function cacheMidnightPrice(marketKey: MarketKey, midnight: EpochMilliseconds, price: number): void {
   midnightPrices.set(marketKey, { midnight, price });
 }
 

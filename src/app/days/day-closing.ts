@@ -7,7 +7,7 @@
  * `../rates/fx-history.ts`).
  */
 import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
-import { convertLivePricesAtDayRates, createKnownPriceFromLive } from '../../diary/days/apply-live-prices';
+import { adjustLivePricesToDayRates, createKnownPriceFromLive } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import {
@@ -24,7 +24,7 @@ import { save } from '../save';
 import { state } from '../state';
 import { selectClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingExchangeRates } from './day-rates';
-import { saveDiaryWithCorrectedDays } from './day-repair';
+import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
 import { getStockPriceAtDayEnd } from './midnight-prices';
 import { fetchMidnightPrices } from './fetch-midnight-prices';
 import { getStockCloseInDollars } from './stock-closes';
@@ -55,7 +55,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (engine.get() !== doc) return;
 
   const selectPrices = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
-    const prices = convertLivePricesAtDayRates(livePrices.get(day) ?? {}, createAssetsByCurrencyLookup(doc), rates);
+    const prices = adjustLivePricesToDayRates(livePrices.get(day) ?? {}, createAssetsByCurrencyLookup(doc), rates);
     const getLivePrice = (id: string): KnownPrice | null => {
       const p = prices[id];
       if (p) return createKnownPriceFromLive(requireComputedDiary(), { heardAt }, day, id, p);
@@ -108,7 +108,7 @@ export async function closeMissing(): Promise<void> {
   saveExchangerQuotesOfPastDays();
   // Another device may have closed days meanwhile. These days get the prices that this device has received, where they
   // are better.
-  if (engine.offerSeen()) saveDiaryWithCorrectedDays();
+  if (engine.offerSeen()) saveDiaryAndAnnounceCorrectedDays();
   if (engine.missingDays().length === 0) return;
   const closed: Day[] = [];
   state.closing = true;

@@ -32,7 +32,7 @@ function hasNoNewData(): boolean {
 let isSearching = false;
 
 /** Saves the diary and announces that prices or rates of closed days have changed. */
-export function saveDiaryWithCorrectedDays(): void {
+export function saveDiaryAndAnnounceCorrectedDays(): void {
   save();
   QZ.emit('days:corrected');
 }
@@ -85,7 +85,7 @@ export async function fillDayPrices(): Promise<number> {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
       const better = engine.improveCloses(closes());
-      if (better > 0) saveDiaryWithCorrectedDays();
+      if (better > 0) saveDiaryAndAnnounceCorrectedDays();
       improved += better;
     }
     lastSearch = { at: Date.now(), rev: engine.rev(), news: before };

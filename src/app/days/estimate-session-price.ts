@@ -16,7 +16,7 @@ export function interpolateLinear(from: number, to: number, fraction: number): n
  * How much of a session's trading time had passed by a moment, in milliseconds. Hours with less trade, as at weekends,
  * count for less.
  */
-export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
+export function getElapsedTradingMs({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
 }
 
@@ -26,7 +26,7 @@ export function subtractTradingTime(
   moment: EpochMilliseconds,
   tradingTimeMs: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingTime(session, moment) - tradingTimeMs;
+  let left = getElapsedTradingMs(session, moment) - tradingTimeMs;
   for (const [from, to, weight] of session.hours) {
     if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
     left -= (to - from) * weight;
@@ -38,7 +38,7 @@ export function subtractTradingTime(
  * The age of an interpolated price, in milliseconds, for comparing it with other prices. The age is greater the farther
  * away the known prices before and after it are.
  */
-export function estimateInterpolatedPriceAge(
+export function estimateInterpolatedPriceAgeMs(
   msSincePreviousPrice: EpochMilliseconds,
   msUntilNextPrice: EpochMilliseconds,
 ): EpochMilliseconds {
@@ -58,8 +58,8 @@ export function estimatePriceInSession(
   lastPrice: number,
   lastPriceAt: EpochMilliseconds = session.end,
 ): EstimatedPrice {
-  const [elapsed, total] = [getElapsedTradingTime(session, moment), getElapsedTradingTime(session, lastPriceAt)];
-  const age = estimateInterpolatedPriceAge(elapsed, total - elapsed);
+  const [elapsed, total] = [getElapsedTradingMs(session, moment), getElapsedTradingMs(session, lastPriceAt)];
+  const age = estimateInterpolatedPriceAgeMs(elapsed, total - elapsed);
   return { p: interpolateLinear(openPrice, lastPrice, elapsed / total), at: subtractTradingTime(session, moment, age) };
 }
 

@@ -17,11 +17,16 @@ import { copyPartialFlag, type StoredCandleRow, toCandleRow } from '../../market
 import { candles } from '../../market/candles';
 import { isPriceMoving } from '../../market/shares/last-trade';
 import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
-import { getFuturesSymbol, getPriceIfRecent, fetchCandlesFromFutures, switchToFuturesCandles } from './futures-candles';
+import {
+  getSubstituteFuturesSymbol,
+  getPriceIfRecent,
+  fetchCandlesFromFutures,
+  switchToFuturesCandles,
+} from './futures-candles';
 import { getSplitFactorSinceDay } from './split-adjustment';
 import {
   MAX_MARKET_CLOSURE,
-  estimateInterpolatedPriceAge,
+  estimateInterpolatedPriceAgeMs,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
@@ -88,7 +93,7 @@ function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
 }
 
 function isFetchable(stock: Asset, midnight: EpochMilliseconds): boolean {
-  if (getFuturesSymbol(stock)) return getPriceIfRecent(stock) !== null;
+  if (getSubstituteFuturesSymbol(stock)) return getPriceIfRecent(stock) !== null;
   return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(stock.tv ?? '', midnight);
 }
 
@@ -101,7 +106,7 @@ export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds
  * after a start may be an old one.
  */
 const hasRecentQuote = (stock: Asset): boolean =>
-  !getFuturesSymbol(stock) || isPriceMoving(stock.tv ?? '') || !isExchangeOpen(stock.tv ?? '', Date.now());
+  !getSubstituteFuturesSymbol(stock) || isPriceMoving(stock.tv ?? '') || !isExchangeOpen(stock.tv ?? '', Date.now());
 
 function canRetry(name: string): boolean {
   const { at = 0, failed = 0 } = lastRequests.get(name) ?? {};
@@ -123,7 +128,7 @@ async function fetchCandles(
   from: EpochMilliseconds,
   to: EpochMilliseconds,
 ): Promise<Rows> {
-  if (getFuturesSymbol(stock)) return fetchCandlesFromFutures(stock, timeframe, from);
+  if (getSubstituteFuturesSymbol(stock)) return fetchCandlesFromFutures(stock, timeframe, from);
   try {
     const found = await candles.direct(candles.instrument(TRADINGVIEW, stock.tv ?? ''), timeframe, from, to);
     return copyPartialFlag<Rows>(found.map(toCandleRow), found);
@@ -149,7 +154,7 @@ function getPriceFromCandles(
     const until = place + 1 < rows.length && !rows.partial ? midnight : end;
     return {
       p: interpolateLinear(row[1], row[4], (midnight - row[0]) / length),
-      at: Math.min(until, midnight - estimateInterpolatedPriceAge(midnight - row[0], end - midnight)),
+      at: Math.min(until, midnight - estimateInterpolatedPriceAgeMs(midnight - row[0], end - midnight)),
     };
   }
   const session = findLastSession(tv, midnight);

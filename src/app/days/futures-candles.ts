@@ -7,7 +7,7 @@ import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { getTimeframeLength } from '../../market/bars/timeframes';
+import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
 import type { Timeframe } from '../../market/types';
 import { state } from '../state';
@@ -29,7 +29,7 @@ const tickersWithoutHostCandles = new Set<string | undefined>();
  * The Yahoo Finance symbol of the futures contract whose candles are used for the asset; null for an asset that has
  * candles of its own.
  */
-export function getFuturesSymbol({ tv = '' }: Asset): string | null {
+export function getSubstituteFuturesSymbol({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !tickersWithoutHostCandles.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
@@ -38,7 +38,7 @@ export function getFuturesSymbol({ tv = '' }: Asset): string | null {
  */
 export function switchToFuturesCandles(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
-  return getFuturesSymbol(asset) !== null;
+  return getSubstituteFuturesSymbol(asset) !== null;
 }
 
 /**
@@ -55,7 +55,7 @@ function getFuturePriceAt(rows: YahooCandleRows, timeframe: Timeframe, receivedA
   return interpolateLinear(
     openPrice,
     closePrice,
-    (receivedAt - t) / (Math.min(t + getTimeframeLength(timeframe), Date.now()) - t),
+    (receivedAt - t) / (Math.min(t + getTimeframeLengthMs(timeframe), Date.now()) - t),
   );
 }
 
@@ -64,7 +64,7 @@ export async function fetchCandlesFromFutures(
   timeframe: Timeframe,
   since: EpochMilliseconds,
 ): Promise<YahooCandleRows> {
-  const rows = await yahoo.history(getFuturesSymbol(metalOrOil) ?? '', timeframe, since);
+  const rows = await yahoo.history(getSubstituteFuturesSymbol(metalOrOil) ?? '', timeframe, since);
   const scale =
     (getPriceIfRecent(metalOrOil) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metalOrOil.tv ?? '']?.ts ?? 0);
   if (!(scale > 0)) return [];

@@ -12,7 +12,7 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/requests/job-pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { findPriceAtMoment, dayOpen, storeMidnightPrice, getLastMidnight } from './day-change';
+import { findPriceAtMoment, dayOpen, cacheMidnightPrice, getLastMidnight } from './day-change';
 import { isMidnightPriceMissing, fetchMidnightPrices } from './fetch-midnight-prices';
 
 /** How soon a source is asked again for the same market after an answer without a candle. */
@@ -75,7 +75,7 @@ async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMillise
   const rows = await candles.direct(getInstrument(key), timeframe, midnight - length, end);
   unanswered.delete(key);
   const base = findPriceAtMoment(rows, midnight, length);
-  if (base) storeMidnightPrice(key, midnight, base);
+  if (base) cacheMidnightPrice(key, midnight, base);
   return base > 0;
 }
 
@@ -86,7 +86,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
   for (const key of keys) {
     if (dayOpen(key) !== null) continue;
     const base = findStoredPrice(getInstrument(key), midnight);
-    if (base) storeMidnightPrice(key, midnight, base);
+    if (base) cacheMidnightPrice(key, midnight, base);
     else if (isOlderThan(requestedAt.get(key), unanswered.has(key) ? NO_ANSWER_RETRY_INTERVAL : RETRY_INTERVAL))
       unknown.push(key);
   }
@@ -106,15 +106,15 @@ function isMidnightPriceUnknown(asset: Asset): boolean {
  * Held assets whose price at the last midnight isn't known, on a diary's first day. Empty on later days, whose change
  * counts from the last close.
  */
-export function listAssetsWithoutMidnightPrice(): Asset[] {
+export function listAssetsMissingFirstMidnightPrice(): Asset[] {
   if (engine.lastClosed()) return [];
   const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
   return held.filter(isMidnightPriceUnknown);
 }
 
 /** On a diary's first day, fetches the missing prices of held assets at the last midnight. */
-export async function fetchMidnightPricesOfHoldings(): Promise<void> {
-  const unknown = listAssetsWithoutMidnightPrice();
+export async function fetchMissingFirstMidnightPrices(): Promise<void> {
+  const unknown = listAssetsMissingFirstMidnightPrice();
   if (unknown.length === 0) return;
   const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isPricedByCryptoExchange)];
   const day = addDays(dayNow(), -1);
@@ -122,7 +122,7 @@ export async function fetchMidnightPricesOfHoldings(): Promise<void> {
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
     fetchMidnightPrices(stocks.map((stock) => ({ stock, day }))),
   ]);
-  if (listAssetsWithoutMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
+  if (listAssetsMissingFirstMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
 }
 
 /** Looks for missing prices at once when there is a new market or a new day, without waiting for the slow loop. */

@@ -151,10 +151,10 @@ it('what has changed since midnight is told also of a share that nobody holds', 
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
   const { app } = await startTestApp(holding([deposit]));
-  const { getStockChangeSinceMidnight } = await import('./midnight-prices');
+  const { getStockChangeFractionSinceMidnight } = await import('./midnight-prices');
   const told = (ch: number, open: number) => {
     app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TradingViewQuote;
-    return getStockChangeSinceMidnight(SHARE);
+    return getStockChangeFractionSinceMidnight(SHARE);
   };
   // It fell by two per cent, nearly all of it yesterday.
   expect(told(-0.02, 202)).toBeCloseTo(-0.0016, 4);
@@ -333,7 +333,7 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
     const { loadPriceSamples, savePriceSamples } = await import('../live/price-samples');
     const { updateLastTradeTime } = await import('../../market/shares/last-trade');
-    const { getStockChangeSinceMidnight } = await import('./midnight-prices');
+    const { getStockChangeFractionSinceMidnight } = await import('./midnight-prices');
     loadPriceSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
     app.tvq['TSE:6758'] = {
@@ -341,7 +341,7 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
       tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]),
     } as TradingViewQuote;
     savePriceSamples();
-    return getStockChangeSinceMidnight(sony);
+    return getStockChangeFractionSinceMidnight(sony);
   };
   expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
   // The 29th is the birthday of an emperor.

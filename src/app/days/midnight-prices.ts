@@ -18,12 +18,12 @@ import { isTooOldFor15MinuteCandles, getStockInstrumentKey, getFetchedMidnightPr
 import {
   estimatePriceInSession,
   MAX_MARKET_CLOSURE,
-  estimateInterpolatedPriceAge,
+  estimateInterpolatedPriceAgeMs,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
   subtractTradingTime,
-  getElapsedTradingTime,
+  getElapsedTradingMs,
 } from './estimate-session-price';
 
 /** The longest delay with which sources report a price. */
@@ -64,7 +64,7 @@ function estimateFromHourlyCandle(
   if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
-    at: end - estimateInterpolatedPriceAge(end - t, t + HOUR - end),
+    at: end - estimateInterpolatedPriceAgeMs(end - t, t + HOUR - end),
   };
 }
 
@@ -108,7 +108,7 @@ function getPriceFromLaterQuote(
     const opened = open ?? before;
     if (now.date === then.date) return opened ? estimatePriceInSession(then, midnight, opened, p, ts) : null;
     // The quote belongs to a later session. Its previous close only tells how the session at midnight ended.
-    const away = getElapsedTradingTime(then, then.end) - getElapsedTradingTime(then, midnight);
+    const away = getElapsedTradingMs(then, then.end) - getElapsedTradingMs(then, midnight);
     return before ? { p: before, at: subtractTradingTime(then, midnight, away) } : null;
   }
   // The last trades of a session may be reported after its end, and even after midnight.
@@ -144,7 +144,7 @@ export function getStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null
 }
 
 /** The change since midnight as a fraction; null until it is known. */
-export function getStockChangeSinceMidnight(stock: Asset): number | null {
+export function getStockChangeFractionSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
   const midnightPrice = p ? getStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
   if (!p || !midnightPrice) return null;

@@ -14,9 +14,9 @@ import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { shouldKeepWaitingForValue, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { hasDayClosingFailed } from './day-closing';
-import { listAssetsWithoutMidnightPrice } from './market-midnight-prices';
+import { listAssetsMissingFirstMidnightPrice } from './market-midnight-prices';
 import { areClosingPricesPending } from './pending-closing-prices';
-import { hasUnsavedMidnightPrices } from './save-midnight-prices';
+import { hasUnsavedClosingPriceCorrections } from './closing-price-corrections';
 
 /** Whether days before today aren't closed yet. The income since the last close would then cover more than one day. */
 export function hasUnclosedDays(today: Day): boolean {
@@ -73,7 +73,7 @@ function areQuotesPending(): boolean {
     // An asset that was acquired since the last close counts at its purchase price until its market answers.
     return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
-  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsWithoutMidnightPrice().length > 0;
+  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingFirstMidnightPrice().length > 0;
   return shouldKeepWaitingForValue('prices', areMissing, {
     timeout: 15 * SECOND,
     hasFailedSince: () => state.online === false,
@@ -88,7 +88,7 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
  * traded.
  */
 function isFirstDayChangeUnknown(): boolean {
-  const assetsWithoutMidnightPrice = listAssetsWithoutMidnightPrice();
+  const assetsWithoutMidnightPrice = listAssetsMissingFirstMidnightPrice();
   return (
     assetsWithoutMidnightPrice.some((asset) => isPricedByCryptoExchange(asset) && isQuoted(asset.id)) ||
     (assetsWithoutMidnightPrice.length > 0 && ![...engine.idsNow()].some(isQuoted))
@@ -96,7 +96,7 @@ function isFirstDayChangeUnknown(): boolean {
 }
 
 const areMidnightPricesPending = (): boolean =>
-  shouldKeepWaitingForValue('midnight', hasUnsavedMidnightPrices(), { timeout: 15 * SECOND });
+  shouldKeepWaitingForValue('midnight', hasUnsavedClosingPriceCorrections(), { timeout: 15 * SECOND });
 
 export function isTodayChangePending(): boolean {
   const doc = engine.get();
@@ -116,7 +116,7 @@ export function isTodayChangePending(): boolean {
  * Whether only a better exchange rate of midnight is still expected. Figures that are already on the screen may stay
  * until then.
  */
-export function hasPendingExchangeRateUpdate(): boolean {
+export function isAnyMidnightRateUpdatePending(): boolean {
   const doc = engine.get();
   return doc !== null && isTrueOfAnyRelevantCurrency(isMidnightRateUpdatePending, doc);
 }

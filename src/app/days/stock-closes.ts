@@ -9,9 +9,9 @@ import {
   getKnownPrice,
   getKnownExchangeRate,
 } from '../../diary/days/merge-day-records';
-import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import { findLastIndexUpTo } from '../../diary/document/search-by-day';
-import { getExchangeRate, type DayExchangeRates } from '../../diary/document/asset-currency';
+import { getDayRateOrZero, type DayExchangeRates } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
@@ -66,7 +66,7 @@ function convertToDiaryUnits(
   const priceInDiaryUnits =
     close.final && hasAllEnteredSplits
       ? p * enteredFactor
-      : adjustPriceForSplits(requireComputedDiary(), stock.id, p * enteredFactor, day);
+      : correctQuoteNearSplit(requireComputedDiary(), stock.id, p * enteredFactor, day);
   return mayHaveOtherUnits(stock, day, priceInDiaryUnits) ? null : { ...close, p: priceInDiaryUnits };
 }
 
@@ -77,7 +77,7 @@ export function getStockCloseInDollars(stock: Asset, day: Day, rates: DayExchang
   const known = units.missingFactor === 1 ? getStockPriceAtDayEnd(stock, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, stock.cur);
-  const rate = cur === 'USD' ? 1 : getExchangeRate(rates, cur);
+  const rate = cur === 'USD' ? 1 : getDayRateOrZero(rates, cur);
   return rate ? convertToDiaryUnits(stock, day, { ...known, p: p / rate }, units) : null;
 }
 

@@ -15,7 +15,7 @@ import { wide } from '../wide';
 import { updateBell } from './bell';
 import { renderAppFrame } from './app-frame-markup';
 import { openSideMenu } from './side-menu';
-import { getServerStatusText, statusText, updateStatus } from './status';
+import { getConfiguredServerStatusText, statusText, updateStatus } from './status';
 import './shell.css';
 import { $, haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
@@ -40,7 +40,7 @@ function goToParentPage(): void {
 }
 
 function showStatus(): void {
-  toast([...statusText(), getServerStatusText()].filter(Boolean).join(' · '));
+  toast([...statusText(), getConfiguredServerStatusText()].filter(Boolean).join(' · '));
 }
 
 /** Handles a click by the first selector that matches the clicked element or one around it. */

@@ -16,7 +16,7 @@ export function statusText(): [string, string] {
 }
 
 /** Whether the app's server answers, as text; null when no server is configured. */
-export function getServerStatusText(): string | null {
+export function getConfiguredServerStatusText(): string | null {
   const answers = isServerConnected();
   if (answers === undefined) return null;
   return answers ? T('Сервер на связи') : T('Нет связи с сервером');

@@ -107,7 +107,7 @@ export function dayView(day: Day | null | undefined): DayRates | null {
 }
 
 /** Whether the asset is money in the display currency. The price of such an asset is always 1. */
-export function isAssetDisplayCurrency(asset: Asset | null | undefined): boolean {
+export function isFiatAssetInDisplayCurrency(asset: Asset | null | undefined): boolean {
   return getFiatAssetCurrency(asset) === displayCur();
 }
 

@@ -6,7 +6,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { state } from '../state';
 
 /** The first valued day, or the day of the first operation if that is earlier. */
-export function findFirstOperationDay(): Day {
+export function findFirstDiaryDay(): Day {
   return (engine.get()?.ops ?? []).reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
 }
 
@@ -16,7 +16,7 @@ export function findFirstOperationDay(): Day {
 export function explainOperationsBeforeValuation(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();
   if (state.catchingUp || (periodStart && periodStart > firstValuedDay)) return null;
-  const firstOperationDay = findFirstOperationDay();
+  const firstOperationDay = findFirstDiaryDay();
   if (firstOperationDay >= firstValuedDay) return null;
   return T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', {
     a: fmtDate(firstOperationDay),

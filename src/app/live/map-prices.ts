@@ -1,6 +1,6 @@
 /** Turns the quotes of markets into prices of assets. */
 import { engine } from '../../diary/engine';
-import { adjustPriceForSplits } from '../../diary/days/price-on-day';
+import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
@@ -12,7 +12,7 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/shares/tv';
 import { dayChange } from '../days/day-change';
-import { getStockChangeSinceMidnight } from '../days/midnight-prices';
+import { getStockChangeFractionSinceMidnight } from '../days/midnight-prices';
 import { state } from '../state';
 
 /** A price that is older than this is no longer live. */
@@ -26,8 +26,8 @@ function getStockPrice(asset: Asset): PriceEntry | null {
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
   return {
-    p: money ? p : adjustPriceForSplits(requireComputedDiary(), asset.id, p, dayNow(), AFTER_ALL_DAYS),
-    ch24: money ? 0 : getStockChangeSinceMidnight(asset),
+    p: money ? p : correctQuoteNearSplit(requireComputedDiary(), asset.id, p, dayNow(), AFTER_ALL_DAYS),
+    ch24: money ? 0 : getStockChangeFractionSinceMidnight(asset),
     ts: quote.ts,
     native: quote.p,
     cur: quote.cur,

@@ -5,7 +5,7 @@ import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runOrLogError } from '../run-or-log-error';
-import { hasPendingExchangeRateUpdate, isTodayChangePending } from '../days/pending-today-change';
+import { isAnyMidnightRateUpdatePending, isTodayChangePending } from '../days/pending-today-change';
 import { isDiaryEmpty } from '../is-diary-empty';
 import { updateStatus } from '../frame/status';
 import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
@@ -50,7 +50,7 @@ let displayedChangeKey = '';
 function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
   const changeKey = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
-  const [isMissing, isBetterComing] = [isTodayChangePending(), hasPendingExchangeRateUpdate()];
+  const [isMissing, isBetterComing] = [isTodayChangePending(), isAnyMidnightRateUpdatePending()];
   const shouldStay = isBetterComing && !isMissing && changeKey === displayedChangeKey && state.live !== null;
   displayedChangeKey = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
   return { live: shouldStay ? state.live : now, catchingUp: displayedChangeKey === '' };

@@ -11,9 +11,9 @@ import { pool } from '../../market/requests/job-pool';
 import type { MarketKey } from '../../market/types';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
-import { hasPendingExchangeRateUpdate } from '../days/pending-today-change';
+import { isAnyMidnightRateUpdatePending } from '../days/pending-today-change';
 import { closeMissing } from '../days/day-closing';
-import { fetchMidnightPricesOfHoldings, requestMissingMidnightPrices } from '../days/market-midnight-prices';
+import { fetchMissingFirstMidnightPrices, requestMissingMidnightPrices } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
@@ -82,7 +82,7 @@ async function closeDays(): Promise<void> {
   if (!areAutomaticDiaryEditsAllowed()) return;
   try {
     await closeMissing();
-    await fetchMidnightPricesOfHoldings();
+    await fetchMissingFirstMidnightPrices();
     await fillDayPrices();
   } catch (error) {
     console.error('close', error);
@@ -186,7 +186,7 @@ async function runOnce(): Promise<void> {
   endedAt = Date.now();
   runOrLogError('tick', refreshLive);
   // After a sleep, exchange rates are updated without waiting for the slow loop.
-  if (state.catchingUp || hasPendingExchangeRateUpdate())
+  if (state.catchingUp || isAnyMidnightRateUpdatePending())
     for (const work of [refreshFx, updatePastExchangeRates]) ignoreFailure(work());
   runAllOrLogErrors('alerts', [
     () => QZ.alerts?.sample(state.live),

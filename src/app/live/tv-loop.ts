@@ -10,7 +10,7 @@ import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TradingViewQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
-import { saveMidnightPrices } from '../days/save-midnight-prices';
+import { saveClosingPriceCorrections } from '../days/closing-price-corrections';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { recordMarketPollTimes } from './polled-markets';
@@ -88,7 +88,7 @@ async function fetchTradingViewQuotes(): Promise<void> {
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) storeQuote(ticker, quote, now);
   savePriceSamples();
-  saveMidnightPrices();
+  saveClosingPriceCorrections();
   mapPrices();
   refreshLive();
   QZ.emit('quotes');

@@ -12,7 +12,7 @@ import { openOfficialDollarRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { getQuoteName } from './quote-rows';
 import { subscribeToMarket } from './watched-markets';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -51,7 +51,7 @@ export function renderDayPriceRange(item: QuoteItem): Markup | null {
     [T('Макс'), hi],
     [T('Мин'), lo],
   ] as const;
-  return html`<p class="sub">${renderDotSeparatedList(prices.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
+  return html`<p class="sub">${renderDotSeparatedUnbreakableItems(prices.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
 /** The time at which the price was received, in milliseconds. */
@@ -63,7 +63,7 @@ function renderQuoteHeader(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
   const ts = getQuoteTime(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedList([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
+    <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
 }
 
 /** Opens the sheet of an instrument, or shows it in the workspace. */

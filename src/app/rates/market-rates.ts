@@ -4,7 +4,7 @@ import type { Day, ExchangerQuote, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
-import { getTimeframeLength } from '../../market/bars/timeframes';
+import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import { cb } from '../../market/rates/cb';
 import { yahoo } from '../../market/shares/yahoo';
@@ -31,7 +31,7 @@ async function fetchRatesAt(
   if (moments.length === 0) return rates;
   // In some time zones midnight isn't at a full hour of UTC.
   const tf = moments.every((moment) => moment % HOUR === 0) ? '1h' : '15m';
-  const length = getTimeframeLength(tf);
+  const length = getTimeframeLengthMs(tf);
   const rows = await yahoo.history(
     `${code}=X`,
     tf,

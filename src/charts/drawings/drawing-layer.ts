@@ -4,7 +4,7 @@
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { Chart, ValueFormatter, ChartLayout, Point } from '../model/types';
-import { addHorizontalLineWithAlert, getDrawingAlert, toggleDrawingAlert } from './edits/drawing-alerts';
+import { addHorizontalLineWithAlert, getEnabledDrawingAlert, toggleDrawingAlert } from './edits/drawing-alerts';
 import { DrawingEditor, type DrawingEditorHost } from './edits/drawing-editor';
 import {
   addDrawing,
@@ -20,7 +20,7 @@ import {
 import { handleDrawingKey } from './gestures/keyboard-shortcuts';
 import {
   handleDoubleClick,
-  handlePointerHover,
+  updateHoverAndGetCursor,
   handlePointerMove,
   handlePointerDown,
   handlePointerUp,
@@ -28,7 +28,11 @@ import {
   handlePinchStart,
 } from './gestures/pointer-events';
 import { paintDrawings } from './paint/paint-drawings';
-import { getDrawingScaleLabels, paintScaleLabels, type ScaleLabel } from './paint/scale-labels';
+import {
+  getDrawingPriceScaleLabels,
+  paintFittingPriceScaleLabels,
+  type PriceScaleLabel,
+} from './paint/price-scale-labels';
 import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
 import { openDrawingSettings } from './sheets/drawing-settings-sheet';
 import { onDrawingsChange } from './store/drawing-store';
@@ -37,7 +41,7 @@ import { DrawingToolbar, type DrawingToolbarOptions } from './toolbar/toolbar';
 import { UndoButton } from './toolbar/undo-button';
 import type { Drawing, DrawingPatch, DrawingSketch } from './tools/drawing';
 
-export type { DrawingEditorHost, LevelAlertOptions, ScaleLabel, DrawingToolbarOptions };
+export type { DrawingEditorHost, LevelAlertOptions, PriceScaleLabel, DrawingToolbarOptions };
 
 export class DrawingLayer extends DrawingEditor {
   private readonly selectedDrawingToolbar = new SelectedDrawingToolbar(this);
@@ -81,9 +85,12 @@ export class DrawingLayer extends DrawingEditor {
     ctx: CanvasRenderingContext2D,
     layout: ChartLayout,
     formatValue: ValueFormatter,
-    studyLabels: readonly ScaleLabel[],
+    studyLabels: readonly PriceScaleLabel[],
   ): number[] {
-    return paintScaleLabels(ctx, layout, formatValue, [...studyLabels, ...getDrawingScaleLabels(this, layout)]);
+    return paintFittingPriceScaleLabels(ctx, layout, formatValue, [
+      ...studyLabels,
+      ...getDrawingPriceScaleLabels(this, layout),
+    ]);
   }
 
   onDown = (point: Point, how?: { touch?: boolean }): boolean => handlePointerDown(this, point, how?.touch === true);
@@ -91,7 +98,7 @@ export class DrawingLayer extends DrawingEditor {
   onUp = (point: Point): void => handlePointerUp(this, point);
   onCancel = (point: Point): void => handlePointerUp(this, point, true);
   onPinch = (point: Point): void => handlePinchStart(this, point);
-  onHover = (point: Point | null): string | null => handlePointerHover(this, point);
+  onHover = (point: Point | null): string | null => updateHoverAndGetCursor(this, point);
   /**
    * Opens the settings of the drawing at this position. Returns false if there is none; the chart then looks for an
    * indicator there.
@@ -113,7 +120,7 @@ export class DrawingLayer extends DrawingEditor {
   redoLast = (): boolean => undoOrRedo(this, 'redo');
   editDrawing = (id: string): Sheet | null => openDrawingSettings(this, id);
 
-  alertOf = (id: string): object | null => getDrawingAlert(this, id);
+  alertOf = (id: string): object | null => getEnabledDrawingAlert(this, id);
   toggleAlert = (id: string): void => toggleDrawingAlert(this, id);
   addLevelAlert = (price: number): Drawing | null => addHorizontalLineWithAlert(this, price);
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>

@@ -1,7 +1,7 @@
 /** Which indicators are enabled, hidden or favourites, for all charts. The server's owner can block some of them. */
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
-import { getChartSettings, flag } from '../model/chart-settings';
+import { getOpenDiarySettings, flag } from '../model/chart-settings';
 import { findStudyDefinition } from './catalogue';
 
 type ListKey = 'chartStudies' | 'chartStudyHidden' | 'chartStudyFav';
@@ -11,14 +11,14 @@ function filterKnownStudies(ids: unknown): string[] {
 }
 
 function readStudyList(key: ListKey): string[] {
-  return filterKnownStudies(getChartSettings()[key]);
+  return filterKnownStudies(getOpenDiarySettings()[key]);
 }
 
 /** Adds an indicator to the end of a stored list, or removes it. */
 function updateStudyList(key: ListKey, id: string, isListed: boolean): void {
   if (!findStudyDefinition(id)) return;
   const others = readStudyList(key).filter((other) => other !== id);
-  getChartSettings()[key] = isListed ? [...others, id] : others;
+  getOpenDiarySettings()[key] = isListed ? [...others, id] : others;
   save();
 }
 
@@ -36,7 +36,7 @@ export function hiddenStudies(): string[] {
 export function setStudies(ids: readonly string[]): void {
   const on = filterKnownStudies(ids);
   const hidden = hiddenStudies().filter((id) => on.includes(id));
-  Object.assign(getChartSettings(), { chartStudies: on, chartStudyHidden: hidden });
+  Object.assign(getOpenDiarySettings(), { chartStudies: on, chartStudyHidden: hidden });
   save();
 }
 

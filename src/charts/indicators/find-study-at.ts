@@ -3,7 +3,7 @@ import type { Point } from '../model/types';
 import { getVolumeHeightFraction } from './paint/paint-price-plot-studies';
 import { findPaneAt } from './pane-layout';
 import { studyKind } from './study-params';
-import type { StudyHost, StudyValues } from './types';
+import type { ChartStudyState, StudyValues } from './types';
 import { getVisibleStudyValues } from './study-values';
 
 /** The distance in pixels within which the pointer hits a line. */
@@ -24,7 +24,7 @@ function getStudyPricesAt(value: StudyValues, index: number): (number | null | u
   }
 }
 
-export function findStudyAt(studyState: StudyHost, { x, y }: Point): string | null {
+export function findStudyAt(studyState: ChartStudyState, { x, y }: Point): string | null {
   const { chart, key } = studyState;
   if (!chart.layout) return null;
   const pane = findPaneAt(studyState, y);

@@ -5,7 +5,7 @@ import { store } from '../../foundation/store';
 import { HOUR } from '../../foundation/time/durations';
 import type { SettingsRecord } from '../model/chart-settings';
 import type { Candle, Chart } from '../model/types';
-import type { StudyHost } from './types';
+import type { ChartStudyState } from './types';
 
 /** Creates hourly candles with random prices, the same at every call. */
 export function createRandomCandles(count: number): Candle[] {
@@ -28,7 +28,7 @@ export function openTestDiary(settingsToAdd: SettingsRecord = {}) {
   return { settings, saves: vi.spyOn(store, 'save').mockReturnValue().mockClear() };
 }
 
-export function createStudyHost(chart: Partial<Chart> = {}): StudyHost {
+export function createStudyHost(chart: Partial<Chart> = {}): ChartStudyState {
   return {
     chart: { data: { tfMs: HOUR }, draw() {}, render() {}, ...chart } as Chart,
     key: 'aggregate:BTCUSDT',

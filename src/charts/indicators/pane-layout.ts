@@ -10,7 +10,7 @@ import { formatChartValue } from '../model/short-numbers';
 import type { ChartLayout, ValueRange } from '../model/types';
 import { studyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
-import type { HorizontalBand, StudyHost } from './types';
+import type { HorizontalBand, ChartStudyState } from './types';
 
 /** The stored fields are `ratio`, `weights` and `ranges`. They can be invalid, so each is checked when it is read. */
 export type PaneLayout = Readonly<SettingsRecord>;
@@ -40,7 +40,7 @@ function getPaneLayout(instrumentKey: string): PaneLayout {
   return readSettingsRecord(instrumentKey, readSettingsRecord('chartPaneLayout'));
 }
 
-export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, shouldSave: boolean): void {
+export function setPaneLayout({ key, chart }: ChartStudyState, layout: PaneLayout, shouldSave: boolean): void {
   setInstrumentSetting('chartPaneLayout', key, layout);
   if (shouldSave) save();
   chart.draw();
@@ -88,12 +88,12 @@ export function computePaneGeometry(
   });
 }
 
-export function findPaneAt({ key, chart }: StudyHost, y: number): PaneGeometry | null {
+export function findPaneAt({ key, chart }: ChartStudyState, y: number): PaneGeometry | null {
   const rows = chart.layout ? computePaneGeometry(key, chart.layout) : [];
   return rows.find(({ top, height }) => y >= top && y < top + height) ?? null;
 }
 
-export function capturePaneResizeStart({ key, chart: { layout } }: StudyHost): PaneResizeStart | null {
+export function capturePaneResizeStart({ key, chart: { layout } }: ChartStudyState): PaneResizeStart | null {
   return layout && { paneLayout: getPaneLayout(key), rows: computePaneGeometry(key, layout), layout: { ...layout } };
 }
 
@@ -118,7 +118,7 @@ function computeLayoutAfterDrag(
 
 /** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
 export function resizePanes(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   index: number,
   dragPixels: number,
   start: PaneResizeStart | null | undefined,
@@ -139,7 +139,12 @@ export function getCustomPaneValueRange(instrumentKey: string, studyId: string):
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setPaneValueRange(studyState: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
+function setPaneValueRange(
+  studyState: ChartStudyState,
+  id: string,
+  range: ValueRange | null,
+  shouldSave: boolean,
+): void {
   const stored = getPaneLayout(studyState.key);
   const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
   setPaneLayout(studyState, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
@@ -148,7 +153,7 @@ function setPaneValueRange(studyState: StudyHost, id: string, range: ValueRange 
 /**
  * Scales the values of the pane at the height `y`. Dragging down, which is a positive distance, shows a wider range.
  */
-export function scalePaneValues(studyState: StudyHost, y: number, dragPixels: number, shouldSave: boolean): void {
+export function scalePaneValues(studyState: ChartStudyState, y: number, dragPixels: number, shouldSave: boolean): void {
   const id = findPaneAt(studyState, y)?.id ?? '';
   const scale = studyState.paneScales.get(id);
   if (!scale || !Number.isFinite(dragPixels)) return;
@@ -161,13 +166,16 @@ export function scalePaneValues(studyState: StudyHost, y: number, dragPixels: nu
   setPaneValueRange(studyState, id, range, shouldSave);
 }
 
-export function resetPaneScale(studyState: StudyHost, y: number): void {
+export function resetPaneScale(studyState: ChartStudyState, y: number): void {
   const pane = findPaneAt(studyState, y);
   if (pane) setPaneValueRange(studyState, pane.id, null, true);
 }
 
 /** Returns the value at a height of the canvas, or null if no pane is painted there. */
-export function getPaneValueAt({ paneScales }: StudyHost, y: number): { id: string; v: number; text: string } | null {
+export function getPaneValueAt(
+  { paneScales }: ChartStudyState,
+  y: number,
+): { id: string; v: number; text: string } | null {
   for (const [id, { lo, hi, top, height }] of paneScales) {
     if (!(height > 0 && hi > lo) || y < top || y > top + height) continue;
     const v = hi - ((y - top) / height) * (hi - lo);

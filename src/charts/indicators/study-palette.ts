@@ -26,7 +26,7 @@ const STUDY_THEME_FALLBACK: Readonly<Record<string, string>> = {
 const RGB_PATTERN = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/][^)]*)?\)$/i;
 
 /** Returns the colour as "#RRGGBB", the form that a colour input needs, or null if the value is no colour. */
-export function parseHexColor(value: unknown): string | null {
+export function convertToHexColor(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim().toUpperCase() : '';
   if (/^#[0-9A-F]{6}$/.test(text)) return text;
   if (/^#[0-9A-F]{3}$/.test(text)) return text.replace(/\w/g, '$&$&');
@@ -48,7 +48,7 @@ function readThemeColor(name: string): string | null {
   const cached = colorsByTheme.get(themeColors) ?? new Map<string, string | null>();
   colorsByTheme.set(themeColors, cached);
   if (!cached.has(name))
-    cached.set(name, parseHexColor(getComputedStyle(document.documentElement).getPropertyValue(name)));
+    cached.set(name, convertToHexColor(getComputedStyle(document.documentElement).getPropertyValue(name)));
   return cached.get(name) ?? null;
 }
 
@@ -75,6 +75,6 @@ export function studyPalette(id: string, isThemeOnly = false): StudyPalette {
   const palette = createThemePalette(id);
   if (isThemeOnly) return palette;
   const chosen = readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
-  for (const role of STUDY_COLORS) palette[role] = parseHexColor(chosen[role]) ?? palette[role];
+  for (const role of STUDY_COLORS) palette[role] = convertToHexColor(chosen[role]) ?? palette[role];
   return palette;
 }

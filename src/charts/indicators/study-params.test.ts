@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { openTestDiary } from './fixture';
 import { frameStart } from './frame-cache';
-import { parseHexColor } from './study-palette';
+import { convertToHexColor } from './study-palette';
 import { resetStudyPalette, setStudyParams, studyName, studyParams } from './study-params';
 import {
   getVisibleStudies,
@@ -51,7 +51,11 @@ describe('stored parameters', () => {
     expect(studyParams('rsi').color).toBe('#112233');
     resetStudyPalette('rsi');
     expect(studyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });
-    expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(parseHexColor)).toEqual(['#2F80FF', null, null]);
+    expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(convertToHexColor)).toEqual([
+      '#2F80FF',
+      null,
+      null,
+    ]);
   });
 
   it('are saved once after a run of quiet changes', () => {

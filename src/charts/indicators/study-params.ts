@@ -4,7 +4,7 @@ import { isRecord } from '../../foundation/type-guards';
 import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
 import { getParameterRules, findStudyDefinition, type StudyKind } from './catalogue';
 import { clearFrameCache, cachePerFrame } from './frame-cache';
-import { type StudyPalette, STUDY_COLORS, parseHexColor, studyPalette } from './study-palette';
+import { type StudyPalette, STUDY_COLORS, convertToHexColor, studyPalette } from './study-palette';
 import {
   DEFAULT_LINE_WIDTH,
   findParametersInWrongOrder,
@@ -78,7 +78,7 @@ export function setStudyParams(id: string, change: unknown, shouldSaveLater = fa
       if (key !== 'width' && chosen !== entry.defaults[key]) patch[key] = chosen;
     }
   }
-  for (const role of STUDY_COLORS) patch[role] = parseHexColor(requested[role]);
+  for (const role of STUDY_COLORS) patch[role] = convertToHexColor(requested[role]);
   for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
   for (const key of findParametersInWrongOrder({ ...entry.defaults, ...patch })) delete patch[key];
   replaceStoredStudyParams(id, patch, shouldSaveLater);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
 import { chartEvents, type LoadedEvents } from '../../market/chartEvents';
-import { type EventSeries, createEmptySeries } from '../../market/events/events';
+import { type EventSeries, createEmptyEventSeries } from '../../market/events/events';
 import type { Candle } from '../model/types';
 import { STUDIES } from './catalogue';
 import { createStudyHost, openTestDiary, createRandomCandles } from './fixture';
@@ -26,7 +26,7 @@ function eventsAt(candles: readonly Candle[]): EventSeries {
     ex: 'okx',
     sym: '',
   }));
-  return { ...createEmptySeries('unavailable'), state: 'partial', events };
+  return { ...createEmptyEventSeries('unavailable'), state: 'partial', events };
 }
 
 /** The questions that were asked, each waiting for its answer. */

@@ -9,10 +9,10 @@ import { loadTradesAndLiquidations, createTradeOrLiquidationValues } from './tra
 import { cachePerFrame } from './frame-cache';
 import type { ValueColumn } from './maths/formula-table';
 import { getVisibleStudies } from './enabled-studies';
-import type { StudyHost, StudyValues, StudyValueCache } from './types';
+import type { ChartStudyState, StudyValues, StudyValueCache } from './types';
 
 function createValueCache(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   pts: readonly Candle[],
   visibleStudies: readonly string[],
   sig: string,
@@ -35,7 +35,7 @@ function createValueCache(
  * last candle. After any other change, the caller must pass a new list.
  */
 export function getVisibleStudyValues(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   points: readonly Candle[],
 ): ReadonlyMap<string, StudyValues> {
   const visibleStudies = getVisibleStudies(studyState.key);

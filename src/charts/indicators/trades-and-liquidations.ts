@@ -4,20 +4,20 @@ import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
 import { bubbles, dots } from '../../market/events/events-by-candle';
-import { type EventSeries, createEmptySeries } from '../../market/events/events';
+import { type EventSeries, createEmptyEventSeries } from '../../market/events/events';
 import { countPointsBefore } from '../model/points';
 import type { Candle } from '../model/types';
 import { studyParams } from './study-params';
-import type { EventStudyId, StudyEventRequest, StudyHost, UpdatableStudyValues, StudyValuesOf } from './types';
+import type { EventStudyId, StudyEventRequest, ChartStudyState, UpdatableStudyValues, StudyValuesOf } from './types';
 
 const TRADES_REFRESH_INTERVAL = 12 * SECOND;
 const LIQUIDATIONS_REFRESH_INTERVAL = 30 * SECOND;
 
-function getCandleLength({ chart }: StudyHost): number {
+function getCandleLength({ chart }: ChartStudyState): number {
   return chart.data?.tfMs || DAY;
 }
 
-function getEventOptions(studyState: StudyHost, visibleStudies: readonly string[]): EventOptions {
+function getEventOptions(studyState: ChartStudyState, visibleStudies: readonly string[]): EventOptions {
   const options: EventOptions = {};
   if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
   if (visibleStudies.includes('liqmap')) {
@@ -32,11 +32,11 @@ function getEventOptions(studyState: StudyHost, visibleStudies: readonly string[
 }
 
 function createUnavailableEvents(options: EventOptions): LoadedEvents {
-  const unavailable = { ...createEmptySeries('unavailable'), message: T('Источник данных недоступен') };
+  const unavailable = { ...createEmptyEventSeries('unavailable'), message: T('Источник данных недоступен') };
   return Object.fromEntries(Object.keys(options).map((name) => [name, unavailable]));
 }
 
-function setTradesAndLiquidations(studyState: StudyHost, { bigtrades, liquidations }: LoadedEvents): void {
+function setTradesAndLiquidations(studyState: ChartStudyState, { bigtrades, liquidations }: LoadedEvents): void {
   studyState.eventData = { ...(bigtrades && { bigtrades }), ...(liquidations && { liqmap: liquidations }) };
   studyState.eventVersion += 1;
 }
@@ -47,7 +47,7 @@ function setTradesAndLiquidations(studyState: StudyHost, { bigtrades, liquidatio
  * change, the old events are removed.
  */
 export function loadTradesAndLiquidations(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   points: readonly Candle[],
   visibleStudies: readonly string[],
 ): void {
@@ -88,7 +88,7 @@ export function loadTradesAndLiquidations(
  * last candle and new ones.
  */
 export function createTradeOrLiquidationValues(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   id: EventStudyId,
   points: readonly Candle[],
 ): UpdatableStudyValues {
@@ -104,7 +104,7 @@ export function createTradeOrLiquidationValues(
       const since = candles[0]?.t ?? Infinity;
       const knownCount = countPointsBefore(events, studyState.chart.data?.playback?.forming ?? Infinity);
       const series = {
-        ...createEmptySeries('unavailable'),
+        ...createEmptyEventSeries('unavailable'),
         events: events.slice(countPointsBefore(events, since), knownCount),
       };
       bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));

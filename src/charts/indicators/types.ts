@@ -61,7 +61,7 @@ export interface HorizontalBand {
 }
 
 /** The state that the indicators keep on one chart. The chart's kit implements it. */
-export interface StudyHost {
+export interface ChartStudyState {
   readonly chart: Chart;
   /** The key of the instrument. */
   readonly key: string;

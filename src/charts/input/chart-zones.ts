@@ -1,5 +1,5 @@
 /** The zones of a chart (plot, panes and axes), and what dragging does in each, for mouse and touch alike. */
-import type { ChartKitHooks, ChartLayout, Point } from '../model/types';
+import type { StudyAndDrawingHooks, ChartLayout, Point } from '../model/types';
 import type { InteractiveChart } from './interactive-chart';
 
 export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
@@ -31,7 +31,7 @@ export function getCanvasPoint(
 }
 
 /** Returns the kit that handles the pointer's events, or null while the user is picking a bar. */
-export function getKitForPointerInput(chart: InteractiveChart): ChartKitHooks | null {
+export function getKitUnlessPickingBar(chart: InteractiveChart): StudyAndDrawingHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
 

@@ -1,9 +1,9 @@
 /** Touch input: one finger pans the chart, shows the crosshair or taps; two fingers zoom or measure. */
 import { haptic } from '../../foundation/ui/elements';
-import type { ChartKitHooks, Point } from '../model/types';
+import type { StudyAndDrawingHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
 import type { InteractiveChart } from './interactive-chart';
-import { ChartDrag, isAxisZone, getKitForPointerInput, getCanvasPoint, resetAxisScale } from './chart-zones';
+import { ChartDrag, isAxisZone, getKitUnlessPickingBar, getCanvasPoint, resetAxisScale } from './chart-zones';
 
 interface TouchGesture {
   /** Returns whether the chart has used the movement, so that the page must not scroll. */
@@ -38,7 +38,7 @@ function getHorizontalDistance(a: Point, b: Point): number {
   return Math.max(MIN_FINGER_DISTANCE, Math.abs(a.x - b.x));
 }
 
-function createKitGesture(kit: ChartKitHooks, start: Point): TouchGesture {
+function createKitGesture(kit: StudyAndDrawingHooks, start: Point): TouchGesture {
   let last = start;
   return {
     move([finger = last]) {
@@ -171,7 +171,7 @@ export function bindTouchInput(chart: InteractiveChart, signal: AbortSignal): vo
   function begin(event: TouchEvent, first: Point, second?: Point): TouchGesture {
     if (second) return createTwoFingerGesture(chart, first, second);
     chart.highlightBarToPick(first.x);
-    const kit = getKitForPointerInput(chart);
+    const kit = getKitUnlessPickingBar(chart);
     if (kit?.onDown?.(first, { touch: true })) return createKitGesture(kit, first);
     return createOneFingerGesture(chart, first, event.timeStamp, isSecondTap);
   }

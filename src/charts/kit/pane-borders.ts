@@ -3,7 +3,7 @@
  */
 import { save } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
-import type { StudyHost } from '../indicators/types';
+import type { ChartStudyState } from '../indicators/types';
 import { stopEvent, getClickedAttributeValue } from './study-buttons';
 
 interface BorderDrag {
@@ -23,7 +23,7 @@ export class PaneBorders {
 
   /** The listeners are on `handles` and disappear with that element. */
   constructor(
-    private readonly host: StudyHost,
+    private readonly host: ChartStudyState,
     handles: HTMLElement,
   ) {
     const ofDrag = (then: (event: PointerEvent, drag: BorderDrag) => void) => (event: PointerEvent) => {

@@ -3,7 +3,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { MIN_PANE_HEIGHT, computePaneGeometry } from '../indicators/pane-layout';
 import { studyName, studyParams } from '../indicators/study-params';
-import type { StudyHost } from '../indicators/types';
+import type { ChartStudyState } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import { formatChartValue } from '../model/short-numbers';
 import type { Candle, ChartLayout } from '../model/types';
@@ -30,7 +30,7 @@ export class PaneControls {
   private builtKey = '';
   private layoutKey = '';
 
-  constructor(private readonly host: StudyHost) {
+  constructor(private readonly host: ChartStudyState) {
     this.borders = new PaneBorders(host, this.el);
     host.chart.el.append(this.el);
   }

@@ -3,7 +3,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { studyKind, studyName, studyParams } from '../indicators/study-params';
 import { hiddenStudies, studies } from '../indicators/enabled-studies';
-import type { StudyHost, StudyValues } from '../indicators/types';
+import type { ChartStudyState, StudyValues } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import { flag } from '../model/chart-settings';
 import { compact, formatChartValue } from '../model/short-numbers';
@@ -37,7 +37,7 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 const builtKeys = new WeakMap<Element, string>();
 
 export function updateStudyLegend(
-  studyState: StudyHost,
+  studyState: ChartStudyState,
   list: HTMLElement,
   candleIndex: number,
   points: Candle[],

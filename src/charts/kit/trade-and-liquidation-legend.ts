@@ -3,7 +3,7 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { addDollarSign } from '../../foundation/text/money';
 import type { EventSeries, TradeSide } from '../../market/events/events';
-import type { StudyHost } from '../indicators/types';
+import type { ChartStudyState } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import { compact } from '../model/short-numbers';
 import type { Candle } from '../model/types';
@@ -24,7 +24,11 @@ function renderStudyEvents(title: string, series: EventSeries | undefined, amoun
   return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: content })}</span>`;
 }
 
-export function renderTradeAndLiquidationLegend(studyState: StudyHost, candleIndex: number, points: Candle[]): Markup {
+export function renderTradeAndLiquidationLegend(
+  studyState: ChartStudyState,
+  candleIndex: number,
+  points: Candle[],
+): Markup {
   const all = getVisibleStudyValues(studyState, points);
   const [dots, bubbles] = [all.get('liqmap'), all.get('bigtrades')];
   const parts: Markup[] = [];

@@ -7,14 +7,17 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 export type SettingsRecord = Record<string, unknown>;
 
 /** Returns the settings of the open diary, or an empty object that isn't stored if no diary is open. */
-export function getChartSettings(): Partial<Settings> {
+export function getOpenDiarySettings(): Partial<Settings> {
   return engine.get()?.settings ?? {};
 }
 
 /** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
 export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
 export function readSettingsRecord(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
-export function readSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
+export function readSettingsRecord(
+  key: string,
+  parent: SettingsRecord = getOpenDiarySettings(),
+): Readonly<SettingsRecord> {
   const found = Object.hasOwn(parent, key) ? parent[key] : null;
   return recordOrEmpty(found);
 }
@@ -22,7 +25,7 @@ export function readSettingsRecord(key: string, parent: SettingsRecord = getChar
 /** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
 export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
 export function ensureSettingsRecord(key: string, parent: SettingsRecord): SettingsRecord;
-export function ensureSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): SettingsRecord {
+export function ensureSettingsRecord(key: string, parent: SettingsRecord = getOpenDiarySettings()): SettingsRecord {
   const found = parent[key];
   return isRecord(found) ? found : (parent[key] = {});
 }

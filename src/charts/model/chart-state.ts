@@ -9,7 +9,7 @@ import type {
   ChartOptions,
   ChartPoint,
   CrosshairPosition,
-  ChartKitHooks,
+  StudyAndDrawingHooks,
   ChartLayout,
   PriceChartType,
   ValueRange,
@@ -21,7 +21,7 @@ import {
   getDefaultBarCount,
   getViewportRightForNewestBar,
   getMaxCandleCount,
-  getViewportForRange,
+  getViewportForTimeRange,
 } from './viewport';
 
 /** Older history is loaded when at most this number of loaded bars come before the visible ones. */
@@ -39,7 +39,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   /** The fractional index of the bar between two fingers that pinch the chart. */
   pinchedBarIndex = 0;
   layout: ChartLayout | null = null;
-  kit?: ChartKitHooks | null;
+  kit?: StudyAndDrawingHooks | null;
   exhausted = false;
   dead = false;
   /** The current request for older history. The result of any other request is ignored. */
@@ -105,7 +105,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
    */
   private getInitialViewport(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
     if (range && points.length > 0)
-      return getViewportForRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
+      return getViewportForTimeRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
     return fitAll
       ? { right: getViewportRightForNewestBar(points.length), bars: points.length + 3 }
       : this.getDefaultViewport();

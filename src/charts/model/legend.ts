@@ -2,7 +2,7 @@
 import { i18n } from '../../foundation/i18n';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { computeChangeWithoutFlow } from './change-without-flow';
+import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { markIndex, MARK_SIDES } from './marks-by-bar';
 import { isKnownValue, type PlotData } from './points';
 import type { Candle, ValueFormatter, MarkSide, ChartLineSeries } from './types';
@@ -34,8 +34,8 @@ function renderPriceLegend(
   candles: boolean,
 ): Markup {
   const { change, capital } = previous
-    ? computeChangeWithoutFlow(previous.c, flow, c)
-    : computeChangeWithoutFlow(o, 0, c);
+    ? computeGainExcludingDeposits(previous.c, flow, c)
+    : computeGainExcludingDeposits(o, 0, c);
   const tone = change >= 0 ? 'pos' : 'neg';
   const written = fmt(change, c);
   const amount = change === 0 ? '0' : `${getFormattedNumberSign(written) > 0 ? '+' : ''}${written}`;

@@ -1,6 +1,6 @@
 /** The measurement that the user makes between two bars. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { computeChangeWithoutFlow } from './change-without-flow';
+import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { getValueFormatter } from './legend';
 import { isKnownValue, type PlotData } from './points';
 import { fmtCrossTime } from './time-labels';
@@ -62,7 +62,7 @@ export function measureBetweenBars(plotData: PlotData, firstIndex: number, secon
   const fmt = getValueFormatter(plotData);
   const total = sumSignedBars(plotData, a, b);
   // The change is computed as for a single candle of this length.
-  const { change, capital } = computeChangeWithoutFlow(va, sumFlowsAfter(plotData, a, b), vb);
+  const { change, capital } = computeGainExcludingDeposits(va, sumFlowsAfter(plotData, a, b), vb);
   const dv = total ?? change;
   const relative = total !== null || capital === 0 ? '' : ` (${pct(dv / Math.abs(capital))})`;
   const amount = fmt(dv, vb);

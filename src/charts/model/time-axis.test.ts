@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
 import { computeTimeLabels } from './time-axis';
-import { chooseTimeStep } from './time-steps';
+import { chooseTimeLabelStep } from './time-steps';
 import { fmtCrossTime } from './time-labels';
 
 function zone(tz: string): void {
@@ -86,7 +86,7 @@ it.each([
   [1, 31 * DAY, 'M1'],
   [1e15, DAY, 'Y1'],
 ])('for %f ms and bars of %f ms the step is %s', (target, bar, step) => {
-  const { unit, count } = chooseTimeStep(target, bar);
+  const { unit, count } = chooseTimeLabelStep(target, bar);
   expect(unit + count).toBe(step);
 });
 

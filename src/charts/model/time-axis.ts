@@ -2,7 +2,7 @@
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { getAverageIntervalMs } from './points';
-import { chooseTimeStep } from './time-steps';
+import { chooseTimeLabelStep } from './time-steps';
 import { formatBarTime, getCalendarUnitKey, formatCalendarLabel } from './time-labels';
 
 /** The visible part of a chart. All positions and widths are in pixels. */
@@ -57,7 +57,7 @@ function createCalendarLabels(
   barLengthMs: number,
   scale: number,
 ): TimeLabel[] {
-  const step = chooseTimeStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLengthMs);
+  const step = chooseTimeLabelStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLengthMs);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
   const getUnit = (i: number): string => getCalendarUnitKey(timeOf(i), step);
   const minBarDistance = Math.max(1, Math.ceil((MIN_LABEL_WIDTH * scale) / slot));

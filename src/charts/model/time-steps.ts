@@ -41,7 +41,7 @@ function getShortestStep(barLengthMs: number): TimeStep {
 }
 
 /** Returns the shortest step that is at least `minLengthMs` milliseconds and not shorter than a bar. */
-export function chooseTimeStep(minLengthMs: number, barLengthMs: number): TimeStep {
+export function chooseTimeLabelStep(minLengthMs: number, barLengthMs: number): TimeStep {
   const step = STEPS.find((candidate) => getStepLength(candidate) >= minLengthMs) ?? YEAR;
   return getStepLength(step) < barLengthMs ? getShortestStep(barLengthMs) : step;
 }

@@ -246,7 +246,7 @@ export type LayerPainter = (
  * only `frameStart`, `eventLegend`, `syncPaneControls`, `syncStudies` and `paneCross`. After any other change the kit
  * must call the chart's `draw` or `render`.
  */
-export interface ChartKitHooks {
+export interface StudyAndDrawingHooks {
   // The hooks of a frame, in the order of their calls.
   frameStart?(): void;
   /** Returns the large trades and liquidations of a bar, which the legend shows after its prices. */
@@ -318,7 +318,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   exhausted: boolean;
   readonly loadingOlder: boolean;
   readonly dead: boolean;
-  kit?: ChartKitHooks | null;
+  kit?: StudyAndDrawingHooks | null;
   /** Called after each frame, for elements that are placed over the chart. */
   onFrame?: (() => void) | null;
   frameHooks?: (() => void)[];

@@ -45,7 +45,7 @@ export function getMaxCandleCount(width: number): number {
   return Math.max(40, Math.round(width / MIN_CANDLE_SLOT_WIDTH));
 }
 
-export function getViewportForRange(
+export function getViewportForTimeRange(
   points: readonly { t: number }[],
   { from: fromTime, to: toTime }: { from: number; to?: number | null },
   maxBars: number,

@@ -118,7 +118,7 @@ function paintLabel(
   ctx.font = getChartFont(500);
 }
 
-export function paintScaleLabel(
+export function paintPriceScaleLabel(
   ctx: Context,
   layout: ChartLayout,
   text: string,

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
 import { prepareFrame } from '../model/prepare-frame';
 import { renderTradeMarksLegend } from '../model/legend';
-import type { Candle, ChartKitHooks } from '../model/types';
+import type { Candle, StudyAndDrawingHooks } from '../model/types';
 import { theme } from './theme-colours';
 import { type ChartElements, setVisible } from './chart-elements';
 import type { PaintFrame } from './paint-frame';
@@ -71,7 +71,7 @@ export class ChartPainter {
    * Makes sure that the canvas shows the picture without the crosshair. The last picture is reused if it is still
    * valid.
    */
-  private paintPicture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
+  private paintPicture(w: number, h: number, padT: number, kit: StudyAndDrawingHooks | null): PaintFrame | null {
     const { chart, canvas, frame: last } = this;
     const colours = theme();
     if (
@@ -99,7 +99,7 @@ export class ChartPainter {
     return frame;
   }
 
-  private paintEmptyChart(w: number, h: number, kit: ChartKitHooks | null): void {
+  private paintEmptyChart(w: number, h: number, kit: StudyAndDrawingHooks | null): void {
     this.canvas.clearAndResize(w, h);
     this.chart.layout = this.frame = null;
     kit?.syncPaneControls?.(null);

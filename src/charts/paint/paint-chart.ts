@@ -1,5 +1,5 @@
 /** Paints everything that doesn't follow the pointer, from the bottom to the top. */
-import type { ChartKitHooks } from '../model/types';
+import type { StudyAndDrawingHooks } from '../model/types';
 import { type PaintFrame, runOrLogErrorOnce } from './paint-frame';
 import { paintTradeMarks } from './paint-trade-marks';
 import { paintGrid, paintLastValueLabel, paintReferenceLines, paintTickLabels } from './paint-scales';
@@ -10,7 +10,7 @@ import { paintInsidePlot } from './canvas-shapes';
  * `isManualScale` is true if the user has moved the price scale. Values can then be outside the plot, so they are
  * clipped.
  */
-export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManualScale: boolean): void {
+export function paintChart(frame: PaintFrame, kit: StudyAndDrawingHooks | null, isManualScale: boolean): void {
   const { ctx, layout, plotData, i0, i1, th: colours } = frame;
   const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];
   const paintOnPlot = (layer: () => void): void =>

@@ -4,7 +4,7 @@ import { hexA } from '../../foundation/pictures/colors';
 import type { Measurement } from '../model/measurement';
 import { isKnownValue } from '../model/points';
 import { fmtCrossTime } from '../model/time-labels';
-import type { CrosshairPosition, ChartKitHooks } from '../model/types';
+import type { CrosshairPosition, StudyAndDrawingHooks } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { getPaintedLineSeries } from './paint-series';
 import {
@@ -12,7 +12,7 @@ import {
   paintInsidePlot,
   paintCircle,
   traceRoundRect,
-  paintScaleLabel,
+  paintPriceScaleLabel,
   drawVerticalLine,
   paintText,
 } from './canvas-shapes';
@@ -51,7 +51,7 @@ export function shadeBarsAfter({ ctx, layout, th: colours }: PaintFrame, barInde
 function getCrosshairLevel(
   { layout, formatValue }: PaintFrame,
   y: number,
-  kit: ChartKitHooks | null,
+  kit: StudyAndDrawingHooks | null,
 ): { y: number; text: string } | null {
   const { padT, plotH, paneH, lo, hi } = layout;
   if (paneH > 0 && y > padT + plotH) {
@@ -79,7 +79,7 @@ function paintTimeLabel(
 export function paintCrosshair(
   frame: PaintFrame,
   { i: barIndex, y }: CrosshairPosition,
-  kit: ChartKitHooks | null,
+  kit: StudyAndDrawingHooks | null,
 ): void {
   const { ctx, layout, plotData, th: colours } = frame;
   const pen = { color: colours.cross, dash: [4, 4] };
@@ -87,7 +87,7 @@ export function paintCrosshair(
   const level = y === null ? null : getCrosshairLevel(frame, y, kit);
   if (level) {
     drawHorizontalLine(ctx, layout, level.y, pen);
-    paintScaleLabel(ctx, layout, level.text, level.y, colours.crossBg, colours.crossText);
+    paintPriceScaleLabel(ctx, layout, level.text, level.y, colours.crossBg, colours.crossText);
   }
   paintTimeLabel(
     frame,

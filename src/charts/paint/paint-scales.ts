@@ -5,7 +5,7 @@ import { isKnownValue } from '../model/points';
 import type { ChartLayout, ReferenceLine } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { shortenLabel } from './shorten-label';
-import { drawHorizontalLine, traceRoundRect, paintScaleLabel, drawVerticalLine, paintText } from './canvas-shapes';
+import { drawHorizontalLine, traceRoundRect, paintPriceScaleLabel, drawVerticalLine, paintText } from './canvas-shapes';
 import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
 import { getChartFont } from './chart-font';
 
@@ -66,7 +66,7 @@ export function paintLastValueLabel({
   const y = layout.Y(lastValue);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
     drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
-  paintScaleLabel(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
+  paintPriceScaleLabel(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
 }
 
 function paintLineLabel({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
@@ -119,7 +119,7 @@ function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
   const clampedY = clampToPlot(layout, y);
   drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
   if (lastValueLabelY === null || Math.abs(clampedY - lastValueLabelY) > 17)
-    paintScaleLabel(ctx, layout, frame.formatValue(line.v), clampedY, line.color, LINE_LABEL_TEXT_COLOR);
+    paintPriceScaleLabel(ctx, layout, frame.formatValue(line.v), clampedY, line.color, LINE_LABEL_TEXT_COLOR);
   const label = line.noLabel ? '' : getLineLabel(line, frame.lastValue);
   if (label) paintLineLabel(frame, '', label, clampedY, line.color);
 }

@@ -80,7 +80,7 @@ export function markSelectedButton(container: Element, dataAttribute: string, va
 /** Click handlers by the button's data attribute. Each gets the value of that attribute. */
 export type ButtonHandlers = Readonly<Record<string, (value: string, button: HTMLElement) => unknown>>;
 
-export function handleButtonClicks(container: HTMLElement, signal: AbortSignal, handlers: ButtonHandlers): void {
+export function bindButtonClicks(container: HTMLElement, signal: AbortSignal, handlers: ButtonHandlers): void {
   const handleClick = ({ target }: Event): void => {
     const button = target instanceof Element ? target.closest('button') : null;
     if (!button) return;

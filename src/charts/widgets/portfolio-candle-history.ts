@@ -77,7 +77,7 @@ export class PortfolioCandleHistory {
   /** When the last load failed while the chart was empty. */
   private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
-  private readonly candleLength: number;
+  private readonly candleLengthMs: number;
   private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
   private stopWaiting = (): void => {};
   /**
@@ -92,7 +92,7 @@ export class PortfolioCandleHistory {
     readonly query: PortfolioCandleQuery,
     private readonly onFailure: (reason: string | null) => void,
   ) {
-    this.candleLength = series.TF[query.tf].ms;
+    this.candleLengthMs = series.TF[query.tf].ms;
   }
 
   begin(): void {
@@ -127,7 +127,7 @@ export class PortfolioCandleHistory {
   }
 
   private inCurrency(candles: PortfolioCandle[]): Candle[] {
-    return [...series.convert(candles, this.query.cur, this.candleLength)];
+    return [...series.convert(candles, this.query.cur, this.candleLengthMs)];
   }
 
   private show(candles: readonly PortfolioCandle[]): void {
@@ -138,13 +138,13 @@ export class PortfolioCandleHistory {
     this.dollarCandles = mergeOlderPoints(
       candles,
       series.TF[this.query.tf].fine ? this.dollarCandles : [],
-      this.candleLength,
+      this.candleLengthMs,
     );
     const data = {
       points: this.inCurrency(this.dollarCandles),
       fmt: createCurrencyFormatter(this.query.cur),
-      tfMs: this.candleLength,
-      intraday: this.candleLength < DAY,
+      tfMs: this.candleLengthMs,
+      intraday: this.candleLengthMs < DAY,
       marks: marksOn() && this.dollarCandles.length > 0 ? portfolioMarks() : [],
     };
     this.chart.set(data, view);
@@ -188,7 +188,7 @@ export class PortfolioCandleHistory {
     const over = (rangeMs(this.query.range).to ?? Infinity) <= Date.now();
     const candle = last && !this.request && !over && series.liveCandle(this.query.tf, last, view);
     if (!candle) return;
-    if (candle.t - last.t > 1.5 * this.candleLength) {
+    if (candle.t - last.t > 1.5 * this.candleLengthMs) {
       // The device has slept, so the candles since then must be loaded.
       if (!isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) return;
       this.reloadedAt = Date.now();

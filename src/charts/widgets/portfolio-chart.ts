@@ -9,13 +9,13 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
-import { getChartSettings } from '../model/chart-settings';
+import { getOpenDiarySettings } from '../model/chart-settings';
 import type { Chart, ChartOptions, PriceChartType } from '../model/types';
 import {
   renderFullscreenButton,
   markSelectedButton,
   renderTradeMarksButton,
-  handleButtonClicks,
+  bindButtonClicks,
   requireElement,
   parsePriceChartType,
   tfButtons,
@@ -59,8 +59,8 @@ export class PortfolioChart {
     readonly opts: PortfolioChartOptions = {},
   ) {
     const { range = null, fullscreen, legend } = opts;
-    const tf = opts.tf ?? (range ? getTimeframeForPeriod(range) : getChartSettings().chartTf);
-    const type = opts.lineOnly ? 'line' : parsePriceChartType(getChartSettings().chartType);
+    const tf = opts.tf ?? (range ? getTimeframeForPeriod(range) : getOpenDiarySettings().chartTf);
+    const type = opts.lineOnly ? 'line' : parsePriceChartType(getOpenDiarySettings().chartType);
     this.state = { range, tf: isKeyOf(series.TF, tf) ? tf : '1D', type };
     setInnerHtml(host, this.markup());
     this.chart = create(requireElement(host, '.chart'), {
@@ -69,7 +69,7 @@ export class PortfolioChart {
       legend,
       onNeedOlder: (first) => first && this.history?.loadOlder(first.t),
     });
-    handleButtonClicks(host, this.abortController.signal, {
+    bindButtonClicks(host, this.abortController.signal, {
       ptf: (code) => this.setTf(code),
       ptype: (code) => this.setType(parsePriceChartType(code)),
       pcur: (_, button) => this.offerCurrencies(button),
@@ -155,8 +155,8 @@ export class PortfolioChart {
     const { tf, type } = this.state;
     markSelectedButton(this.host, 'ptf', tf);
     markSelectedButton(this.host, 'ptype', type);
-    if (!this.opts.lineOnly) getChartSettings().chartType = type;
-    if (!this.opts.noRange) getChartSettings().chartTf = tf;
+    if (!this.opts.lineOnly) getOpenDiarySettings().chartType = type;
+    if (!this.opts.noRange) getOpenDiarySettings().chartTf = tf;
     save();
   }
 

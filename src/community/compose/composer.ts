@@ -17,10 +17,10 @@ import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
-import { submitOnce, isSameJson, createTextSubmission } from '../kit/text-submission';
+import { submitOnce, isSameJson, createTextSubmissionState } from '../kit/text-submission';
 import { MAX_POST_PICTURES } from '../rules/limits';
 import type { FeedKind, FeedItem } from '../rules/records';
-import { recoverPublishedPost, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
+import { resolveUnconfirmedPost, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
 import { validatePost, getComposerLimits, type ComposerInput } from './validate-post';
 import { renderComposerForm } from './render-composer-form';
 import { $, setText } from '../../foundation/ui/elements';
@@ -117,7 +117,7 @@ export function openPostComposer(feed: FeedKind, options: ComposeOptions): void 
   const openIfSameUser = (): void => {
     if (server.user()?.id === userId) openComposerSheet(feed, draftKey, options);
   };
-  if (unconfirmed) void recoverPublishedPost(draftKey, unconfirmed.draft, options.onPublished).then(openIfSameUser);
+  if (unconfirmed) void resolveUnconfirmedPost(draftKey, unconfirmed.draft, options.onPublished).then(openIfSameUser);
   else openIfSameUser();
 }
 
@@ -136,7 +136,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
   });
   closeSheetOnUserChange(sheet);
   const draftId = unsent?.draft ?? uid();
-  const submission = unsent?.sending ?? createTextSubmission(draftId);
+  const submission = unsent?.sending ?? createTextSubmissionState(draftId);
   const { pictures, restored } = createPictureStrip(sheet, draftId, unsent !== null, article?.shot);
   /** While this is true, the stored draft may have pictures that aren't loaded yet. */
   let isRestoringPictures = unsent !== null;

@@ -10,9 +10,9 @@ import { DraftStorage } from '../../foundation/draft-storage';
 import {
   fetchSubmittedRecord,
   isSameJson,
-  type TextSubmission,
-  createTextSubmission,
-  restoreTextSubmission,
+  type TextSubmissionState,
+  createTextSubmissionState,
+  restoreTextSubmissionState,
 } from '../kit/text-submission';
 import type { FeedItem } from '../rules/records';
 import type { ComposerInput } from './validate-post';
@@ -21,7 +21,7 @@ export interface UnsentPost {
   typed: ComposerInput;
   /** The id of the draft, under which its pictures are stored. */
   draft: string;
-  sending: TextSubmission<ComposerInput>;
+  sending: TextSubmissionState<ComposerInput>;
 }
 
 function parseComposerInput(stored: unknown): ComposerInput {
@@ -33,7 +33,7 @@ function parseComposerInput(stored: unknown): ComposerInput {
 export const unsentPosts = new DraftStorage<UnsentPost>('post', (stored) => {
   const { typed, draft, sending = draft } = recordOrEmpty(stored);
   return typeof draft === 'string'
-    ? { typed: parseComposerInput(typed), draft, sending: restoreTextSubmission(sending, parseComposerInput) }
+    ? { typed: parseComposerInput(typed), draft, sending: restoreTextSubmissionState(sending, parseComposerInput) }
     : null;
 });
 
@@ -53,7 +53,7 @@ export function showPublishedToast({ title, text = '' }: FeedItem): void {
  * Asks the server whether the last post, which it never confirmed, was published. If so, the stored draft is deleted,
  * or kept as a new post if the user has changed its text.
  */
-export async function recoverPublishedPost(
+export async function resolveUnconfirmedPost(
   draftKey: string,
   draftId: string,
   onPublished: (item: FeedItem) => void,
@@ -65,7 +65,7 @@ export async function recoverPublishedPost(
   // The response may have arrived in the meantime.
   if (!item || unsent?.sending.unheard?.draft !== draftId) return;
   const isChanged = !isSameJson(unsent.typed, unsent.sending.unheard.typed);
-  unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createTextSubmission() } : null);
+  unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createTextSubmissionState() } : null);
   if (!isChanged) saveDraftPictures(unsent.draft, []);
   showPublishedToast(item);
   onPublished(item);

@@ -20,7 +20,7 @@ import {
   renderUnavailableFeed,
   renderFeedHeader,
 } from './page-markup';
-import { parseFeed, renderFeedTabs } from './sections';
+import { parseFeedKind, renderFeedTabs } from './sections';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
@@ -38,7 +38,7 @@ let activeList: FeedList | null = null;
 
 function readStoredChoice(): FeedChoice {
   const { voiceTab, newsFilter } = engine.get()?.settings ?? {};
-  const feed = parseFeed(voiceTab);
+  const feed = parseFeedKind(voiceTab);
   return { feed, filter: feed !== 'news' ? null : newsFilter === 'important' ? 'important' : 'all' };
 }
 

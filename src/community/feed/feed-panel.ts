@@ -16,7 +16,7 @@ import type { FeedKind, FeedItem } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
 import { fetchFeedPage } from './fetch-feed-page';
 import { renderEmptyFeed, renderFeedError, FeedList, prependPublishedPost } from './feed-list';
-import { parseFeed, renderFeedTabs } from './sections';
+import { parseFeedKind, renderFeedTabs } from './sections';
 import { haptic, el } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
@@ -74,7 +74,7 @@ function createPageInstance(tab: FeedKind, coinTerms: CoinSearchTerms | null): P
 
 export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
   const stored = store.loadAux<Partial<PanelChoice>>(RECORD_NAME);
-  const choice: PanelChoice = { tab: parseFeed(stored?.tab), all: Boolean(stored?.all) };
+  const choice: PanelChoice = { tab: parseFeedKind(stored?.tab), all: Boolean(stored?.all) };
   const abortController = new AbortController();
   let drawnTicker: string | undefined;
   let userId = server.user()?.id;
@@ -116,7 +116,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   }
 
   const onClick = delegateClicks({
-    vptab: (tab) => choose({ tab: parseFeed(tab) }),
+    vptab: (tab) => choose({ tab: parseFeedKind(tab) }),
     vpall: () => choose({ all: !choice.all }),
     vpretry: reload,
     vnewest: reload,

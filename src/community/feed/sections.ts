@@ -41,7 +41,7 @@ export const FEED_SECTIONS = {
 } as const satisfies Record<FeedKind, unknown>;
 
 /** Returns "news" for an unknown name. */
-export function parseFeed(stored: unknown): FeedKind {
+export function parseFeedKind(stored: unknown): FeedKind {
   return typeof stored === 'string' && Object.hasOwn(FEED_SECTIONS, stored) ? (stored as FeedKind) : 'news';
 }
 

@@ -11,7 +11,7 @@ import { createDraftId } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
 
 /** The state of sending the text of one input field. It is stored with the draft. */
-export interface TextSubmission<Typed> {
+export interface TextSubmissionState<Typed> {
   /**
    * The id of the input field. Until one of its texts is published, every changed text counts as a new version of the
    * same post.
@@ -30,7 +30,7 @@ export interface SubmissionResult<Row> {
 /** The running requests by draft id. */
 const pendingRequests = new Map<string, Promise<unknown>>();
 
-export function createTextSubmission<Typed>(fieldId = uid()): TextSubmission<Typed> {
+export function createTextSubmissionState<Typed>(fieldId = uid()): TextSubmissionState<Typed> {
   return { field: fieldId, unheard: null };
 }
 
@@ -38,14 +38,14 @@ export function createTextSubmission<Typed>(fieldId = uid()): TextSubmission<Typ
  * Restores the state from `stored`, which comes from the device's storage. Older versions of the app stored only the
  * field's id.
  */
-export function restoreTextSubmission<Typed>(
+export function restoreTextSubmissionState<Typed>(
   stored: unknown,
   parseInput: (typed: unknown) => Typed,
-): TextSubmission<Typed> {
-  if (typeof stored === 'string') return createTextSubmission(stored);
+): TextSubmissionState<Typed> {
+  if (typeof stored === 'string') return createTextSubmissionState(stored);
   const { field, unheard } = recordOrEmpty(stored);
   const { draft, typed } = recordOrEmpty(unheard);
-  if (typeof field !== 'string') return createTextSubmission();
+  if (typeof field !== 'string') return createTextSubmissionState();
   return { field, unheard: typeof draft === 'string' ? { draft, typed: parseInput(typed) } : null };
 }
 
@@ -84,7 +84,7 @@ async function sendAndRecover<Row extends { id: string }>(
  * given draft id.
  */
 export async function submitOnce<Typed, Row extends { id: string }>(
-  submission: TextSubmission<Typed>,
+  submission: TextSubmissionState<Typed>,
   input: Typed,
   sendText: (draftId: string) => Promise<Row>,
 ): Promise<SubmissionResult<Row>> {
@@ -94,13 +94,13 @@ export async function submitOnce<Typed, Row extends { id: string }>(
   submission.unheard = current;
   try {
     const row = await sendAndRecover(current.draft, sendText);
-    Object.assign(submission, createTextSubmission());
+    Object.assign(submission, createTextSubmissionState());
     return { record: row, isEarlierText: false };
   } catch (error) {
     const { body } = error as ServerError;
     if (!isServerUnreachable(error as ServerError)) submission.unheard = null;
     if (getRequestErrorCode(error) !== 'conflict') throw error;
-    Object.assign(submission, createTextSubmission());
+    Object.assign(submission, createTextSubmissionState());
     const [first] = parseRecords<Row>([recordOrEmpty(body)['first']]);
     // If this tab hasn't sent a text before, the earlier one came from another tab, where the user knows of it.
     return earlier && first ? { record: first, isEarlierText: true } : submitOnce(submission, input, sendText);

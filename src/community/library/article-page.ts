@@ -24,7 +24,7 @@ import {
   renderArticleBadges,
   renderLoadingCard,
 } from './shared-markup';
-import { syncCachedArticlePictures, handleBrokenPictures } from './cached-pictures';
+import { syncCachedArticlePictures, addBrokenPictureHandler } from './cached-pictures';
 import { taskSheet } from './task-sheet';
 import { createPersistentView } from '../kit/persistent-view';
 import { libraryState, closed, editor, returnToLibrary } from './navigation';
@@ -122,7 +122,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     libdelete: () => confirmAndDelete().catch(showRequestError),
   });
 
-  handleBrokenPictures(page);
+  addBrokenPictureHandler(page);
   page.addEventListener('click', handleContentClick);
   page.addEventListener('click', handleAdminClick);
   if (enabled()) void load();

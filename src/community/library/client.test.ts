@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
-import { getCachedArticle, getCachedList } from './offline-cache';
+import { getCachedArticle, getCachedArticleList } from './offline-cache';
 import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
 import { video } from './upload-video';
 import type { LibraryCard } from '../rules/articles';
@@ -34,7 +34,7 @@ test('only the plain first page is kept', async () => {
     ask.mockResolvedValueOnce({ items: [{ id }] });
     await list(options);
   }
-  expect(getCachedList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
+  expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
 });
 
 test('the 31st article drops the one kept earliest, however it is named and however lately it was read', async () => {
@@ -46,7 +46,7 @@ test('the 31st article drops the one kept earliest, however it is named and howe
 
 test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the file %s is an empty copy', (file) => {
   files.set('qz-lib', file);
-  expect([getCachedList(), getCachedArticle('a')]).toEqual([null, null]);
+  expect([getCachedArticleList(), getCachedArticle('a')]).toEqual([null, null]);
 });
 
 test('what no page could draw is neither shown nor kept', async () => {
@@ -62,7 +62,7 @@ test('what no page could draw is neither shown nor kept', async () => {
     { id: 'a', status: 'published' },
   ]);
   await list();
-  expect(getCachedList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
+  expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
 test('an article that the server no longer has counts as deleted; one that it refuses to delete stays', async () => {

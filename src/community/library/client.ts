@@ -5,7 +5,7 @@ import { isRecord, arrayOrEmpty, stringOrEmpty } from '../../foundation/type-gua
 import { parseRecords } from '../kit/parse-records';
 import type { FittedPicture } from '../people/jpeg';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard, LibraryPage } from '../rules/articles';
-import { removeCachedArticle, cacheArticle, cacheList } from './offline-cache';
+import { removeCachedArticle, cacheArticle, cacheArticleList } from './offline-cache';
 
 const READ_OPTIONS = { timeout: 15_000 };
 
@@ -31,7 +31,7 @@ export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Pr
     items: parseRecords<LibraryCard>(response.items),
     tags: arrayOrEmpty(response.tags).map(stringOrEmpty),
   };
-  if (!tag && !drafts && !cursor) cacheList(page);
+  if (!tag && !drafts && !cursor) cacheArticleList(page);
   return page;
 }
 

@@ -8,7 +8,7 @@ import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { type PageLoadResult, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
-import { getCachedList } from './offline-cache';
+import { getCachedArticleList } from './offline-cache';
 import { findArticles } from './find-articles';
 import {
   scheduleRetry,
@@ -20,7 +20,7 @@ import {
   renderArticleBadges,
   renderLoadingCard,
 } from './shared-markup';
-import { handleBrokenPictures } from './cached-pictures';
+import { addBrokenPictureHandler } from './cached-pictures';
 import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
 import { createPersistentView } from '../kit/persistent-view';
 import { closed, editor, open } from './navigation';
@@ -75,7 +75,7 @@ function renderFrame(): Markup {
 
 function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
-  let cached = getCachedList();
+  let cached = getCachedArticleList();
   /** The first page of the current filter. Its tags and the number of drafts also hold for the following pages. */
   let first: LibraryPage | null = null;
   let failed = false;
@@ -118,7 +118,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function choose(tag: string, drafts: boolean): void {
     haptic();
     Object.assign(filter, { tag, drafts });
-    [cached, first] = [getCachedList(), null];
+    [cached, first] = [getCachedArticleList(), null];
     pager.clear();
     draw();
     load();
@@ -143,7 +143,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   return (host) => {
     page = host;
     setInnerHtml(host, renderFrame());
-    handleBrokenPictures(host);
+    addBrokenPictureHandler(host);
     host.addEventListener('click', handleClick);
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;

@@ -53,7 +53,7 @@ function updateCache(edit: (cache: LibraryCache) => unknown): void {
   } satisfies StoredLibrary);
 }
 
-export function getCachedList(): CachedArticleList | null {
+export function getCachedArticleList(): CachedArticleList | null {
   return readCache().list;
 }
 
@@ -65,7 +65,7 @@ export function getCachedArticles(): LibraryArticle[] {
   return [...readCache().articles.values()];
 }
 
-export function cacheList({ items = [], tags = [] }: LibraryPage): void {
+export function cacheArticleList({ items = [], tags = [] }: LibraryPage): void {
   updateCache((cache) => (cache.list = { items, tags, at: Date.now() }));
 }
 

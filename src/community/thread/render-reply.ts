@@ -15,7 +15,7 @@ export function renderQuotedReply({ id, author, text }: FeedReply): Markup {
 }
 
 /** Shows the reply that was answered, or only its author if that reply isn't loaded. */
-export function renderRepliedTo(
+export function renderParentReply(
   { replyTo }: Pick<FeedReply, 'replyTo'>,
   findReply: (id: string) => FeedReply | undefined,
 ): MarkupPart {
@@ -31,6 +31,6 @@ export function renderReply(reply: FeedReply, findReply: (id: string) => FeedRep
   const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
     <div class="v-head">${renderAuthor(reply, 26)}${renderRelativeTime(reply.at)}${renderMenuButton('vrmenu', id)}</div>
-    ${renderRepliedTo(reply, findReply)}<p class="v-text" dir="auto">${reply.text}</p>
+    ${renderParentReply(reply, findReply)}<p class="v-text" dir="auto">${reply.text}</p>
     <div class="v-bar">${reply.reactions ? renderReactions(REPLY_KEY_PREFIX + id, reply, answer) : answer}</div></article>`;
 }

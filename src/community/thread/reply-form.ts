@@ -11,7 +11,12 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
-import { fetchSubmittedRecord, submitOnce, type TextSubmission, createTextSubmission } from '../kit/text-submission';
+import {
+  fetchSubmittedRecord,
+  submitOnce,
+  type TextSubmissionState,
+  createTextSubmissionState,
+} from '../kit/text-submission';
 import { MAX_LENGTH } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
 import { setHtml, el } from '../../foundation/ui/elements';
@@ -37,7 +42,7 @@ export interface ReplyInput {
 /** A reply that was begun but not published. */
 export interface UnsentReply {
   text: string;
-  sending: TextSubmission<ReplyInput>;
+  sending: TextSubmissionState<ReplyInput>;
   /** The reply that is answered, or null for an answer to the post. */
   replyTo: FeedReply | null;
 }
@@ -53,7 +58,7 @@ export class ReplyForm {
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: FeedReply | null = null;
-  private submission = createTextSubmission<ReplyInput>();
+  private submission = createTextSubmissionState<ReplyInput>();
   /** Whether the field had the focus when the user was signed out. */
   private shouldRefocus = false;
 
@@ -86,7 +91,7 @@ export class ReplyForm {
   /** Restores a stored draft. `unsent` is null if there is none. */
   restoreReply(unsent: UnsentReply | null): void {
     this.textarea.value = unsent?.text ?? '';
-    this.submission = unsent?.sending ?? createTextSubmission();
+    this.submission = unsent?.sending ?? createTextSubmissionState();
     this.replyTo = unsent?.replyTo ?? null;
   }
 
@@ -96,7 +101,7 @@ export class ReplyForm {
     const { unheard: unconfirmed } = sending;
     const reply = unconfirmed && (await fetchSubmittedRecord<FeedReply>(unconfirmed.draft));
     if (!reply || this.submission !== sending || sending.unheard !== unconfirmed) return;
-    this.submission = createTextSubmission();
+    this.submission = createTextSubmissionState();
     this.removeSentText(unconfirmed.typed);
     this.onPublished(reply);
   }

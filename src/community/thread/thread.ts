@@ -16,11 +16,11 @@ import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-h
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { openUrl } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
-import { restoreTextSubmission } from '../kit/text-submission';
+import { restoreTextSubmissionState } from '../kit/text-submission';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import type { FeedReply } from '../rules/records';
 import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
-import { renderRepliedTo, renderQuotedReply, REPLY_KEY_PREFIX, renderReply } from './render-reply';
+import { renderParentReply, renderQuotedReply, REPLY_KEY_PREFIX, renderReply } from './render-reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -37,7 +37,7 @@ const drafts = new DraftStorage<UnsentReply>('reply', (stored) => {
   if (typeof text !== 'string') return null;
   return {
     text,
-    sending: restoreTextSubmission(sending, parseReplyInput),
+    sending: restoreTextSubmissionState(sending, parseReplyInput),
     replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
   };
 });
@@ -196,7 +196,7 @@ class ThreadSheet implements PostCollection {
   private removeReply(id: string): void {
     this.replies.remove(id);
     this.findRow(id)?.remove();
-    const gone = html`${renderRepliedTo({ replyTo: { id, author: '' } }, this.findReply)}`;
+    const gone = html`${renderParentReply({ replyTo: { id, author: '' } }, this.findReply)}`;
     for (const quote of this.findQuotes(id)) quote.replaceWith(el(gone));
     this.form.clearTarget(id);
     // Reloading would change the heights of replies that aren't visible, and so move the text that the user is reading.

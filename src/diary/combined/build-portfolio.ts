@@ -8,7 +8,7 @@ import { mergeMemberClosedDays, createCombinedBaseline, sumMemberValuesByDay } f
 import { isCombinedPortfolio, createEmptyMemberData } from '../registry/combined-portfolio-file';
 import {
   mergeMemberInflowCorrections,
-  mergePlannedAssetWeights,
+  mergePlannedWeightsWithinCategories,
   convertMemberOperations,
   convertMemberStakes,
 } from './operations';
@@ -41,7 +41,7 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
     assets,
     categories,
     catAlias,
-    subPlans: mergePlannedAssetWeights(members),
+    subPlans: mergePlannedWeightsWithinCategories(members),
     ops: members.flatMap((member) => convertMemberOperations(member, lastReportDay)),
     stakes: members.flatMap((member) => convertMemberStakes(member, assets)),
     inflowEdits: mergeMemberInflowCorrections(members),

@@ -1,7 +1,7 @@
 /** Adds up the days of the member portfolios for a combined portfolio. */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
-import { isImportedDay, isIncomparableWithPreviousDay } from '../days/day-views';
+import { isImportedDay, isReportWithUnknownHoldings } from '../days/day-views';
 import {
   hasFinalPrice,
   getKnownPrice,
@@ -103,7 +103,7 @@ export function createCombinedBaseline(members: readonly MappedMember[], day: Da
     for (const [name, { a }] of Object.entries(state.alloc))
       renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
   }
-  const gap = members.some((member) => isIncomparableWithPreviousDay(member, findLastViewUpTo(member, day)));
+  const gap = members.some((member) => isReportWithUnknownHoldings(member, findLastViewUpTo(member, day)));
   return { d: day, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, day)), ...(gap && { gap }) };
 }
 

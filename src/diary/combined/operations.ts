@@ -121,7 +121,7 @@ export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: 
  * Merges the target shares of assets within their categories. If several members have set one for the same asset, the
  * first member's share counts.
  */
-export function mergePlannedAssetWeights(members: readonly MappedMember[]): Diary['subPlans'] {
+export function mergePlannedWeightsWithinCategories(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
   for (const {
     doc,

@@ -16,8 +16,8 @@ import {
   withSplitAdjustedPrice,
   withBetterPrices,
 } from './merge-day-records';
-import { createAssetsByCurrencyLookup, getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
-import { adjustPriceForSplits } from './price-on-day';
+import { createAssetsByCurrencyLookup, getDayRateOrZero, type DayExchangeRates } from '../document/asset-currency';
+import { correctQuoteNearSplit } from './price-on-day';
 
 /**
  * Returns the key of a currency's exchange rate in a day's live prices. The rate is the number of units for one dollar
@@ -31,7 +31,7 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  * Recalculates live prices in dollars with the day's own exchange rates, so that a share keeps its price in its own
  * currency. A price whose currency has no rate on that day is left out.
  */
-export function convertLivePricesAtDayRates(
+export function adjustLivePricesToDayRates(
   livePrices: Readonly<Amounts>,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
   dayRates: DayExchangeRates,
@@ -40,7 +40,7 @@ export function convertLivePricesAtDayRates(
   for (const [key, liveRate] of Object.entries(livePrices)) {
     const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
-    const rate = getExchangeRate(dayRates, currency);
+    const rate = getDayRateOrZero(dayRates, currency);
     for (const id of listAssetIdsInCurrency(currency)) {
       if (!rate) delete prices[id];
       else if (prices[id]) prices[id] *= liveRate / rate;
@@ -60,7 +60,7 @@ export function createKnownPriceFromLive(
   assetId: string,
   livePrice: number,
 ): KnownPrice {
-  return { p: adjustPriceForSplits(computed, assetId, livePrice, day), final: false, at: heardAt?.[day]?.[assetId] };
+  return { p: correctQuoteNearSplit(computed, assetId, livePrice, day), final: false, at: heardAt?.[day]?.[assetId] };
 }
 
 /**
@@ -71,7 +71,7 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
     return known && !known.final
-      ? withSplitAdjustedPrice(day, id, adjustPriceForSplits(computed, id, known.p, day.d))
+      ? withSplitAdjustedPrice(day, id, correctQuoteNearSplit(computed, id, known.p, day.d))
       : day;
   };
   return updateDayRecords(computed.doc.days, (day) => (day.awaits ?? []).reduce(withAdjustedUnits, day));
@@ -93,7 +93,7 @@ export function applyLivePricesToDays(computed: ComputedDiary, today: Day): bool
   const remaining = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const prices = convertLivePricesAtDayRates(ended, listAssetIdsInCurrency, day);
+    const prices = adjustLivePricesToDayRates(ended, listAssetIdsInCurrency, day);
     const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
     const known = held.map(([id]) => ({ id, ...createKnownPriceFromLive(computed, live, d, id, prices[id] ?? 0) }));
     improvedDays.set(day, withBetterPrices(day, known, listAssetIdsInCurrency));

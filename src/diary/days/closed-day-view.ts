@@ -1,8 +1,8 @@
 import { snapToZero } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { getExchangeRate, type DayExchangeRates } from '../document/asset-currency';
+import { getDayRateOrZero, type DayExchangeRates } from '../document/asset-currency';
 import { getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
-import { resolveDayExchangeRates, isIncomparableWithPreviousDay } from './day-views';
+import { resolveDayExchangeRates, isReportWithUnknownHoldings } from './day-views';
 import { flowOn, sumFlowsBetween, listFlowsWithOperationRates, getUnitsHeldAt } from '../ledger/ledger';
 import type { HoldingsCursor } from '../ledger/holdings-cursor';
 import { calculateFlowFxDifferences, convertToRublesAndBitcoin } from '../rates/day-in-currency';
@@ -22,7 +22,7 @@ function getPriceOfDay(
 ): number {
   if (isCash) return 1;
   if (!heldCurrency) return storedPrice;
-  const rate = getExchangeRate(rates, heldCurrency);
+  const rate = getDayRateOrZero(rates, heldCurrency);
   return rate && 1 / rate;
 }
 
@@ -147,7 +147,7 @@ export class ClosedDayView implements DayView {
     this.ohlc = day.ohlc ?? null;
 
     this.prevUsd = prev?.usd ?? null;
-    const isIncomparable = isIncomparableWithPreviousDay(computed, prev);
+    const isIncomparable = isReportWithUnknownHoldings(computed, prev);
     if (isIncomparable && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = isIncomparable ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
     this.pnl = isIncomparable || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);

@@ -19,7 +19,7 @@ export function isImportedDay(day: { src?: string }): boolean {
  * Whether a view comes from an imported report whose holdings the ledger doesn't know. The change from this report to
  * the next day then counts neither as income nor as money brought in.
  */
-export function isIncomparableWithPreviousDay(
+export function isReportWithUnknownHoldings(
   { doc }: Pick<ComputedDiary, 'doc'>,
   previousView: DayView | null,
 ): boolean {

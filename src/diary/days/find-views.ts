@@ -44,7 +44,7 @@ export function rangeViews(
  * The view that applies to a day: its own, or the last one before it. Days before the first view get the first view;
  * days after the last view get null.
  */
-export function findViewForDay({ views: list }: ComputedDiary, day: Day | null | undefined): DayView | null {
+export function findViewCoveringDay({ views: list }: ComputedDiary, day: Day | null | undefined): DayView | null {
   const last = list.at(-1);
   if (!day || !last || day > last.d) return null;
   return list[Math.max(0, findLastIndexUpTo(list, day))] ?? null;

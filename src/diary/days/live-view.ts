@@ -2,7 +2,7 @@ import { catValues } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { calculateDayReturn, getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
-import { isIncomparableWithPreviousDay } from './day-views';
+import { isReportWithUnknownHoldings } from './day-views';
 import { sumFlowsBetween, listFlowsWithOperationRates } from '../ledger/ledger';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
 import type { MarketSnapshot } from '../rates/market-snapshot';
@@ -96,7 +96,7 @@ function listOffsetPrices(
  * The dollar price of an asset in a view, or else its last known price. The second case is needed for a category that
  * holds or owes an asset which the portfolio as a whole doesn't hold.
  */
-export function getPriceForCategoryValue(
+export function getViewPriceOrLastClose(
   index: DiaryIndex,
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
   assetId: string,
@@ -151,7 +151,7 @@ function calculateIncomeSinceClose(
     const pnl = calculateIncomeOf24Hours(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
-  if (isIncomparableWithPreviousDay(computed, prev))
+  if (isReportWithUnknownHoldings(computed, prev))
     return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
@@ -180,7 +180,7 @@ export function createLiveView(
   const prev = views.at(-1) ?? null;
   const a = valueAssets(computed, prices, day, prev, market);
   const between = listOffsetPrices(computed, prices, a, day, market);
-  const cats = catValues(ledger.finalState.alloc, (id) => getPriceForCategoryValue(index, { a, ...between }, id));
+  const cats = catValues(ledger.finalState.alloc, (id) => getViewPriceOrLastClose(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.

@@ -126,7 +126,7 @@ function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): D
  * the units that bring it nearest to the previous price. Without a split near `quoteDay` the price is returned
  * unchanged.
  */
-export function adjustPriceForSplits(
+export function correctQuoteNearSplit(
   computed: ComputedDiary,
   assetId: string,
   quotedPrice: number,

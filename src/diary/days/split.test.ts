@@ -5,7 +5,7 @@ import { assetRows } from '../figures/asset-rows';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { Diary, Operation, PriceTable } from '../types';
 import { createLiveView } from './live-view';
-import { adjustPriceForSplits } from './price-on-day';
+import { correctQuoteNearSplit } from './price-on-day';
 import { recomputeChangedDays } from './compute-diary';
 
 const TODAY = '2024-03-08';
@@ -87,11 +87,11 @@ it.each([
 ])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
   const made = { ...splitOn(TODAY), value: 5 * times, times };
   const computed = computeDiaryOn(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
-  expect(adjustPriceForSplits(computed, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
+  expect(correctQuoteNearSplit(computed, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });
 
 it('on the days after a split its market’s own close tells in which units a quote counts', () => {
   const made = { ...splitOn('2024-03-07'), value: 7.5, times: 1.5 };
   const fallen = computeDiaryOn(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
-  expect(adjustPriceForSplits(fallen, 'AAPL', 460, TODAY)).toBe(460);
+  expect(correctQuoteNearSplit(fallen, 'AAPL', 460, TODAY)).toBe(460);
 });

@@ -76,6 +76,6 @@ export interface DayExchangeRates {
 }
 
 /** Units of a currency for one dollar, or 0 when the day has no rate of it. */
-export function getExchangeRate({ fx, fxs }: DayExchangeRates, currency: string): number {
+export function getDayRateOrZero({ fx, fxs }: DayExchangeRates, currency: string): number {
   return Math.max(0, Number(currency === 'RUB' ? fx : fxs?.[currency]) || 0);
 }

@@ -16,13 +16,13 @@ export interface CategoryRoles {
 type Moment = Pick<Operation, 'd' | 't'>;
 
 /** Whether a category was deleted at a moment or later. */
-export function isBeforeCategoryDeletion(deletion: Moment, { d, t }: Moment): boolean {
+export function isDeletionAtOrAfter(deletion: Moment, { d, t }: Moment): boolean {
   return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }
 
 /** The names of the categories that existed at a moment: the current ones, then those that were deleted since. */
 export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
-  const since = formerCats.filter((deletion) => isBeforeCategoryDeletion(deletion, moment));
+  const since = formerCats.filter((deletion) => isDeletionAtOrAfter(deletion, moment));
   return [...new Set([...categories, ...since].map(({ name }) => name))];
 }
 

@@ -1,8 +1,8 @@
 import { BITCOIN_PRICE_KEY, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, interpolatePrice } from './interpolate-price';
-import { getFiatAssetCurrency, getExchangeRate } from './asset-currency';
-import { type CategoryRoles, listFormerCategoryRoles, isBeforeCategoryDeletion } from './category-roles';
+import { getFiatAssetCurrency, getDayRateOrZero } from './asset-currency';
+import { type CategoryRoles, listFormerCategoryRoles, isDeletionAtOrAfter } from './category-roles';
 import { ShareSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -68,7 +68,7 @@ export class DiaryIndex implements CategoryRoles {
 
   /** The category roles that applied at an operation's moment. */
   getRolesAt(moment: Pick<Operation, 'd' | 't'>): CategoryRoles {
-    for (const gone of this.formerRoles) if (isBeforeCategoryDeletion(gone, moment)) return gone.roles;
+    for (const gone of this.formerRoles) if (isDeletionAtOrAfter(gone, moment)) return gone.roles;
     return this;
   }
 
@@ -106,7 +106,7 @@ export class DiaryIndex implements CategoryRoles {
       return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (isBitcoin && Number(btcPx)) || 0);
     }
     return (day) => {
-      const rate = getExchangeRate(day, heldCurrency);
+      const rate = getDayRateOrZero(day, heldCurrency);
       return rate && 1 / rate;
     };
   }

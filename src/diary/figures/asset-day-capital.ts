@@ -9,7 +9,7 @@ import { getPeakCapitalIfWithdrawn } from '../ledger/day-return';
 import { getOperationPrice } from '../ledger/operations';
 import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
-import { isIncomparableWithPreviousDay } from '../days/day-views';
+import { isReportWithUnknownHoldings } from '../days/day-views';
 import { lastClosed } from '../days/find-views';
 import type { LedgerEntry, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
@@ -102,7 +102,7 @@ export function createInvestedCapitalLookup(
 ): ((id: string) => AssetDayCapital) | null {
   const closed = lastClosed(computed);
   const held = closed?.a;
-  if (!held || isIncomparableWithPreviousDay(computed, closed)) return null;
+  if (!held || isReportWithUnknownHoldings(computed, closed)) return null;
   const investedByAsset = new Map<string, { money: number; most: number }>();
   for (const { entries } of computed.ledger.steps.slice(findLastIndexUpTo(computed.ledger.steps, closed.d) + 1)) {
     for (const [id, dollars] of entries.flatMap((entry) =>

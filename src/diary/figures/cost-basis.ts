@@ -9,7 +9,7 @@ import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
-import { findViewForDay } from '../days/find-views';
+import { findViewCoveringDay } from '../days/find-views';
 import { getExchangeRatesOnDay } from '../rates/rates-on-day';
 import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
@@ -128,10 +128,10 @@ class CostReplay implements Costs {
 
   /** `pendingManualPrices`: average prices that the user set and that haven't been applied yet, the earliest first. */
   constructor(
-    private readonly book: ComputedDiary,
+    private readonly computed: ComputedDiary,
     private pendingManualPrices: ManualPrice[],
   ) {
-    this.index = new DiaryIndex(book.doc, book.index);
+    this.index = new DiaryIndex(computed.doc, computed.index);
     this.manualPricesKey = JSON.stringify(pendingManualPrices);
   }
 
@@ -157,10 +157,10 @@ class CostReplay implements Costs {
    */
   private getRatesOn(day: Day): CostReplay['rates']['list'] {
     if (this.rates.day !== day) {
-      const view = getExchangeRatesOnDay(this.book, day) ?? findViewForDay(this.book, day);
+      const view = getExchangeRatesOnDay(this.computed, day) ?? findViewCoveringDay(this.computed, day);
       this.rates = {
         day,
-        list: this.book.currencyCodes.map((currency) => [currency, getDayExchangeRate(view, currency, true)]),
+        list: this.computed.currencyCodes.map((currency) => [currency, getDayExchangeRate(view, currency, true)]),
       };
     }
     return this.rates.list;
@@ -218,7 +218,7 @@ class CostReplay implements Costs {
    */
   private replayReports(): void {
     const { index } = this;
-    const { doc } = this.book;
+    const { doc } = this.computed;
     let before: Record<string, { q?: number }> = {};
     for (const { d, src, assets } of doc.days) {
       if (!assets || !isImportedDay({ src }) || d > (doc.baseline?.d ?? '')) continue;
@@ -274,7 +274,7 @@ class CostReplay implements Costs {
    * steps are done already.
    */
   private resumeFromCheckpoint(): number {
-    const { previousFigures: previous, doc, ledger } = this.book;
+    const { previousFigures: previous, doc, ledger } = this.computed;
     const earlier = previous?.memo.get('costs');
     if (!previous || !(earlier instanceof CostReplay) || earlier.manualPricesKey !== this.manualPricesKey) return 0;
     if (doc.assets.some(({ id }) => earlier.index.missingAssetIds.has(id))) return 0;
@@ -296,7 +296,7 @@ class CostReplay implements Costs {
   }
 
   run(): Costs {
-    const { steps } = this.book.ledger;
+    const { steps } = this.computed.ledger;
     let done = this.resumeFromCheckpoint();
     if (done === 0) this.replayReports();
     for (const { entries } of steps.slice(done)) {

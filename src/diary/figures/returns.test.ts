@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
-import { allViews, rangeViews, findViewForDay } from '../days/find-views';
+import { allViews, rangeViews, findViewCoveringDay } from '../days/find-views';
 import { mwr, stats } from './returns';
 import { allocation, composition } from './structure';
 import type { DayRecord, Diary, Operation } from '../types';
@@ -162,7 +162,7 @@ describe('the days of a period', () => {
   });
 
   it('hold for the days after them that have no view', () => {
-    expect([0, 1, 2, 5, 6, 7].map((n) => findViewForDay(seen, day(n))?.d ?? null)).toEqual(
+    expect([0, 1, 2, 5, 6, 7].map((n) => findViewCoveringDay(seen, day(n))?.d ?? null)).toEqual(
       [1, 1, 1, 3, 6].map(day).concat(null as never),
     );
   });

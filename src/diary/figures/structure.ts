@@ -1,4 +1,4 @@
-import { getPriceForCategoryValue } from '../days/live-view';
+import { getViewPriceOrLastClose } from '../days/live-view';
 import { UNIT_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { catColor, category } from '../document/categories';
@@ -90,7 +90,7 @@ export function composition(
   { index, ledger }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {
-  const price = (id: string): number => getPriceForCategoryValue(index, view ?? {}, id);
+  const price = (id: string): number => getViewPriceOrLastClose(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
   for (const [cat, { a }] of Object.entries(ledger.finalState.alloc)) {
     parts[cat] = Object.entries(a)

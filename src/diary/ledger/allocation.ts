@@ -137,7 +137,7 @@ export function createOutgoingMoves(
  * or else the asset's own. If this category has too few units, others provide them. If no category has enough, the
  * given one becomes negative.
  */
-export function createMovesThroughCategory(
+export function createUnitChangeMoves(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,

@@ -6,7 +6,7 @@ import {
   applyMove,
   MONEY_EPSILON,
   createOutgoingMoves,
-  createMovesThroughCategory,
+  createUnitChangeMoves,
   getUnitChange,
   getUnitsInCategory,
   createValueTransferMoves,
@@ -74,8 +74,7 @@ class OperationRun {
 
   /** Moves units in or out through a category. If the category has too few, others provide them. */
   moveUnits(cat: string | undefined, units: number): void {
-    for (const move of createMovesThroughCategory(this.roles, this.state.alloc, this.asset, units, cat))
-      this.move(move);
+    for (const move of createUnitChangeMoves(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
   }
 
   /** Moves units in or out of exactly this category, which may become negative. */

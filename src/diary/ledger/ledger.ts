@@ -438,7 +438,7 @@ function listEntriesOn({ ledger }: Pick<ComputedDiary, 'ledger'>, day: Day): rea
 }
 
 /** By how many units a stored operation changed its own asset. Negative if units were taken out. */
-export function getUnitsMovedByOperation(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
+export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = listEntriesOn(computed, d).find(({ op }) => op.id === id);
   return entry ? getUnitChange(entry.moves, asset) : 0;
 }
@@ -456,7 +456,7 @@ export function getOperationExchangeRates({ ledger, index }: ComputedDiary, op: 
 /** The quantity to which a correction set its asset. */
 export function getQuantityAfterCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
-  return times && times !== 1 ? (getUnitsMovedByOperation(computed, op) * times) / (times - 1) : value;
+  return times && times !== 1 ? (getUnitChangeByOperation(computed, op) * times) / (times - 1) : value;
 }
 
 /** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */

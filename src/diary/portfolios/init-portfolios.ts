@@ -14,7 +14,7 @@ import {
   setCurrentPortfolioId,
   setRegistry,
   stamp,
-  deleteOrphanedPortfolioFiles,
+  deleteFilesOfDeletedPortfolios,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { resumeInterruptedRestore } from './restore';
@@ -71,7 +71,7 @@ function repairRegistry(doc: Diary): void {
   const listed = entry(current()) !== null;
   if (!listed) registry().list.unshift(createPortfolioEntry(current(), doc));
   if (!listed || registry().current !== current()) writeRegistry();
-  deleteOrphanedPortfolioFiles();
+  deleteFilesOfDeletedPortfolios();
 }
 
 /** Runs after the main file was read and opened, and again when this tab becomes the leader. */

@@ -23,7 +23,7 @@ import {
   type PortfolioRegistry,
   registry,
   setRegistry,
-  deleteOrphanedPortfolioFiles,
+  deleteFilesOfDeletedPortfolios,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { copyAppData } from '../registry/data-ownership';
@@ -202,7 +202,7 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
   for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolioText(id));
   writeRegistry();
   deletePortfolioFile(chosen);
-  deleteOrphanedPortfolioFiles();
+  deleteFilesOfDeletedPortfolios();
   rebuildCombinedWithout(next.gone ?? []);
   return () => {
     if (closing) openAndSavePortfolio(closingId, closing);

@@ -114,7 +114,7 @@ export function switchTo(id: string): boolean {
  * Runs an action as soon as this tab is the leader, because only the leader may write. The tab in which the user acts
  * becomes the leader within a moment. After a timeout the action runs anyway.
  */
-export function runWhenLeaderTab(action: () => unknown): void {
+export function runWhenLeaderOrTimeout(action: () => unknown): void {
   const end = Date.now() + LEADER_TIMEOUT_MS;
   const look = (): void => {
     if (store.leads() || Date.now() > end) action();
@@ -130,7 +130,7 @@ export function runWhenLeaderTab(action: () => unknown): void {
 export function open(id: string, afterOpening?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
-  runWhenLeaderTab(async () => {
+  runWhenLeaderOrTimeout(async () => {
     const before = current();
     if (id === before || !switchTo(id)) return;
     afterOpening?.();

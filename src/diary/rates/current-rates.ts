@@ -13,7 +13,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { curCodes, fiatCfg, fxLive, isDollarCode, getLatestRate } from '../document/currencies';
+import { curCodes, fiatCfg, fxLive, isDollarOrUnspecified, getLatestRate } from '../document/currencies';
 import { compareByTime } from '../document/moments';
 import { getOrCompute } from '../document/get-or-compute';
 import { listRequiredFiatCodes, getFiatAssetCurrency } from '../document/asset-currency';
@@ -71,7 +71,7 @@ export function getCurrentRate(
   currency: string | null | undefined,
   market: MarketSnapshot,
 ): number | null {
-  if (isDollarCode(currency) || !currency) return 1;
+  if (isDollarOrUnspecified(currency) || !currency) return 1;
   if (currency === 'BTC') {
     const price = market.btc || computed.views.at(-1)?.btcPx;
     return price ? 1 / price : null;

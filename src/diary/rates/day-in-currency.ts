@@ -1,6 +1,6 @@
 import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
-import { isDollarCode } from '../document/currencies';
+import { isDollarOrUnspecified } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
 import { type FlowWithOperationRates, calculateFxDifference } from '../ledger/operation-rates';
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
@@ -28,7 +28,7 @@ export function getDayExchangeRate(
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (!dayRates) return null;
-  if (isDollarCode(currency) || !currency) return 1;
+  if (isDollarOrUnspecified(currency) || !currency) return 1;
   if (currency === 'RUB' || currency === 'BTC') {
     const ruble = currency === 'RUB';
     const byTotals = divideOrNull(ruble ? dayRates.rub : dayRates.btc, dayRates.usd);

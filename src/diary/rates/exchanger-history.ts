@@ -9,7 +9,7 @@ import {
   fxLive,
   getRateTimestamp,
   listCurrenciesWithRates,
-  copyLatestRates,
+  copyNewerRates,
   setFxLive,
 } from '../document/currencies';
 import type { Settings } from '../settings';
@@ -113,5 +113,5 @@ export function carryOverExchangeRates(from: Settings, to: Settings, today: Day,
   archiveExchangerQuotes(from, today);
   to.heard = mergeExchangerQuotes(to.heard, from.heard);
   if (isBackupFile) archiveExchangerQuotes(to, today);
-  copyLatestRates(from, to);
+  copyNewerRates(from, to);
 }

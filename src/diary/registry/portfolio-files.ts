@@ -41,7 +41,7 @@ export function deletePortfolioFile(portfolioId: string): void {
 }
 
 /** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
-export function deletePortfolioFileToFreeSpace(portfolioId: string): void {
+export function deletePortfolioFileInFullStorage(portfolioId: string): void {
   store.discardAux(getFileName(portfolioId));
 }
 

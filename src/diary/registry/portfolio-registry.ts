@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open-diary';
-import { deletePortfolioFile, deletePortfolioFileToFreeSpace, readPortfolio } from './portfolio-files';
+import { deletePortfolioFile, deletePortfolioFileInFullStorage, readPortfolio } from './portfolio-files';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface PortfolioEntry {
@@ -161,7 +161,7 @@ export function list(): PortfolioEntry[] {
  * Deletes the files of portfolios that the user has deleted. This also completes an interrupted deletion. Files that
  * the registry doesn't know stay.
  */
-export function deleteOrphanedPortfolioFiles(): void {
+export function deleteFilesOfDeletedPortfolios(): void {
   const { gone: deletedIds, list: entries } = registry();
   if (!deletedIds) return;
   for (const id of deletedIds)
@@ -182,11 +182,11 @@ export function deletePortfolios(ids: readonly string[]): boolean {
     gone: [...(before.gone ?? []), ...ids],
   };
   const noted = writeRegistry();
-  ids.forEach(deletePortfolioFileToFreeSpace);
+  ids.forEach(deletePortfolioFileInFullStorage);
   if (!noted && (!store.leads() || ids.some(readPortfolio))) {
     cachedRegistry = before;
     return false;
   }
-  deleteOrphanedPortfolioFiles();
+  deleteFilesOfDeletedPortfolios();
   return true;
 }

@@ -3,9 +3,9 @@ import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { introduceNewThemes } from '../../app/appearance/skin-intros';
+import { applyAndAnnounceNewThemes } from '../../app/appearance/new-themes';
 import { pf } from '../../app/pf';
-import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
 import type { DiaryBackup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
@@ -66,7 +66,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 
 /** Adds settings that older backups lack, and moves those that they have in another place. */
 function addMissingSettings(): void {
-  introduceNewThemes();
+  applyAndAnnounceNewThemes();
   app.quoteList();
   app.syncSources();
 }
@@ -92,7 +92,7 @@ export async function applyBackup(
   backupData: unknown,
   { guard = () => true, cloud = false, live = false, checked }: ApplyBackupOptions = {},
 ): Promise<boolean> {
-  if (!store.leads()) await new Promise<void>(runWhenLeaderTab);
+  if (!store.leads()) await new Promise<void>(runWhenLeaderOrTimeout);
   if (!guard()) return false;
   const backup = checked ?? validateBackup(backupData);
   // The user wouldn't notice that a portfolio is missing, and the next upload would delete it on every device.

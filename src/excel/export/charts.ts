@@ -9,7 +9,7 @@ import { ensureHexColor } from '../write/xml';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { getValueInRubles, type ExportPeriod } from './export-period';
 import { getFirstMonthRow, MONTH_FORMAT, calculateMonthlyResults, RESULTS_COLUMNS } from './results';
-import { formatRussianDate } from './russian-format';
+import { formatLongRussianDate } from './russian-format';
 import { NAVY } from './styles';
 import { TOTALS_COLUMNS } from './totals';
 
@@ -54,7 +54,7 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
 
   sheet.tab = 'FF4D5E';
   sheet.noGrid = true;
-  sheet.set(0, 1, `Графики за период ${formatRussianDate(first.d)} — ${formatRussianDate(last.d)}`, {
+  sheet.set(0, 1, `Графики за период ${formatLongRussianDate(first.d)} — ${formatLongRussianDate(last.d)}`, {
     bold: true,
     size: 14,
     color: NAVY,

@@ -4,7 +4,7 @@ import { allViews, rangeViews } from '../../diary/days/find-views';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { catColor } from '../../diary/document/categories';
 import { allocation, type AllocationRow } from '../../diary/figures/structure';
-import { allocAt, getUnitsMovedByOperation, getQuantityAfterCorrection } from '../../diary/ledger/ledger';
+import { allocAt, getUnitChangeByOperation, getQuantityAfterCorrection } from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -54,7 +54,7 @@ export function collectOperations(computed: ComputedDiary, from?: Day | null, to
       .map((op) => (op.times ? { ...op, value: getQuantityAfterCorrection(computed, op) } : op))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     getAsset: (id) => index.findAsset(id) ?? null,
-    getCorrectionUnits: (op) => (op.type === 'adjust' ? getUnitsMovedByOperation(computed, op) : null),
+    getCorrectionUnits: (op) => (op.type === 'adjust' ? getUnitChangeByOperation(computed, op) : null),
   };
 }
 

@@ -5,7 +5,7 @@ import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { type ExportPeriod, getDayRubleRate } from './export-period';
-import { formatRussianDate, formatRussianNumber } from './russian-format';
+import { formatLongRussianDate, formatRussianNumber } from './russian-format';
 import {
   DOLLAR_CHANGE_FORMAT,
   RUBLE_FORMAT,
@@ -53,7 +53,7 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
   const rate = getDayRubleRate(last) ?? NaN;
   const totalColumn = FIRST_CATEGORY_COLUMN + plan.length;
   sheet.tab = 'D4AF37';
-  sheet.set(TITLE_ROW, LABEL_COLUMN, TEXTS.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet.set(TITLE_ROW, LABEL_COLUMN, TEXTS.title(formatLongRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
   sheet
     .set(NAME_ROW, LABEL_COLUMN, null, HEADER_STYLE)
     .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HEADER_STYLE)

@@ -6,7 +6,7 @@ import type { Day } from '../../diary/types';
 import { getCalendarNames } from '../../foundation/text/month-names';
 
 /** Formats a day as "20 декабря 2026". */
-export function formatRussianDate(day: Day): string {
+export function formatLongRussianDate(day: Day): string {
   const [year = '', month = '', date = ''] = day.split('-');
   return `${Number(date)} ${getCalendarNames('MONTHS', 'ru')[Number(month) - 1]} ${year}`;
 }

@@ -12,7 +12,7 @@ import type { Workbook } from '../write/workbook';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { DayTable, type DailyFigures } from './day-table';
 import { getDayBitcoinPrice, getValueInRubles, type ExportPeriod, getDayRubleRate } from './export-period';
-import { formatRussianDate } from './russian-format';
+import { formatLongRussianDate } from './russian-format';
 import {
   BITCOIN_FORMAT,
   DOLLAR_CHANGE_FORMAT,
@@ -180,7 +180,7 @@ export function writeTotalsSheet(workbook: Workbook, period: ExportPeriod): void
   writeBitcoinPriceColumns(table);
   const { first, ops } = period;
   const earliest = ops[0]?.d ?? first.d;
-  const since = TEXTS.since(formatRussianDate(first.d), formatRussianDate(earliest));
+  const since = TEXTS.since(formatLongRussianDate(first.d), formatLongRussianDate(earliest));
   if (earliest < first.d)
     table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS_COLUMNS.usd, since, REMARK_STYLE);
 }

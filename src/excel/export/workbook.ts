@@ -10,7 +10,7 @@ import { writeResultsSheet } from './results';
 import { writeTotalsSheet } from './totals';
 
 /** Creates a workbook in the layout of the user's monthly reports. */
-export function createMonthlyWorkbook(period: ExportPeriod, labels: OperationLabels, hasCharts = true): Workbook {
+export function createReportWorkbook(period: ExportPeriod, labels: OperationLabels, hasCharts = true): Workbook {
   const workbook = new Workbook();
   const holdings = collectHoldings(period);
   if (holdings.assets.length > 0) {

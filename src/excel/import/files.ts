@@ -3,7 +3,7 @@ import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
 import { ImportBudget } from '../zip/import-budget';
-import { readZip } from '../zip/read';
+import { listZipEntries } from '../zip/read';
 import { merge, type MergedImport } from './merge-workbooks';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
 
@@ -34,7 +34,7 @@ function isWorkbook(path: string): boolean {
 
 function extractWorkbooks(file: SelectedFile, budget: ImportBudget): SelectedFile[] {
   if (!/\.zip$/i.test(file.name)) return [file];
-  return [...readZip(file.bytes, budget).files.values()]
+  return [...listZipEntries(file.bytes, budget).files.values()]
     .filter(({ name }) => isWorkbook(name))
     .map(({ name, read }) => ({ name: name.slice(name.lastIndexOf('/') + 1), bytes: read() }));
 }

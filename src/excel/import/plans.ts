@@ -46,7 +46,7 @@ function parseGroupShares(sheet: ImportedSheet, row: number, labelColumn: number
 }
 
 /** Returns the planned shares of the assets within a category, by ticker, for each category that has them. */
-export function parsePlannedAssetWeights(sheet: ImportedSheet): Record<string, Amounts> | null {
+export function parsePlannedWeightsWithinCategories(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {
     for (const labelColumn of findPlanLabels(sheet, row)) {

@@ -5,7 +5,7 @@ import type { ImportedSheet } from '../read/sheet';
 import type { WorkbookContent } from '../read/workbook';
 import { type CategoryRow, parseCategoryValues } from './categories';
 import { type ImportedNote, parseNotes } from './notes';
-import { parsePlannedCategoryWeights, parsePlannedAssetWeights } from './plans';
+import { parsePlannedCategoryWeights, parsePlannedWeightsWithinCategories } from './plans';
 import { parseQuantities, type QuantityTable } from './quantities';
 import { hasMonthlyRows, findReportMonth, parseTotals, type TotalRow } from './totals';
 
@@ -48,7 +48,7 @@ export function parseWorkbook(workbook: WorkbookContent, fileName: string): Pars
     cats: parseFirst(parseCategoryValues, SHEET_NAMES.categories, SHEET_NAMES.quantities),
     assets: parseFirst(parseQuantities, SHEET_NAMES.quantities),
     plan: parseFirst(parsePlannedCategoryWeights, SHEET_NAMES.plan),
-    subPlans: parseFirst(parsePlannedAssetWeights, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
+    subPlans: parseFirst(parsePlannedWeightsWithinCategories, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
     notes: parseFirst(parseNotes, SHEET_NAMES.notes) ?? [],
     month: findReportMonth(totals),
     ...(hasMonthlyRows(totals) && { summary: true }),

@@ -12,7 +12,7 @@ export function isDateFormat(formatCode: string): boolean {
 }
 
 /** Returns the indexes of the cell styles that show a date or a time. */
-export function findDateStyles(stylesXml: string, budget: ImportBudget): Set<number> {
+export function findDateStyleIndexes(stylesXml: string, budget: ImportBudget): Set<number> {
   const formats = new Set(BUILT_IN_DATE_FORMATS);
   const dates = new Set<number>();
   const tags = new XmlTagReader(stylesXml);

@@ -20,7 +20,7 @@ export function decodeEntities(text: string): string {
  * Decodes escapes such as "_x000D_", by which spreadsheets write characters that XML can't contain. Cuts the text to
  * Excel's maximum length.
  */
-export function decodeCellText(text: string): string {
+export function decodeExcelEscapes(text: string): string {
   return text
     .replace(/_x([\da-fA-F]{4})_/g, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
     .slice(0, MAX_CELL_TEXT_LENGTH);

@@ -2,7 +2,7 @@ import { excelSerialToIso } from '../../foundation/time/days';
 import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { splitRef } from './references';
 import { XmlTagReader } from './xml-tag-reader';
-import { decodeCellText } from './decode-text';
+import { decodeExcelEscapes } from './decode-text';
 
 /** A date is the text "YYYY-MM-DD". A formula without a stored result has null. */
 export type ImportedValue = string | number | boolean | null;
@@ -93,7 +93,7 @@ function parseCell(raw: RawCell, shared: SharedWorkbookData): ImportedCell {
       return { v: raw.inline ?? '', t };
     case 'str':
     case 'e':
-      return { v: value === undefined ? null : decodeCellText(value), t };
+      return { v: value === undefined ? null : decodeExcelEscapes(value), t };
     case 'b':
       return { v: value === '1', t };
     default:
@@ -108,7 +108,7 @@ function storeCell(
   shared: SharedWorkbookData,
 ): void {
   const cell = parseCell(raw, shared);
-  if (raw.formula) cell.f = decodeCellText(raw.formula);
+  if (raw.formula) cell.f = decodeExcelEscapes(raw.formula);
   if ((cell.v === null && !cell.f) || r < 0 || r >= MAX_ROWS || c >= MAX_COLUMNS) return;
   // A million cells may refer to one long text, and each of them takes time to process, so the text counts for every
   // cell.

@@ -4,11 +4,11 @@
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
-import { readZip } from '../zip/read';
-import { findDateStyles } from './date-styles';
+import { listZipEntries } from '../zip/read';
+import { findDateStyleIndexes } from './date-styles';
 import { readSheetCells, type SharedWorkbookData, ImportedSheet } from './sheet';
 import { XmlTagReader } from './xml-tag-reader';
-import { decodeCellText } from './decode-text';
+import { decodeExcelEscapes } from './decode-text';
 
 export interface WorkbookContent {
   sheets: ImportedSheet[];
@@ -66,7 +66,7 @@ function readDateShift(workbook: string): number {
 }
 
 export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): WorkbookContent {
-  const { files } = readZip(bytes, budget);
+  const { files } = listZipEntries(bytes, budget);
   const readPart = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;
     return entry ? decodePart(entry.read(), budget) : null;
@@ -82,7 +82,7 @@ export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): Wo
   );
   const shared: SharedWorkbookData = {
     strings: mapElements(readPart('xl/sharedStrings.xml'), 'si', budget, (tags) => tags.readRichText()),
-    dateStyles: findDateStyles(readPart('xl/styles.xml') ?? '', budget),
+    dateStyles: findDateStyleIndexes(readPart('xl/styles.xml') ?? '', budget),
     dateShift: readDateShift(workbook),
     budget,
   };
@@ -90,7 +90,7 @@ export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): Wo
     const xml = readPart(paths.get(tags.getAttribute('r:id') ?? tags.getAttribute('id')));
     if (xml === null) return [];
     const sheet = new ImportedSheet(
-      decodeCellText(tags.getAttribute('name') ?? ''),
+      decodeExcelEscapes(tags.getAttribute('name') ?? ''),
       tags.getAttribute('state') ?? 'visible',
     );
     readSheetCells(sheet, xml, shared);

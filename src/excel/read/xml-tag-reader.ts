@@ -1,4 +1,4 @@
-import { decodeCellText, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-text';
+import { decodeExcelEscapes, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-text';
 
 const [SPACE, QUOTE, SLASH, GREATER] = [0x20, 0x22, 0x2f, 0x3e];
 /** The length of the longest possible text if every character is encoded as an entity. */
@@ -92,6 +92,6 @@ export class XmlTagReader {
       else if (this.name === '/rPh') phonetic = false;
       else if (this.name === 't' && !phonetic && text.length < MAX_ENCODED_TEXT_LENGTH) text += this.readText();
     }
-    return decodeCellText(text);
+    return decodeExcelEscapes(text);
   }
 }

@@ -1,5 +1,5 @@
 /** The dialog that exports a period to Excel. */
-import { findFirstOperationDay, explainOperationsBeforeValuation } from '../../app/kit/valuation-start';
+import { findFirstDiaryDay, explainOperationsBeforeValuation } from '../../app/kit/valuation-start';
 import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -49,7 +49,7 @@ function renderBody(): Markup {
     i18n.base() !== 'ru' && T('Листы и заголовки книги — на русском: по ним её читает импорт.'),
   ].filter(Boolean);
   return html`<div class="form period-form"><p class="export-about">${about}</p>
-    ${renderPeriodFields(presets, 'm0', getPresetRange('m0'), findFirstOperationDay())}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
+    ${renderPeriodFields(presets, 'm0', getPresetRange('m0'), findFirstDiaryDay())}${notes.map((note) => html`<p class="hint">${note}</p>`)}<div>${options}</div>
     <p class="export-file">${icon('excel')}<span>${T('Файл')}</span><output></output></p></div>`;
 }
 

@@ -9,7 +9,7 @@ import { idxToCol } from '../read/references';
 import { concatenateBytes } from '../zip/format';
 import { ref } from './references';
 import type { ExportedCell, ExportedSheet } from './sheet';
-import { escapeXml, XML_NAMESPACES, serializeXmlFile, ensureHexColor, type XmlFragment, xml } from './xml';
+import { escapeAndTruncateXml, XML_NAMESPACES, serializeXmlFile, ensureHexColor, type XmlFragment, xml } from './xml';
 
 type GetStringIndex = (text: string) => number;
 
@@ -27,10 +27,10 @@ function sortAscending(places: Iterable<number>): number[] {
  */
 function buildCellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: GetStringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
-  const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
+  const formula = f ? `<f>${escapeAndTruncateXml(f.replace(/^=/, ''))}</f>` : '';
   if (isFiniteNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
   if (typeof v === 'boolean') return `${start} t="b">${formula}<v>${Number(v)}</v></c>`;
-  if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escapeXml(v)}</v></c>`;
+  if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escapeAndTruncateXml(v)}</v></c>`;
   if (typeof v === 'string' && v) return `${start} t="s"><v>${getStringIndex(v)}</v></c>`;
   return f ? `${start}>${formula}</c>` : `${start}/>`;
 }

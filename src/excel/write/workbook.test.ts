@@ -2,13 +2,13 @@ import { expect, it } from 'vitest';
 import { utf8Decode } from '../../foundation/bytes';
 import { readWithExcelJs } from '../fixture';
 import { readWorkbook } from '../read/workbook';
-import { readZip } from '../zip/read';
+import { listZipEntries } from '../zip/read';
 import type { WorkbookChart } from './chart';
 import { quoteSheet, ref } from './references';
 import { Workbook } from './workbook';
 
 function partsOf(workbook: Workbook): (path: string) => string {
-  const { files } = readZip(workbook.build());
+  const { files } = listZipEntries(workbook.build());
   return (path) => utf8Decode(files.get(path)?.read() ?? new Uint8Array());
 }
 

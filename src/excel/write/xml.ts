@@ -26,7 +26,7 @@ const ESCAPES: Readonly<Record<string, string>> = {
 const PLAIN_TEXT = /^[ !#-%'-;=?-^`-~]*$/;
 
 /** Escapes a text for XML, without characters that XML forbids. Cuts the text to Excel's maximum length. */
-export function escapeXml(text: string): string {
+export function escapeAndTruncateXml(text: string): string {
   if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN_TEXT.test(text)) return text;
   return text
     .slice(0, MAX_CELL_TEXT_LENGTH)
@@ -36,7 +36,7 @@ export function escapeXml(text: string): string {
 
 function serializeValue(value: XmlValue): string {
   if (value instanceof XmlFragment) return value.text;
-  if (typeof value === 'string') return escapeXml(value);
+  if (typeof value === 'string') return escapeAndTruncateXml(value);
   if (typeof value === 'number') return String(value);
   return value ? value.map(serializeValue).join('') : '';
 }

@@ -113,7 +113,7 @@ function getRecordEnd(archive: Archive, at: number): number {
 }
 
 /** Lists the entries of an archive. An entry is unpacked only when it is read. */
-export function readZip(bytes: Uint8Array, budget = new ImportBudget()): ZipListing {
+export function listZipEntries(bytes: Uint8Array, budget = new ImportBudget()): ZipListing {
   const archive = new Archive(bytes, budget);
   const end = findEndRecord(archive);
   const listing: ZipListing = { names: [], files: new Map() };

@@ -7,7 +7,7 @@ import { createTestArchive } from '../fixture';
 import { ImportBudget } from './import-budget';
 import { concatenateBytes } from './format';
 import { inflateRaw } from './inflate';
-import { readZip } from './read';
+import { listZipEntries } from './read';
 import { Writer } from './writer';
 
 const TEXT = utf8Encode('Доход по дням. '.repeat(200));
@@ -19,7 +19,7 @@ function withField(offset: number, value: number, bytes: 2 | 4 = 4): Uint8Array 
   copy.writeUIntLE(value, copy.indexOf('PK\x01\x02') + offset, bytes);
   return copy;
 }
-const entryOf = (archive: Uint8Array): Uint8Array | undefined => readZip(archive).files.get('a')?.read();
+const entryOf = (archive: Uint8Array): Uint8Array | undefined => listZipEntries(archive).files.get('a')?.read();
 
 describe('an archive that is written', () => {
   const parts = {
@@ -32,7 +32,7 @@ describe('an archive that is written', () => {
 
   it('is read back by us and by others, packed only where that saves bytes', async () => {
     const bytes = await createTestArchive(parts).finishAsync();
-    const { names, files } = readZip(bytes);
+    const { names, files } = listZipEntries(bytes);
     expect(names).toEqual(Object.keys(parts));
     expect([...files.values()].map(({ method }) => method)).toEqual([8, 0, 8, 0, 0]);
     expect(Object.fromEntries([...files].map(([name, entry]) => [name, entry.read()]))).toEqual(parts);
@@ -44,7 +44,7 @@ describe('an archive that is written', () => {
     vi.stubGlobal('CompressionStream', undefined);
     const bytes = await createTestArchive({ a: TEXT }).finishAsync();
     vi.unstubAllGlobals();
-    expect(readZip(bytes).files.get('a')).toMatchObject({ method: 0, size: TEXT.length });
+    expect(listZipEntries(bytes).files.get('a')).toMatchObject({ method: 0, size: TEXT.length });
   });
 });
 
@@ -59,7 +59,7 @@ describe('an archive from outside', () => {
   it('has names of one byte a letter unless it says otherwise', () => {
     const archive = Buffer.from(withField(8, 0, 2));
     archive[archive.indexOf('PK\x01\x02') + 46] = 0xe9;
-    expect(readZip(archive).names).toEqual(['é']);
+    expect(listZipEntries(archive).names).toEqual(['é']);
   });
 
   it.each([
@@ -75,7 +75,7 @@ describe('an archive from outside', () => {
   ])('fails: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
 
   it('counts every reading against the allowance', () => {
-    const entry = readZip(packed, new ImportBudget(100_000)).files.get('a');
+    const entry = listZipEntries(packed, new ImportBudget(100_000)).files.get('a');
     expect(() => Array.from({ length: 10 }, () => entry?.read())).toThrow('Файл слишком велик');
   });
 });

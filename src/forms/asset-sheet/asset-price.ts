@@ -1,6 +1,6 @@
 /** The top of an asset's sheet: its price, the change of the day and the source of the price. */
 import { app } from '../../app/app';
-import { isAssetDisplayCurrency } from '../../app/kit/format-money';
+import { isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
 import { getDisplayedAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -9,7 +9,7 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
@@ -74,12 +74,13 @@ export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price:
   const [mainSource, ...details] = describePriceSource(asset);
   // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
   // price.
-  const { p = 0, pricePct = null } = (isAssetDisplayCurrency(asset) ? row : row && findHeldAssetRow(asset, null)) ?? {};
+  const { p = 0, pricePct = null } =
+    (isFiatAssetInDisplayCurrency(asset) ? row : row && findHeldAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
     const unquoted = isQuoteMissing(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
-    return html`<div class="asset-price">${badge}${renderPriceLine(price)}${pill}<p class="hint">${renderDotSeparatedList([[unquoted, mainSource], ...details])}</p></div>`;
+    return html`<div class="asset-price">${badge}${renderPriceLine(price)}${pill}<p class="hint">${renderDotSeparatedUnbreakableItems([[unquoted, mainSource], ...details])}</p></div>`;
   };
 }
 

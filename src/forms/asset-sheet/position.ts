@@ -1,6 +1,6 @@
 /** The figures of a held asset, such as its value and gain, or the result of a closed position. */
 import { app } from '../../app/app';
-import { toWholeCents, isAssetDisplayCurrency } from '../../app/kit/format-money';
+import { toWholeCents, isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -79,7 +79,7 @@ export function renderClosedPosition(assetId: string, recordsNewestFirst: readon
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
-  const outcome = !isAssetDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
+  const outcome = !isFiatAssetInDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
   const shareButton = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${shareButton}`;

@@ -26,13 +26,13 @@ import type { OperationFormState } from '../fields/operation-form-state';
 import { OperationContextCache } from '../draft/operation-context';
 import { getDerivedAmountField } from '../draft/trade-amounts';
 import { validateAndCreateOperation } from '../draft/create-operation';
-import { getFiatPriceOnDay } from '../draft/market-price';
+import { getFiatDollarPriceOnDay } from '../draft/market-price';
 import { cachePastClosingPrice } from '../draft/past-price';
 import { findDefaultPaymentSource, EXTERNAL_FUNDS, type PaymentSource, listPaymentSources } from '../draft/payment';
 import { findShortage } from '../draft/shortage';
 import { confirmShortfalls } from '../draft/later-shortfalls';
 import { fillInMissingAssetFields, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pending-asset';
-import { validateAsset, updateAsset, assignDefaultCategory, addAssetWithPurchase } from './save-asset';
+import { validateAsset, updateAsset, assignDefaultCategoryIfCategoriesOff, addAssetWithPurchase } from './save-asset';
 import { findAssetWithSameInstrument } from './existing-asset';
 import { type InstrumentMatch, InstrumentSearch, type InstrumentMarket } from './instrument-search';
 import { waitForPriceWithTimeout } from '../operation/asset-price-watcher';
@@ -170,7 +170,7 @@ export class AssetEditor {
 
   save(sheet: Sheet): void {
     const position = this.hasPosition ? this.createPositionState() : undefined;
-    const asset = assignDefaultCategory(fillInMissingAssetFields(this.asset));
+    const asset = assignDefaultCategoryIfCategoriesOff(fillInMissingAssetFields(this.asset));
     const problem =
       (position && validatePurchaseTimeAndFee(position.draft, position.context)) ||
       validateAsset(asset, this.asset.builtin);
@@ -275,7 +275,7 @@ export class AssetEditor {
   private createPositionState(): OperationFormState {
     const existing = this.findExisting();
     const asset = {
-      ...assignDefaultCategory(fillInMissingAssetFields(this.asset)),
+      ...assignDefaultCategoryIfCategoriesOff(fillInMissingAssetFields(this.asset)),
       ...(existing && { id: existing.id }),
     };
     const context = this.createContext(asset);
@@ -308,7 +308,7 @@ export class AssetEditor {
     if (day === dayNow()) return this.marketPrice;
     const asset = this.findExisting() ?? fillInMissingAssetFields(this.asset);
     if (getFiatAssetCurrency(asset)) void this.fetchPastPrice(asset, day);
-    return getFiatPriceOnDay(day, asset);
+    return getFiatDollarPriceOnDay(day, asset);
   }
 
   private async fetchPastPrice(asset: Asset, day: Day): Promise<void> {

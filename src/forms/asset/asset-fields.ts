@@ -12,7 +12,7 @@ import { isPositiveAmount } from '../draft/operation-draft';
 import type { OperationFormValues } from '../fields/operation-form-values';
 import { renderColorField } from '../fields/color-field';
 import { type FormFields, renderOptionElements } from '../fields/form-fields';
-import { isSettledInPortfolio } from '../draft/payment';
+import { isSettledWithPortfolioAsset } from '../draft/payment';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY_OPTION } from '../fields/select-options';
 import type { OperationFormState } from '../fields/operation-form-state';
@@ -211,7 +211,7 @@ function renderFirstPosition({ asset, search, position, fields }: AssetFormState
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
   const lacksRate = isUnanswered && search.market === 'money' && !isPositiveAmount(draft.price);
   return html`${renderTradeAmountFields({ ...view, draft: entry.draft }, { labels, price: formatPriceForInput(draft.price) || undefined })}
-    ${lacksRate && html`<p class="hint" role="status">${T(isSettledInPortfolio(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
+    ${lacksRate && html`<p class="hint" role="status">${T(isSettledWithPortfolioAsset(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
     ${renderFeeAndPayment(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${isPositiveAmount(draft.qty) && renderOperationSummary(summarizeOperation(context, draft))}`;
 }

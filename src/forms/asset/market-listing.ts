@@ -8,7 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import type { DiaryForms } from '../types';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { fmtQty } from '../../foundation/text/numbers';
 
 /** Lists the asset's units on each exchange, if it is held on more than one. */
@@ -30,6 +30,6 @@ export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, sourc
   const names = quote?.listings.map((listing) => ex.name(listing.ex)) ?? [];
   const includedCount = quote?.listings.filter(({ included }) => included).length ?? 0;
   return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
-    <p>${names.length > 0 ? renderDotSeparatedList(names) : quote ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
-    ${includedCount > 0 && html`<p class="hint">${renderDotSeparatedList([T('Средняя цена'), pair, T('Источников: {n}', { n: includedCount })])}</p>`}</div>`;
+    <p>${names.length > 0 ? renderDotSeparatedUnbreakableItems(names) : quote ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${includedCount > 0 && html`<p class="hint">${renderDotSeparatedUnbreakableItems([T('Средняя цена'), pair, T('Источников: {n}', { n: includedCount })])}</p>`}</div>`;
 };

@@ -11,7 +11,7 @@ import { findAssetWithSameInstrument } from './existing-asset';
 /**
  * If the user doesn't use categories, a stablecoin gets the cash fund's category and any other asset the default one.
  */
-export function assignDefaultCategory(asset: Asset): Asset {
+export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
   return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
 }

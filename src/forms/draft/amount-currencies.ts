@@ -1,22 +1,22 @@
 import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
-import { type AmountKey, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
+import { type AmountField, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { isSettledInPortfolio } from './payment';
+import { isSettledWithPortfolioAsset } from './payment';
 import { getAssetTicker } from './asset-ticker';
 
 /** Returns for each amount field the currency whose sign the user can type with the amount. */
 export function getAmountCurrencies(
   context: OperationContext,
   draft: OperationDraft,
-): Partial<Record<AmountKey, string | null>> {
+): Partial<Record<AmountField, string | null>> {
   const getCurrency = (id: string | undefined): string | null => {
     const asset = findAsset(context, id);
     // A share's ticker may be the same as a currency's code.
     return getFiatAssetCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTicker(id)));
   };
   const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getFiatDepositCurrency(draft)];
-  const paymentCurrency = isSettledInPortfolio(draft) ? getCurrency(draft.fund) : '$';
+  const paymentCurrency = isSettledWithPortfolioAsset(draft) ? getCurrency(draft.fund) : '$';
   return {
     qty: assetCurrency,
     toQty: getCurrency(draft.toAsset),

@@ -17,9 +17,9 @@ import {
   hasOnlyMinorEdits,
 } from './operation-draft';
 import { fillInDefaults } from './draft-defaults';
-import { listKnownPrices } from './market-price';
+import { getKnownPricesByAsset } from './market-price';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, EXTERNAL_FUNDS, isSettledInPortfolio } from './payment';
+import { getPaymentAssetPrice, EXTERNAL_FUNDS, isSettledWithPortfolioAsset } from './payment';
 import { calculateFinalAmounts } from './final-amounts';
 
 /** The fields that the form writes. All other fields of a stored operation stay unchanged. */
@@ -58,7 +58,7 @@ function findPriceToStore(context: OperationContext, draft: OperationDraft): num
 function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = context;
-  const isPaidWithCoin = isSettledInPortfolio(draft);
+  const isPaidWithCoin = isSettledWithPortfolioAsset(draft);
   const storedOfSameDay = getStoredOfSameDay(context, draft);
   const stored = storedOfSameDay?.fund === fund ? storedOfSameDay : undefined;
   const needsPaymentPrice = isPaidWithCoin && findAsset(context, fund)?.kind === 'market' && isToday(context, d);
@@ -127,7 +127,7 @@ function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', dr
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(context, draft.d)) return null;
   const heldAssets = Object.keys(context.before.alloc[draft[key] ?? '']?.a ?? {});
-  return listKnownPrices(
+  return getKnownPricesByAsset(
     heldAssets.filter((assetId) => getUnitsInLedger(context.before, assetId, draft[key])),
     context.price,
   );

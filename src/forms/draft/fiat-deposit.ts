@@ -48,7 +48,7 @@ export function calculateDepositUnits(deposit: Deposit): number | null {
  * Returns the exchange rate that follows from the amount paid and the units received. Returns null if the user has
  * typed a rate, or if one of the two is missing.
  */
-export function calculateDepositExchangeRate(deposit: Deposit): number | null {
+export function calculateMissingDepositExchangeRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;
   return !isPositiveAmount(rubRate) && isPositiveAmount(rub) && isPositiveAmount(qty)
     ? subtractFee(deposit) / qty
@@ -61,7 +61,7 @@ export function roundExchangeRate(rate: number): number {
 }
 
 /** Returns the current exchange rate, or null if it is unknown. */
-export function getCurrentExchangeRate(currencyCode: string): number | null {
+export function getCurrencyUnitsPerDollar(currencyCode: string): number | null {
   return engine.rate(currencyCode);
 }
 

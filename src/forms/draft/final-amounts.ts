@@ -11,7 +11,7 @@ import {
 } from './operation-draft';
 import {
   getFiatDepositCurrency,
-  calculateDepositExchangeRate,
+  calculateMissingDepositExchangeRate,
   roundExchangeRate,
   calculateDepositUnits,
 } from './fiat-deposit';
@@ -41,7 +41,7 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
 export function calculateFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (getFiatDepositCurrency(draft)) {
-    const rate = calculateDepositExchangeRate(draft);
+    const rate = calculateMissingDepositExchangeRate(draft);
     return {
       ...draft,
       qty: getTypedOrComputed(qty, () => calculateDepositUnits(draft)),

@@ -74,7 +74,7 @@ export function getSuggestedAssetPrice(day: Day, assetId: string): number | null
 /**
  * Returns what a national currency cost in dollars on an earlier day; null for other assets, and while it is unknown.
  */
-export function getFiatPriceOnDay(day: Day, asset: Asset | null): number | null {
+export function getFiatDollarPriceOnDay(day: Day, asset: Asset | null): number | null {
   if (!asset || !getFiatAssetCurrency(asset)) return null;
   const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
   return isKnown ? engine.worthOn(asset.id, day) : getCachedClosingPrice(asset, day);
@@ -85,7 +85,7 @@ export function getLastKnownPriceOrZero(assetId: string): number {
   return getLatestAssetPrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }
 
-export function listKnownPrices(
+export function getKnownPricesByAsset(
   assetIds: readonly string[],
   getPrice: (assetId: string) => number | null = getLatestAssetPrice,
 ): Amounts {

@@ -4,19 +4,19 @@ import { isPositive } from '../../foundation/type-guards';
 import { isoDate } from '../../foundation/time/days';
 
 /** The fields with a number. `sum` can be typed but isn't stored. */
-export const AMOUNT_KEYS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
-export type AmountKey = (typeof AMOUNT_KEYS)[number];
+export const AMOUNT_FIELDS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
+export type AmountField = (typeof AMOUNT_FIELDS)[number];
 
-export function isAmountKey(fieldName: string): fieldName is AmountKey {
-  return (AMOUNT_KEYS as readonly string[]).includes(fieldName);
+export function isAmountField(fieldName: string): fieldName is AmountField {
+  return (AMOUNT_FIELDS as readonly string[]).includes(fieldName);
 }
 
 /** A number from a form's field. Null stands for an empty field, and NaN for text that isn't a number. */
 export type TypedAmount = number | null | undefined;
 
 /** An operation whose fields may still be missing. */
-export type OperationDraft = Partial<Omit<Operation, AmountKey | 'type' | 'd' | 'time'>> &
-  Partial<Record<AmountKey, TypedAmount>> & { type: OperationType; d: Day; time: string };
+export type OperationDraft = Partial<Omit<Operation, AmountField | 'type' | 'd' | 'time'>> &
+  Partial<Record<AmountField, TypedAmount>> & { type: OperationType; d: Day; time: string };
 
 /** The diary, its holdings and its prices at the time of an operation. */
 export interface OperationContext {

@@ -5,7 +5,7 @@ import { dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { candleArchive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
-import { getFiatPriceOnDay, getPriceOnDayOrLatest } from './market-price';
+import { getFiatDollarPriceOnDay, getPriceOnDayOrLatest } from './market-price';
 import { fetchAssetPriceInCurrency } from './fiat-deposit';
 import { cachePastClosingPrice, isAssetPriceOnDayKnown, ensurePastClosingPrice } from './past-price';
 
@@ -135,9 +135,9 @@ it('nobody has to say what money cost in dollars: it is the rate of its day, als
   engine.set(doc);
   const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
   for (const asked of [day, '2024-03-04']) await cachePastClosingPrice(tenge, asked);
-  expect([day, '2024-03-04'].map((asked) => getFiatPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
+  expect([day, '2024-03-04'].map((asked) => getFiatDollarPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
   doc.assets.push(tenge);
   engine.rebuild();
-  expect([getFiatPriceOnDay(day, tenge), getPriceOnDayOrLatest(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
-  expect(getFiatPriceOnDay(day, createCoin('BTC'))).toBeNull();
+  expect([getFiatDollarPriceOnDay(day, tenge), getPriceOnDayOrLatest(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
+  expect(getFiatDollarPriceOnDay(day, createCoin('BTC'))).toBeNull();
 });

@@ -24,7 +24,7 @@ export function listStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): strin
 }
 
 /** Whether an asset of the portfolio pays for the purchase, or receives the money of the sale. */
-export function isSettledInPortfolio({ fund }: OperationDraft): boolean {
+export function isSettledWithPortfolioAsset({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
@@ -94,7 +94,7 @@ export function listManuallyValuedCategories(context: OperationContext, draft: O
  * Returns how much the cash fund can add if the category that pays has too little money. The amount is in units of the
  * asset that pays.
  */
-export function calculateCashFundContribution(
+export function getCashFundUnitsForPayment(
   context: OperationContext,
   draft: OperationDraft,
   paymentAssetPrice: number,

@@ -19,7 +19,7 @@ export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmount
 }
 
 /** Returns all three amounts. One is calculated from the two others, and is null if one of them is missing. */
-export function calculateDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
+export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
   switch (getDerivedAmountField(typedFields)) {
     case 'sum':
       return { qty, price, sum: isNonNegativeAmount(qty) && isPositiveAmount(price) ? qty * price : null };

@@ -3,7 +3,7 @@ import type { OperationType } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import {
   isPositiveAmount,
-  type AmountKey,
+  type AmountField,
   findAsset,
   type OperationDraft,
   type OperationContext,
@@ -13,7 +13,7 @@ import {
 } from './operation-draft';
 import { validateDay, validateTime } from './operation-time';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, isSettledInPortfolio } from './payment';
+import { getPaymentAssetPrice, isSettledWithPortfolioAsset } from './payment';
 import { type Shortage, findShortage } from './shortage';
 
 export interface ValidationProblem {
@@ -29,11 +29,11 @@ type DraftCheck = (draft: OperationDraft, context: OperationContext) => Validati
 const NO_PRICE = 'Нет котировки для этого актива';
 
 /** Creates a check for a number field. The field can be empty, but its text must be a number. */
-function createReadableCheck(field: AmountKey, text: string): DraftCheck {
+function createReadableCheck(field: AmountField, text: string): DraftCheck {
   return (draft) => isInvalidNumber(draft[field]) && { text, field };
 }
 
-function createPositiveCheck(field: AmountKey, text: string): DraftCheck {
+function createPositiveCheck(field: AmountField, text: string): DraftCheck {
   return (draft) => !isPositiveAmount(draft[field]) && { text, field };
 }
 
@@ -56,7 +56,7 @@ const TRADE_CHECKS: DraftCheck[] = [
   createPositiveCheck('price', 'Укажите цену'),
   checkFee,
   (draft, context) =>
-    isSettledInPortfolio(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
+    isSettledWithPortfolioAsset(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [

@@ -7,7 +7,7 @@ import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './
 import { hasFinePointer } from '../../foundation/ui/elements';
 import { dayNow } from '../../foundation/time/days';
 import { hasCurrencySign, parseNum } from '../../foundation/text/parse-number';
-import { readNumberField } from '../../foundation/ui/number-field-hints';
+import { readFieldWithoutCurrencySign } from '../../foundation/ui/number-field-hints';
 
 export interface SelectOption {
   value: string;
@@ -24,7 +24,7 @@ const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: numbe
 export function readExactNumber(input: HTMLInputElement): number | null {
   const exactNumber = exactNumbers.get(input);
   if (exactNumber?.shown === input.value) return exactNumber.value;
-  return parseTypedNumber(readNumberField(input));
+  return parseTypedNumber(readFieldWithoutCurrencySign(input));
 }
 
 /** Reads a field in which the user has just typed. The field's previous exact number is discarded. */

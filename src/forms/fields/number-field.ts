@@ -11,7 +11,7 @@
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
-import { readNumberField, updateNumberFieldHint } from '../../foundation/ui/number-field-hints';
+import { readFieldWithoutCurrencySign, updateNumberFieldHint } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -93,7 +93,7 @@ export class NumberFields {
       const input = target as HTMLInputElement;
       const field = this.fields.get(input.id);
       if (!field) return;
-      field.type(input.value, readNumberField(input));
+      field.type(input.value, readFieldWithoutCurrencySign(input));
       onType(field);
     });
   }

@@ -4,7 +4,7 @@ import { i18n } from '../../foundation/i18n';
 import { readExactNumber, readTypedNumber, writeNumberToInput } from './form-fields';
 import {
   getDerivedAmountField,
-  calculateDerivedAmount,
+  fillInDerivedAmount,
   type TradeAmountField,
   type LastTypedFields,
   updateLastTypedFields,
@@ -76,7 +76,7 @@ function type(...steps: [field: TradeAmountField, value: number | null][]): Trad
     order = now;
     if (gone) trio[gone] = null;
   }
-  return { ...calculateDerivedAmount(order, trio), [`${getDerivedAmountField(order)} is auto`]: true };
+  return { ...fillInDerivedAmount(order, trio), [`${getDerivedAmountField(order)} is auto`]: true };
 }
 
 describe('quantity × price = sum', () => {

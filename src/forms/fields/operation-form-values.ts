@@ -4,16 +4,16 @@ import type { Day, OperationType } from '../../diary/types';
 import {
   isPositiveAmount,
   type TypedAmount,
-  type AmountKey,
+  type AmountField,
   type OperationDraft,
-  isAmountKey,
+  isAmountField,
   isTrade,
 } from '../draft/operation-draft';
 import { readTypedNumber } from './form-fields';
 import {
   getDerivedAmountField,
   isTradeAmountField,
-  calculateDerivedAmount,
+  fillInDerivedAmount,
   type LastTypedFields,
   updateLastTypedFields,
 } from '../draft/trade-amounts';
@@ -67,18 +67,18 @@ export class OperationFormValues {
     const { typedFields: order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
     return isTrade(typed)
-      ? { ...typed, ...calculateDerivedAmount(order, { ...typed, price: typed.price ?? marketPrice }) }
+      ? { ...typed, ...fillInDerivedAmount(order, { ...typed, price: typed.price ?? marketPrice }) }
       : typed;
   }
 
   /** Stores what the user has typed in a field. */
   write(key: string, field: HTMLInputElement): void {
-    if (isAmountKey(key)) this.setAmount(key, readTypedNumber(field));
+    if (isAmountField(key)) this.setAmount(key, readTypedNumber(field));
     else if (key === 'd') this.chooseDay(field.value);
     else Object.assign(this.typed, { [key]: field.value });
   }
 
-  setAmount(key: AmountKey, value: TypedAmount): void {
+  setAmount(key: AmountField, value: TypedAmount): void {
     this.typed[key] = value;
     if (!isTradeAmountField(key)) return;
     // Only trades have a sum, so nothing is calculated for other operations.

@@ -15,7 +15,7 @@ import {
   type NumberFormatter,
   formatPriceForInput,
 } from './number-format';
-import { EXTERNAL_FUNDS, type PaymentSource, isSettledInPortfolio, getPaymentCategory } from '../draft/payment';
+import { EXTERNAL_FUNDS, type PaymentSource, isSettledWithPortfolioAsset, getPaymentCategory } from '../draft/payment';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { num } from '../../foundation/text/numbers';
 
@@ -55,7 +55,7 @@ export function renderTradeAmountFields(
 /** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
 function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
-  const money = isSettledInPortfolio(draft) ? getAssetTicker(draft.fund) : '$';
+  const money = isSettledWithPortfolioAsset(draft) ? getAssetTicker(draft.fund) : '$';
   const units = [
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
@@ -86,7 +86,7 @@ function renderPaymentField(
   });
   const paymentCategory = getPaymentCategory(context, draft);
   const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
-  const value = isSettledInPortfolio(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
+  const value = isSettledWithPortfolioAsset(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
   return fields.select(
     'pay',
     T(isSale ? 'Куда зачислить' : 'Источник средств'),

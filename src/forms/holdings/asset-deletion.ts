@@ -3,7 +3,7 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { type HoldingsChange, calculateHoldingsByCategory, type ChangeContext } from './holdings-change';
 import { getHoldingsOfAsset } from './moves';
-import { endUncoveredStakes, createWriteOffOperations } from './write-off';
+import { copyUncoveredStakesAsEnded, createWriteOffOperations } from './write-off';
 
 /** Whether anything in the diary refers to the asset, so that its record has to stay. */
 export function hasAssetHistory(doc: Diary, assetId: string): boolean {
@@ -26,7 +26,7 @@ export function hasAssetHistory(doc: Diary, assetId: string): boolean {
  * instead of deleted.
  */
 export function prepareAssetDeletion(context: ChangeContext, assetId: string): HoldingsChange {
-  const stakes = endUncoveredStakes(context, assetId, 0);
+  const stakes = copyUncoveredStakesAsEnded(context, assetId, 0);
   const ops = createWriteOffOperations(
     context,
     getHoldingsOfAsset(calculateHoldingsByCategory(context, stakes), assetId),

@@ -8,19 +8,24 @@ import {
   getTimeForNewOperation,
   type ChangeContext,
 } from './holdings-change';
-import { endUncoveredStakes, isHoldingAboveDust, type CategoryHolding, createWriteOffOperations } from './write-off';
+import {
+  copyUncoveredStakesAsEnded,
+  hasNonZeroUnits,
+  type CategoryHolding,
+  createWriteOffOperations,
+} from './write-off';
 import { sum } from '../../foundation/lists';
 
 export function getHoldingsInCategory(allocation: Allocation, category: string): CategoryHolding[] {
   return Object.entries(allocation[category]?.a ?? {})
     .map(([id, q]) => ({ cat: category, id, q }))
-    .filter(isHoldingAboveDust);
+    .filter(hasNonZeroUnits);
 }
 
 export function getHoldingsOfAsset(allocation: Allocation, assetId: string): CategoryHolding[] {
   return Object.entries(allocation)
     .map(([cat, { a }]) => ({ cat, id: assetId, q: a[assetId] ?? 0 }))
-    .filter(isHoldingAboveDust);
+    .filter(hasNonZeroUnits);
 }
 
 function createReallocation({ cat, id, q }: CategoryHolding, toCat: string) {
@@ -43,11 +48,11 @@ function createDebtMoves(
   let remainingDebt = -q;
   for (const holder of holdings) {
     const givenHolding = { ...holder, q: Math.min(remainingDebt, holder.q) };
-    if (givenHolding.q <= 0 || !isHoldingAboveDust(givenHolding)) continue;
+    if (givenHolding.q <= 0 || !hasNonZeroUnits(givenHolding)) continue;
     ops.push(createReallocation(givenHolding, cat));
     remainingDebt -= givenHolding.q;
   }
-  if (!isHoldingAboveDust({ cat, id, q: remainingDebt })) return ops;
+  if (!hasNonZeroUnits({ cat, id, q: remainingDebt })) return ops;
   const ownDebt = Math.min(0, alloc[targetCategory]?.a[id] ?? 0);
   return [
     ...ops,
@@ -100,7 +105,7 @@ export function findHoldingsToWriteOff(
   const stakes = getHoldingsInCategory(alloc, category)
     .filter((holding) => isLeaving(holding) && holding.q > 0)
     .flatMap(({ id, q }) =>
-      endUncoveredStakes(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
+      copyUncoveredStakesAsEnded(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
     );
   return {
     parts: getHoldingsInCategory(

@@ -13,7 +13,7 @@ export interface CategoryHolding {
   q: number;
 }
 
-export function isHoldingAboveDust({ q }: CategoryHolding): boolean {
+export function hasNonZeroUnits({ q }: CategoryHolding): boolean {
   return Math.abs(q) > UNIT_EPSILON;
 }
 
@@ -38,7 +38,7 @@ export function createWriteOffOperations(
  * If fewer units remain than the asset's running stakes need, returns copies of these stakes that end today. Otherwise
  * the stakes would earn rewards on units that don't exist. The diary isn't changed here.
  */
-export function endUncoveredStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
+export function copyUncoveredStakesAsEnded(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
   const today = getCurrentDay(context);
   const { splits: units } = new DiaryIndex(context.doc);
   const runningStakes = context.doc.stakes

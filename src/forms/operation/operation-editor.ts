@@ -16,7 +16,7 @@ import { FormFields } from '../fields/form-fields';
 import { fillInDefaults } from '../draft/draft-defaults';
 import { OperationContextCache } from '../draft/operation-context';
 import { validateAndCreateOperation, createOperationRecord, type OperationOutcome } from '../draft/create-operation';
-import { isCurrentPricePending, getLatestAssetPrice, getFiatPriceOnDay } from '../draft/market-price';
+import { isCurrentPricePending, getLatestAssetPrice, getFiatDollarPriceOnDay } from '../draft/market-price';
 import { cachePastClosingPrice, ensurePastClosingPrice } from '../draft/past-price';
 import { calculateFinalAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
@@ -116,7 +116,7 @@ export class OperationEditor {
 
   private findPriceOnDay(context: OperationContext): number | null {
     const { asset, d } = this.getDisplayedDraft(context);
-    return isToday(context, d) ? getLatestAssetPrice(asset) : getFiatPriceOnDay(d, engine.asset(asset));
+    return isToday(context, d) ? getLatestAssetPrice(asset) : getFiatDollarPriceOnDay(d, engine.asset(asset));
   }
 
   /**

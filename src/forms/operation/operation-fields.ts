@@ -10,7 +10,7 @@ import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
 import { getAmountCurrencies } from '../draft/amount-currencies';
 import {
   type TypedAmount,
-  type AmountKey,
+  type AmountField,
   findAsset,
   getUnitsInLedger,
   isToday,
@@ -35,7 +35,7 @@ import {
   getDefaultDepositCurrency,
   formatDepositCurrency,
   getFiatDepositCurrency,
-  calculateDepositExchangeRate,
+  calculateMissingDepositExchangeRate,
   calculateDepositUnits,
 } from '../draft/fiat-deposit';
 import { createNumberFormatter, formatNumberForInput, formatPriceForInput } from '../fields/number-format';
@@ -148,7 +148,7 @@ function renderCoinAmountFields(
 /** Renders an amount field. While the field is empty, it shows `result`, which is calculated from other fields. */
 function renderComputedAmount(
   fields: FormFields,
-  key: AmountKey,
+  key: AmountField,
   label: string,
   value: TypedAmount,
   result: string,
@@ -165,7 +165,7 @@ function renderComputedAmount(
 
 function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: string): Markup {
   const names = { s: curSym(cur), t: getAssetTicker(draft.asset) };
-  const rate = calculateDepositExchangeRate(draft);
+  const rate = calculateMissingDepositExchangeRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: createNumberFormatter(4),
     placeholder: formatNumberForInput(rate, 4) || '0',

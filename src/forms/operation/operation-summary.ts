@@ -24,14 +24,14 @@ import { isQuoteMissingOrOld } from '../draft/market-price';
 import { getDepositedCoinPrice, createOperationRecord } from '../draft/create-operation';
 import {
   getFiatDepositCurrency,
-  getCurrentExchangeRate,
+  getCurrencyUnitsPerDollar,
   isSameCurrencyDeposit,
-  calculateDepositExchangeRate,
+  calculateMissingDepositExchangeRate,
 } from '../draft/fiat-deposit';
 import {
   getPaymentAssetPrice,
   getCashFundCategoryAtTime,
-  isSettledInPortfolio,
+  isSettledWithPortfolioAsset,
   getPaymentCategory,
 } from '../draft/payment';
 import { calculateConvertedUnits, calculateFinalAmounts } from '../draft/final-amounts';
@@ -84,7 +84,7 @@ function createBalanceLines(
   total: number | null,
 ): (SummaryLine | false)[] {
   const price = getPaymentAssetPrice(context, draft);
-  if (!isSettledInPortfolio(draft) || !price || total === null) return [];
+  if (!isSettledWithPortfolioAsset(draft) || !price || total === null) return [];
   const { catsOn } = context;
   const fund = getCashFundCategoryAtTime(context, draft);
   const cat = getPaymentCategory(context, draft) ?? '';
@@ -229,7 +229,7 @@ const formatExchangeRate = (rate: number, cur: string): string => formatMoney(ra
 
 /** Compares the exchange rate of the dollar at which the user has paid with the current one. */
 function createExchangeRateLines(dollars: number | null, paid: number, cur: string): ReturnType<SummaryLineBuilder> {
-  const exchangeRate = getCurrentExchangeRate(cur);
+  const exchangeRate = getCurrencyUnitsPerDollar(cur);
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
   const deviationFromMarket = dollars && exchangeRate ? dollars * exchangeRate - paid : null;
   return [
@@ -250,7 +250,7 @@ const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft
   const { cur = '', asset, qty, rub, rubFee } = draft;
   const price = getDepositedCoinPrice(context, draft) ?? context.price(asset ?? '');
   if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
-  const rate = calculateDepositExchangeRate(enteredDraft);
+  const rate = calculateMissingDepositExchangeRate(enteredDraft);
   const usd = price === null ? null : qty * price;
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
   return [

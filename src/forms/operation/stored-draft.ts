@@ -4,15 +4,15 @@ import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/le
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import {
-  type AmountKey,
-  AMOUNT_KEYS,
+  type AmountField,
+  AMOUNT_FIELDS,
   type OperationDraft,
   isCoveredByImportedReport,
   isTrade,
 } from '../draft/operation-draft';
 import { getPriceOnDayOrLatest } from '../draft/market-price';
 import { getFiatDepositCurrency, calculateDepositUnits } from '../draft/fiat-deposit';
-import { isSettledInPortfolio } from '../draft/payment';
+import { isSettledWithPortfolioAsset } from '../draft/payment';
 import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
@@ -27,9 +27,9 @@ function findMainCategory(op: Operation, assetId: string | undefined, isOutgoing
 
 /** Returns the amounts as the form's fields show them. */
 function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
-  const amounts: Partial<Record<AmountKey, number>> = {};
+  const amounts: Partial<Record<AmountField, number>> = {};
   // Some amounts in old reports are stored as text.
-  for (const key of AMOUNT_KEYS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
+  for (const key of AMOUNT_FIELDS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
   const units = getFiatDepositCurrency(op) && calculateDepositUnits({ ...op, ...amounts });
@@ -50,7 +50,7 @@ export function createDraftFromOperation(op: Operation, preset: OperationPreset 
   };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
-  const isPaidWithCoin = isTrade(op) && isSettledInPortfolio(draft);
+  const isPaidWithCoin = isTrade(op) && isSettledWithPortfolioAsset(draft);
   const isOutgoing = isOutgoingOperationType(op.type);
   if (
     (isOutgoing || isIncomingOperationType(op.type)) &&

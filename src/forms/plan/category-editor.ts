@@ -28,7 +28,11 @@ import { deleteCategory } from '../removal/delete-category-sheet';
 import { type CategoryDraft, renderCategoryFields } from './category-fields';
 import { type CompositionRow, readCompositionRows } from './composition-rows';
 import { bindRowDeleteButtons } from './plan-controls';
-import { getPlannedAssetWeights, savePlannedAssetWeights, convertWeightToPercent } from './category-plan';
+import {
+  getPlannedAssetWeightsInCategory,
+  savePlannedAssetWeightsInCategory,
+  convertWeightToPercent,
+} from './category-plan';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
@@ -93,7 +97,7 @@ class CategoryEditor {
     const held = this.listHoldings().toSorted(
       (a, b) => b.q * getLastKnownPriceOrZero(b.id) - a.q * getLastKnownPriceOrZero(a.id),
     );
-    const plan = getPlannedAssetWeights(requireOpenDiary(), this.categoryName, held);
+    const plan = getPlannedAssetWeightsInCategory(requireOpenDiary(), this.categoryName, held);
     const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
     return [
       ...held.map(({ id, q }) => this.createRow(id, q, plan[id])),
@@ -165,7 +169,7 @@ class CategoryEditor {
     const source = getCompositionChangeFunding(category);
     if (renameCategoryOrToast(this.categoryName, name) === null) return;
     Object.assign(category, { color, diffSource: source });
-    savePlannedAssetWeights(requireOpenDiary(), name, result.shares);
+    savePlannedAssetWeightsInCategory(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
       this.sheet,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { createCoin, createDiary } from '../../diary/fixture';
 import {
   splitPercentEqually,
-  getPlannedAssetWeights,
-  savePlannedAssetWeights,
+  getPlannedAssetWeightsInCategory,
+  savePlannedAssetWeightsInCategory,
   comparePlannedAndActualValues,
   distributeRemainingPercent,
 } from './category-plan';
@@ -31,7 +31,7 @@ test("the assets' buys and cuts add up to the category's own", () => {
 test('deleted assets leave the plan, archived ones unless they are held', () => {
   const doc = createDiary({ subPlans: { ETH: { ETH: 0.4, GONE: 0.2, OLD: 0.2, KEPT: 0.2 } } });
   doc.assets.push(createCoin('OLD', { archived: true }), createCoin('KEPT', { archived: true }));
-  expect(getPlannedAssetWeights(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
+  expect(getPlannedAssetWeightsInCategory(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
 });
 
 test('equal shares add up to 100', () => {
@@ -51,6 +51,6 @@ test.each<[given: Record<string, number>, stored: Record<string, number> | undef
   [{}, undefined],
 ])('of the shares %j the rest goes by worth to those without one', (given, stored) => {
   const doc = createDiary({ subPlans: { ETH: { X: 1 } } });
-  savePlannedAssetWeights(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
+  savePlannedAssetWeightsInCategory(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
   expect(doc.subPlans['ETH']).toEqual(stored);
 });

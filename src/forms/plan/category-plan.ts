@@ -19,7 +19,7 @@ export interface AssetPlanRow {
  * Returns the planned weights of a category's assets. Deleted assets are left out, and so are archived ones that the
  * category doesn't hold.
  */
-export function getPlannedAssetWeights(
+export function getPlannedAssetWeightsInCategory(
   doc: Diary,
   categoryName: string,
   heldAssets: readonly { id: string }[],
@@ -62,7 +62,7 @@ export function convertWeightToPercent(weight: number): number {
   return Math.round(weight * 100_000) / 1000;
 }
 
-export function savePlannedAssetWeights(
+export function savePlannedAssetWeightsInCategory(
   doc: Diary,
   categoryName: string,
   percents: Iterable<readonly [id: string, percent: number]>,

@@ -15,8 +15,8 @@ import { renderLabelAndValue } from '../removal/holdings-list';
 import { renderRowDeleteButton, isEmptyOrNonNegative, bindRowDeleteButtons, renderPercentTotal } from './plan-controls';
 import {
   splitPercentEqually,
-  getPlannedAssetWeights,
-  savePlannedAssetWeights,
+  getPlannedAssetWeightsInCategory,
+  savePlannedAssetWeightsInCategory,
   comparePlannedAndActualValues,
   convertWeightToPercent,
 } from './category-plan';
@@ -56,7 +56,7 @@ export function subPlanEditor(categoryName: string): void {
   const items = engine.composition(app.live)[categoryName] ?? [];
   const { base, list } = comparePlannedAndActualValues(
     category,
-    getPlannedAssetWeights(requireOpenDiary(), categoryName, items),
+    getPlannedAssetWeightsInCategory(requireOpenDiary(), categoryName, items),
     items,
   );
   const figures = [
@@ -104,7 +104,7 @@ export function subPlanEditor(categoryName: string): void {
   function save(): void {
     const invalidRow = rows.find(({ share }) => !isEmptyOrNonNegative(share));
     if (invalidRow) return numbers.refuse(invalidRow.share, T('Укажите значение'));
-    savePlannedAssetWeights(
+    savePlannedAssetWeightsInCategory(
       requireOpenDiary(),
       categoryName,
       rows.map(({ id, share }) => [id, share.value ?? 0]),

@@ -8,7 +8,7 @@ import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { getAssetTicker } from '../draft/asset-ticker';
 import { prepareAssetWriteOff, prepareMove } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
-import { isHoldingAboveDust, type CategoryHolding } from '../holdings/write-off';
+import { hasNonZeroUnits, type CategoryHolding } from '../holdings/write-off';
 import { renderLabelAndValue, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
 import { moveAsset } from './move-asset-sheet';
 import { findAssignedCategoryOfAsset } from './destination-category';
@@ -38,7 +38,7 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
 
 export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
-  if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !isHoldingAboveDust(holding)) return;
+  if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !hasNonZeroUnits(holding)) return;
   const ownCategory = findAssignedCategoryOfAsset(assetId, category);
   const canWriteOff = !isPortfolioFilledFromAccount();
   if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);

@@ -2,7 +2,7 @@
 import { native } from '../native';
 import { deleteStoredText, readStoredText, writeStoredText } from './device-storage';
 import { tabStorage } from './tab-storage';
-import { isPortfolioFile } from './keys';
+import { isPortfolioOrListFile } from './keys';
 import { parseJson } from './parse-json';
 import {
   deleteEncryptedRecord,
@@ -16,11 +16,11 @@ import {
  * host, which can't list its files.
  */
 export function listPortfolioFileNames(): string[] {
-  return tabStorage.browserFiles.names().filter(isPortfolioFile);
+  return tabStorage.browserFiles.names().filter(isPortfolioOrListFile);
 }
 
 export function loadRecordText(recordName: string): string | null {
-  if (isPortfolioFile(recordName)) return tabStorage.portfolios.readText(recordName);
+  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.readText(recordName);
   return isEncryptedRecord(recordName) ? readEncryptedRecord(recordName) : readStoredText(recordName);
 }
 
@@ -33,7 +33,9 @@ function loadFromHost(recordName: string): unknown {
 }
 
 function loadFromBrowser(recordName: string): unknown {
-  return isPortfolioFile(recordName) ? tabStorage.portfolios.read(recordName) : parseJson(readStoredText(recordName));
+  return isPortfolioOrListFile(recordName)
+    ? tabStorage.portfolios.read(recordName)
+    : parseJson(readStoredText(recordName));
 }
 
 export function loadAux<Value = unknown>(recordName: string): Value | null {
@@ -42,7 +44,7 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
 
 /** Stores a text that is JSON already. */
 export function saveRecordText(recordName: string, text: string): boolean {
-  if (isPortfolioFile(recordName)) return tabStorage.portfolios.write(recordName, text);
+  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, text);
   return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, text) : writeStoredText(recordName, text);
 }
 
@@ -56,7 +58,7 @@ export function saveAux(recordName: string, value: unknown): boolean {
 }
 
 export function clearAux(recordName: string): void {
-  if (isPortfolioFile(recordName)) tabStorage.portfolios.delete(recordName);
+  if (isPortfolioOrListFile(recordName)) tabStorage.portfolios.delete(recordName);
   else if (isEncryptedRecord(recordName)) deleteEncryptedRecord(recordName);
   else deleteStoredText(recordName);
 }

@@ -46,7 +46,7 @@ export function getPortfolioIdOfFile(fileName: string): string {
  * Whether a record is the list of portfolios or the file of a closed portfolio. Both hold the user's data, as the main
  * file does.
  */
-export function isPortfolioFile(recordName: string): boolean {
+export function isPortfolioOrListFile(recordName: string): boolean {
   return recordName === PORTFOLIO_LIST_FILE || recordName.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
@@ -54,7 +54,10 @@ export function isPortfolioFile(recordName: string): boolean {
 export function isDiaryFile(recordName: string): boolean {
   const single = recordName === DIARY_FILE || recordName === MARKET_FILE || recordName === 'qz-restoring';
   return (
-    single || isPortfolioFile(recordName) || isChangeNote(recordName) || recordName.startsWith(DAMAGED_FILE_PREFIX)
+    single ||
+    isPortfolioOrListFile(recordName) ||
+    isChangeNote(recordName) ||
+    recordName.startsWith(DAMAGED_FILE_PREFIX)
   );
 }
 

@@ -6,7 +6,7 @@ import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
 import { getLocalDiaryCopyWriteNumber } from './local-copy';
-import { reportDamagedFile } from './report-damaged-file';
+import { showDamagedFileMessage } from './show-damaged-file-message';
 import { openDiaryStorage, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
 import { diary } from './diary-port';
@@ -32,7 +32,7 @@ export const tabStorage: DiaryStorage = new DiaryStorage({
   userMessages: {
     canSeeMessages: () => !globalThis.document?.getElementById('splash'),
     showSaveError: () => toast(T('Не удалось сохранить портфель'), 'err'),
-    reportDamagedFile,
+    reportDamagedFile: showDamagedFileMessage,
   },
   page: {
     reload: () => reload.now(),

@@ -9,7 +9,7 @@ import {
   getAmbiguousReadings,
   hasCurrencySign,
   parseNum,
-  describeAmbiguousNumber,
+  formatReadingOfAmbiguousNumber,
   stripCurrencySign,
   localizeDecimalMark,
 } from './parse-number';
@@ -71,7 +71,7 @@ test('a text that can be read in two ways says how it was read, in a way that ca
   const told = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['1.500', '1,500', '1.234', '-65,000', '0.500', '1500', '1.234,5'].map((text) =>
-      describeAmbiguousNumber(text).replaceAll('\u00a0', ' '),
+      formatReadingOfAmbiguousNumber(text).replaceAll('\u00a0', ' '),
     );
   });
   expect(told).toEqual([

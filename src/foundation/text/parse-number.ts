@@ -95,7 +95,7 @@ export function localizeDecimalMark(digits: string): string {
 }
 
 /** Shows how an ambiguous number was understood, for example "= 1 500,00". Empty for any other text. */
-export function describeAmbiguousNumber(typed: string): string {
+export function formatReadingOfAmbiguousNumber(typed: string): string {
   if (!AMBIGUOUS_NUMBER.test(removeSpaces(typed))) return '';
   const value = parseNum(typed);
   return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;

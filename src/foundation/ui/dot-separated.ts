@@ -21,6 +21,6 @@ export function renderDotSeparatedText(items: readonly MarkupPart[]): Markup {
 }
 
 /** Renders short items, which wrap to the next line as a whole. */
-export function renderDotSeparatedList(items: readonly MarkupPart[]): Markup {
+export function renderDotSeparatedUnbreakableItems(items: readonly MarkupPart[]): Markup {
   return html`<span class="facts">${addSpaces(addSeparators(items, wrapItem).map(wrapItem))}</span>`;
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { preventDoubleClickThrough } from './double-click-guard';
+import { installDoubleClickGuard } from './double-click-guard';
 import { openSheet, type Sheet } from './sheets/sheets';
 
 /** Buttons stand in one column here, 40 px high each. */
@@ -15,7 +15,7 @@ function click(y: number, after: number, detail = 1, on = under(0, y)): void {
 }
 
 beforeAll(() => {
-  preventDoubleClickThrough();
+  installDoubleClickGuard();
   document.elementFromPoint = under;
 });
 

@@ -188,7 +188,7 @@ function onInput({ timeStamp }: Event): void {
 }
 
 /** Listens in the capturing phase of the window, before any other handler. */
-export function preventDoubleClickThrough(): void {
+export function installDoubleClickGuard(): void {
   addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });
   addEventListener('keydown', onKey, { capture: true });

@@ -9,7 +9,7 @@ export function splitMarkupAtTags(text: string): string[] {
 const CHARACTERS: Readonly<Record<string, string>> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' };
 
 /** Returns null if the text contains an entity that only an HTML parser knows. */
-export function unescapeHtml(piece: string): string | null {
+export function decodeBasicHtmlEntities(piece: string): string | null {
   if (!piece.includes('&')) return piece;
   if (/&(?!(?:amp|lt|gt|quot);)/.test(piece)) return null;
   return piece.replace(/&\w+;/g, (entity) => CHARACTERS[entity] ?? entity);
@@ -37,7 +37,7 @@ export function diffTagAttributes(oldTag: string, newTag: string): [name: string
   if (old.size !== next.size || [...old.keys()].join() !== [...next.keys()].join()) return null;
   for (const [name, value] of next) {
     if (old.get(name) === value) continue;
-    const text = unescapeHtml(value);
+    const text = decodeBasicHtmlEntities(value);
     if (text === null || isIdOrDataAttribute(name)) return null;
     changes.push([name, text]);
   }

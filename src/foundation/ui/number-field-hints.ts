@@ -2,7 +2,7 @@
 import {
   getAmbiguousAmountReadings,
   getAmbiguousReadings,
-  describeAmbiguousNumber,
+  formatReadingOfAmbiguousNumber,
   stripCurrencySign,
 } from '../text/parse-number';
 
@@ -33,7 +33,7 @@ function removeOutdatedHints(): void {
 }
 
 /** The typed number without the sign of the field's currency (`data-money`). */
-export function readNumberField(field: HTMLInputElement): string {
+export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
   return stripCurrencySign(field.value, field.dataset['money']);
 }
 
@@ -42,11 +42,11 @@ export function readNumberField(field: HTMLInputElement): string {
  * currency is given, the hint shows both meanings as a question.
  */
 export function updateNumberFieldHint(field: HTMLInputElement): void {
-  const number = readNumberField(field);
+  const number = readFieldWithoutCurrencySign(field);
   const readings =
     getAmbiguousAmountReadings(field.value, field.dataset['money']) ??
     ('sure' in field.dataset && getAmbiguousReadings(number));
-  showHint(field, readings ? `${readings.join(' / ')}?` : describeAmbiguousNumber(number));
+  showHint(field, readings ? `${readings.join(' / ')}?` : formatReadingOfAmbiguousNumber(number));
   if (!isWatching) removeOutdatedHints();
 }
 

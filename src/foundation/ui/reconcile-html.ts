@@ -1,5 +1,5 @@
 import { type Markup, setInnerHtml } from '../text/markup';
-import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdOrDataAttribute } from './markup-pieces';
+import { splitMarkupAtTags, decodeBasicHtmlEntities, diffTagAttributes, isIdOrDataAttribute } from './markup-pieces';
 
 interface RenderedMarkup {
   text: string;
@@ -142,7 +142,11 @@ function mapPartsToNodes({ text, copy: shape }: RenderedMarkup): RenderedMarkup[
   const nodes: (Node | null)[] = [];
   for (const [i, part] of parts.entries()) {
     const made = part === '' || part.startsWith('</') ? null : walker.nextNode();
-    if (i % 2 === 0 ? made && made.nodeValue !== unescapeHtml(part) : made && made.nodeType !== Node.ELEMENT_NODE)
+    if (
+      i % 2 === 0
+        ? made && made.nodeValue !== decodeBasicHtmlEntities(part)
+        : made && made.nodeType !== Node.ELEMENT_NODE
+    )
       return null;
     nodes.push(made);
   }
@@ -160,7 +164,7 @@ function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
     const was = old[i] ?? '';
     if (part === was) continue;
     const node = nodes[i];
-    const changes = i % 2 === 0 ? unescapeHtml(part) : diffTagAttributes(was, part);
+    const changes = i % 2 === 0 ? decodeBasicHtmlEntities(part) : diffTagAttributes(was, part);
     if (!node || changes === null || part === '') return false;
     changed.push([node, changes]);
   }

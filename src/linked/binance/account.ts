@@ -2,7 +2,13 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
 import { createBadResponseError, isPermanentRefusal } from '../connection/errors';
-import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import {
+  toCoinCode,
+  parseNumberOrZero,
+  type ResponseRow,
+  parseResponseRows,
+  getFirstNonEmptyText,
+} from '../connection/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 import { type PairPrices, usd } from './pairs';
@@ -34,7 +40,7 @@ export async function fetchBinanceKeyPermissions(signedFetch: SignedFetch): Prom
     withdraw: hasRight('enableWithdrawals'),
     trade: ['enableSpotAndMarginTrading', 'enableFutures', 'enableMargin'].some(hasRight),
     ip: hasRight('ipRestrict'),
-    uid: toText(uid),
+    uid: getFirstNonEmptyText(uid),
   };
 }
 
@@ -52,7 +58,7 @@ export async function fetchBinanceHoldings(
 ): Promise<Holding[]> {
   const [{ balances }, px] = await Promise.all([fetchAccount(signedFetch), prices]);
   if (!Array.isArray(balances)) throw createBadResponseError(200);
-  const rows = toRows(balances)
+  const rows = parseResponseRows(balances)
     .map(
       ({ asset, free, locked }) =>
         [removeEarnPrefix(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,

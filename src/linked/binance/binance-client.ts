@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createBadResponseError, getExchangeErrorCode, ExchangeAccountError } from '../connection/errors';
-import { parseNumberOrZero, toText } from '../connection/parse-fields';
+import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 
 /** The native host uses the first address by default. The second one is tried if the first can't be reached. */
@@ -38,11 +38,15 @@ const KEY_ERROR_CODES = new Set([-2014, -2015, -2008, -1022, -1002]);
 export function bnErr(response: unknown, status: number): ExchangeAccountError {
   const { code, msg } = recordOrEmpty(response);
   const phrase = ERROR_PHRASES.get(status) ?? ERROR_PHRASES.get(parseNumberOrZero(code));
-  return new ExchangeAccountError(phrase ? T(phrase) : toText(msg, `HTTP ${status}`), `binance${toText(code)}`, {
-    status,
-    auth: status === 401 || KEY_ERROR_CODES.has(parseNumberOrZero(code)),
-    geo: status === 451,
-  });
+  return new ExchangeAccountError(
+    phrase ? T(phrase) : getFirstNonEmptyText(msg, `HTTP ${status}`),
+    `binance${getFirstNonEmptyText(code)}`,
+    {
+      status,
+      auth: status === 401 || KEY_ERROR_CODES.has(parseNumberOrZero(code)),
+      geo: status === 451,
+    },
+  );
 }
 
 export function isBinanceErrorResponse(response: unknown, status: number): boolean {

@@ -11,8 +11,8 @@ import {
   parseNumberOrZero,
   parseNonNegativeNumber,
   type ResponseRow,
-  toRows,
-  toText,
+  parseResponseRows,
+  getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
@@ -45,7 +45,7 @@ export interface DepositsAndWithdrawals {
 
 /** Parses times such as "2024-03-05 14:30:00", which are in UTC. Returns 0 for an invalid time. */
 export function parseUtcTime(value: unknown): EpochMilliseconds {
-  const text = toText(value);
+  const text = getFirstNonEmptyText(value);
   if (/^\d+$/.test(text)) return Number(text);
   return /^\d{4}-\d\d-\d\d \d\d:\d\d/.test(text) ? Date.parse(`${text.replace(' ', 'T')}Z`) || 0 : 0;
 }
@@ -73,7 +73,7 @@ async function fetchList(signedFetch: SignedFetch, path: string, query: string):
       return fetchFromBinance(signedFetch, path, query);
     });
     if (!Array.isArray(body)) throw createBadResponseError(200);
-    return toRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
+    return parseResponseRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
   } catch (error) {
     if (isPermanentRefusal(error)) return null;
     throw error;
@@ -82,7 +82,7 @@ async function fetchList(signedFetch: SignedFetch, path: string, query: string):
 
 function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountTransfer {
   return {
-    id: `d${toText(id, txId, insertTime)}`,
+    id: `d${getFirstNonEmptyText(id, txId, insertTime)}`,
     ts: parseUtcTime(insertTime),
     code: toCoinCode(coin),
     kind: 'in',
@@ -106,7 +106,7 @@ function parseWithdrawal({
 }: ResponseRow): AccountTransfer {
   const ts = parseUtcTime(applyTime) || parseUtcTime(completeTime);
   return {
-    id: `w${toText(id, txId, applyTime)}`,
+    id: `w${getFirstNonEmptyText(id, txId, applyTime)}`,
     ts,
     code: toCoinCode(coin),
     kind: 'out',
@@ -138,7 +138,7 @@ function combineLists(
 }
 
 /** Fetches at most the last 89 days before `until`, because Binance allows no longer time span. */
-export async function fetchDepositsAndWithdrawals(
+export async function fetchRecentDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
@@ -161,13 +161,13 @@ export async function fetchDepositsAndWithdrawals(
 }
 
 /** Fetches about a year in several requests. The result's `from` is the beginning of this time. */
-export async function fetchDepositAndWithdrawalHistory(
+export async function fetchYearOfDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   until: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
   const read: DepositsAndWithdrawals[] = [];
   for (let k = 0; k < REQUEST_COUNT; k++) {
-    const part = await fetchDepositsAndWithdrawals(
+    const part = await fetchRecentDepositsAndWithdrawals(
       signedFetch,
       until - (k + 1) * MAX_REQUEST_SPAN,
       until - k * MAX_REQUEST_SPAN,

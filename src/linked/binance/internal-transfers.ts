@@ -6,7 +6,13 @@ import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
-import { toCoinCode, parseNonNegativeNumber, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import {
+  toCoinCode,
+  parseNonNegativeNumber,
+  type ResponseRow,
+  parseResponseRows,
+  getFirstNonEmptyText,
+} from '../connection/parse-fields';
 import { runJobsUntilFailure } from '../connection/rate-limit';
 import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
@@ -60,7 +66,7 @@ function createTimeRangeQueries(since: EpochMilliseconds, until: EpochMillisecon
 
 async function fetchBrokerTransfers(signedFetch: SignedFetch, kind: Kind, span: string): Promise<AccountTransfer[]> {
   const { type, side, master, other } = BROKER_TRANSFERS[kind];
-  const rows = toRows(
+  const rows = parseResponseRows(
     await fetchFromBinance(
       signedFetch,
       '/sapi/v1/sub-account/transfer/subUserHistory',
@@ -68,15 +74,19 @@ async function fetchBrokerTransfers(signedFetch: SignedFetch, kind: Kind, span: 
     ),
   );
   return rows
-    .filter((row) => toText(row['status'], 'SUCCESS') === 'SUCCESS' && toText(row[side], 'SPOT') === 'SPOT')
+    .filter(
+      (row) =>
+        getFirstNonEmptyText(row['status'], 'SUCCESS') === 'SUCCESS' &&
+        getFirstNonEmptyText(row[side], 'SPOT') === 'SPOT',
+    )
     .map(({ tranId, time, asset, qty, counterParty }) => ({
-      id: `s${toText(tranId, time)}`,
+      id: `s${getFirstNonEmptyText(tranId, time)}`,
       ts: parseUtcTime(time),
       code: toCoinCode(asset),
       kind,
       qty: parseNonNegativeNumber(qty),
       fee: 0,
-      note: toText(counterParty, 'master') === 'master' ? master : other,
+      note: getFirstNonEmptyText(counterParty, 'master') === 'master' ? master : other,
     }));
 }
 
@@ -92,12 +102,12 @@ async function fetchWalletTransfers(
       '/sapi/v1/asset/transfer',
       `type=${type}&${span}&size=${PAGE}&current=${page}`,
     );
-    rows.push(...toRows(recordOrEmpty(body)['rows']));
+    rows.push(...parseResponseRows(recordOrEmpty(body)['rows']));
   }
   return rows
-    .filter(({ status }) => toText(status, 'CONFIRMED') === 'CONFIRMED')
+    .filter(({ status }) => getFirstNonEmptyText(status, 'CONFIRMED') === 'CONFIRMED')
     .map(({ tranId, timestamp, asset, amount }) => ({
-      id: `u${toText(tranId, timestamp)}`,
+      id: `u${getFirstNonEmptyText(tranId, timestamp)}`,
       ts: parseUtcTime(timestamp),
       code: toCoinCode(asset),
       kind,

@@ -5,7 +5,7 @@
  */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
-import { toCoinCode, type ResponseRow, toRows } from '../connection/parse-fields';
+import { toCoinCode, type ResponseRow, parseResponseRows } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
@@ -14,10 +14,12 @@ const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body:
     '/sapi/v1/asset/dribblet',
     '',
     ({ userAssetDribblets: times }) =>
-      toRows(times).flatMap(({ userAssetDribbletDetails: coins }) => toRows(coins).map(({ fromAsset }) => fromAsset)),
+      parseResponseRows(times).flatMap(({ userAssetDribbletDetails: coins }) =>
+        parseResponseRows(coins).map(({ fromAsset }) => fromAsset),
+      ),
   ],
-  ['/sapi/v1/asset/assetDividend', 'limit=500', ({ rows }) => toRows(rows).map(({ asset }) => asset)],
-  ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => toRows(rows).map(({ asset }) => asset)],
+  ['/sapi/v1/asset/assetDividend', 'limit=500', ({ rows }) => parseResponseRows(rows).map(({ asset }) => asset)],
+  ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => parseResponseRows(rows).map(({ asset }) => asset)],
 ];
 
 /**

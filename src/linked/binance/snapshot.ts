@@ -4,14 +4,14 @@
  */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { getDustThreshold, EPS } from '../connection/coins';
+import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
 import { getExchangeErrorCode, isTransient } from '../connection/errors';
 import { toNumberMap, parseNonNegativeNumber } from '../connection/parse-fields';
-import { MAX_TRANSIT_TIME, getReadingStart } from '../connection/account-connection';
+import { MAX_TRANSIT_TIME, getNextSyncPeriodStart } from '../connection/account-connection';
 import { createRateLimiter, runJobsUntilFailure } from '../connection/rate-limit';
 import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchBinanceHoldings } from './account';
-import { fetchDepositsAndWithdrawals, fetchDepositAndWithdrawalHistory } from './deposits-withdrawals';
+import { fetchRecentDepositsAndWithdrawals, fetchYearOfDepositsAndWithdrawals } from './deposits-withdrawals';
 import { findPreviouslyHeldCoins } from './previously-held-coins';
 import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pairs';
 import { avgCost, fetchAccountTrades } from './trades';
@@ -47,7 +47,7 @@ export interface BinanceReadingOptions {
 /** The coins whose quantity has changed since the last reading. */
 function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
   const changed = held.filter(
-    ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getDustThreshold(qty),
+    ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getQuantityRoundingTolerance(qty),
   );
   const gone = [...before].filter(([code, qty]) => qty > EPS && !held.some((holding) => holding.code === code));
   return [...changed.map(({ code }) => code), ...gone.map(([code]) => code)];
@@ -95,7 +95,7 @@ function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): M
 }
 
 async function fetchAllMoves({ signedFetch, refusedLists }: BinanceReadingOptions, at: EpochMilliseconds) {
-  const { moves: own, refused: sentBack, from, ok } = await fetchDepositAndWithdrawalHistory(signedFetch, at);
+  const { moves: own, refused: sentBack, from, ok } = await fetchYearOfDepositsAndWithdrawals(signedFetch, at);
   const between = (await fetchInternalTransfers(signedFetch, from, at, refusedLists)).moves;
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
@@ -112,7 +112,7 @@ async function fetchRecentMoves(
   let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-    own = await fetchDepositsAndWithdrawals(signedFetch, since - MAX_TRANSIT_TIME, at);
+    own = await fetchRecentDepositsAndWithdrawals(signedFetch, since - MAX_TRANSIT_TIME, at);
     const between = (await fetchInternalTransfers(signedFetch, since, at, refusedLists)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
@@ -130,7 +130,7 @@ export async function fetchBinanceSnapshot(
   const [held, px] = await Promise.all([fetchBinanceHoldings(options.signedFetch, options.prices), options.prices]);
   const allMoves = isWholeHistory ? await fetchAllMoves(options, readAt) : null;
   const changed = findChangedCoins(held, toNumberMap(connection.bal));
-  const since = Math.min(getReadingStart(connection), parseNonNegativeNumber(connection.unread) || Infinity);
+  const since = Math.min(getNextSyncPeriodStart(connection), parseNonNegativeNumber(connection.unread) || Infinity);
   const isDue =
     changed.length > 0 || connection.unread || readAt - parseNonNegativeNumber(connection.lastOk) > MAX_UNCHECKED_TIME;
   const mustFetchMoves = !allMoves && since > 0 && isDue;

@@ -5,8 +5,8 @@ import {
   parseNumberOrZero,
   parseNonNegativeNumber,
   type ResponseRow,
-  toRows,
-  toText,
+  parseResponseRows,
+  getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch, Trade } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
@@ -17,7 +17,7 @@ const MAX_PAGES = 30;
 
 function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   return {
-    id: `b${sym}-${toText(row['id'])}`,
+    id: `b${sym}-${getFirstNonEmptyText(row['id'])}`,
     n: parseNumberOrZero(row['id']),
     ts: parseNumberOrZero(row['time']),
     base: b,
@@ -33,7 +33,7 @@ function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
 export async function fetchAccountTrades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MAX_PAGES; read++) {
-    const page = toRows(
+    const page = parseResponseRows(
       await fetchFromBinance(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`),
     );
     all.push(...page.map((row) => parseTrade(pair, row)));

@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { AccountConnection, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { hasHistory } from './chains';
-import { getCategoryForNewCoins, isWallet, retired } from './exchanges';
+import { getDefaultCategoryForNewCoins, isWallet, retired } from './exchanges';
 import { parseNonNegativeNumber } from './parse-fields';
 
 /**
@@ -43,7 +43,7 @@ export function link(db: Diary | null | undefined = engine.get()): AccountConnec
 /** Returns the current name of the category for the account's new coins. The user may have renamed this category. */
 export function homeCat(connection: AccountConnection | null = link()): string | null {
   const doc = engine.get();
-  return connection && doc ? catAlias(doc, getCategoryForNewCoins(connection)) : null;
+  return connection && doc ? catAlias(doc, getDefaultCategoryForNewCoins(connection)) : null;
 }
 
 /** The current version of the code that reads the whole history of this account. */
@@ -62,7 +62,7 @@ export function needsHistory(connection: AccountConnection | null = link()): boo
 }
 
 /** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
-export function isInferred({ api }: Operation): boolean {
+export function isInferredOperation({ api }: Operation): boolean {
   return api === 'open' || api === 'gap' || api === 'gapout';
 }
 
@@ -78,11 +78,11 @@ export function mixed(
     parseNonNegativeNumber(connection.hist) < SIGNED_HISTORY_VERSION
   )
     return false;
-  return db.ops.some((op) => isInferred(op) && op.run !== connection.since);
+  return db.ops.some((op) => isInferredOperation(op) && op.run !== connection.since);
 }
 
 /** The time from which a regular reading fetches events, or 0 before the whole history was read. */
-export function getReadingStart({ since, lastOk }: AccountConnection): EpochMilliseconds {
+export function getNextSyncPeriodStart({ since, lastOk }: AccountConnection): EpochMilliseconds {
   const whole = parseNonNegativeNumber(since);
   return whole && Math.max(whole, parseNonNegativeNumber(lastOk)) - DEPOSIT_LOOKBACK;
 }

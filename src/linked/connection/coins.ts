@@ -21,7 +21,7 @@ export const EPS = 1e-9;
  * A difference between two quantities that is smaller than this counts as a rounding error. The tolerance grows with
  * the quantity.
  */
-export function getDustThreshold(quantity: number): number {
+export function getQuantityRoundingTolerance(quantity: number): number {
   return EPS * Math.max(1, Math.abs(quantity));
 }
 

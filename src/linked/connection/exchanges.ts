@@ -76,7 +76,7 @@ export function pfLabel(entry: ConnectionIdentity): string {
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
-export function getCategoryForNewCoins(connection: AccountConnection): string {
+export function getDefaultCategoryForNewCoins(connection: AccountConnection): string {
   return isWallet(connection) ? getCategoryNameForChain(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
 }
 

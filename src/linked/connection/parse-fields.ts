@@ -3,7 +3,7 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 
 export type ResponseRow = Readonly<Record<string, unknown>>;
 
-export function toRows(value: unknown): ResponseRow[] {
+export function parseResponseRows(value: unknown): ResponseRow[] {
   return Array.isArray(value) ? value.map(recordOrEmpty) : [];
 }
 
@@ -19,12 +19,12 @@ export function parseNonNegativeNumber(value: unknown): number {
 }
 
 /** Returns the first value that is a number or a text that isn't empty, as text. */
-export function toText(...candidates: unknown[]): string {
+export function getFirstNonEmptyText(...candidates: unknown[]): string {
   return String(candidates.find((value) => typeof value === 'number' || (typeof value === 'string' && value)) ?? '');
 }
 
 export function toCoinCode(value: unknown): string {
-  return toText(value).toUpperCase();
+  return getFirstNonEmptyText(value).toUpperCase();
 }
 
 export function toNumberMap(value: unknown): Map<string, number> {

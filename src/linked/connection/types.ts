@@ -47,7 +47,7 @@ export interface AccountTransfer {
 }
 
 /** The opening time and the closing price of a daily candle. */
-export interface DailyClose {
+export interface DailyClosingPrice {
   t: EpochMilliseconds;
   c: number;
 }
@@ -68,7 +68,7 @@ export interface LinkedAccountSnapshot {
   /** False if the key may not read the deposits or the withdrawals. */
   movesOk?: boolean;
   /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
-  closes?: ReadonlyMap<string, readonly DailyClose[]>;
+  closes?: ReadonlyMap<string, readonly DailyClosingPrice[]>;
   /** Stores in the account connection how far the account was read. Must be called after the snapshot was applied. */
   commit?(connection: AccountConnection): void;
 }

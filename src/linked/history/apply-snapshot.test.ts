@@ -22,15 +22,15 @@ import {
 } from '../fixture';
 import { mixed } from '../connection/account-connection';
 import type { LinkedAccountSnapshot, Trade } from '../connection/types';
-import { applySnapshot } from './apply-snapshot';
-import { findCorrectionDiscrepancies } from './discrepancies';
-import { updateOperationCategories } from './operation-categories';
+import { applyAccountSnapshot } from './apply-snapshot';
+import { calculateDiscrepanciesAtCorrections } from './discrepancies';
+import { applyCoinCategoriesToOperations } from './operation-categories';
 
 const FUND = 'Валютный фонд';
 
 function after(ex: string | LinkedDiary, ...snapshots: LinkedAccountSnapshot[]): LinkedDiary {
   const doc = typeof ex === 'string' ? createLinkedDiary(ex) : ex;
-  for (const snapshot of snapshots) applySnapshot(doc, doc.api, snapshot);
+  for (const snapshot of snapshots) applyAccountSnapshot(doc, doc.api, snapshot);
   return doc;
 }
 
@@ -232,7 +232,7 @@ describe('a whole history', () => {
       t: deposit.ts,
     });
     for (const correction of tagged(doc, 'adjust')) delete correction.qty;
-    const results = () => [...findCorrectionDiscrepancies(doc).found.values()];
+    const results = () => [...calculateDiscrepanciesAtCorrections(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
     after(doc, createFullSnapshot(getNoonOfDay(60), { USDT: 1502 }, { moves: [deposit] }));
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
@@ -339,7 +339,7 @@ describe('corrections', () => {
       createSnapshot(getNoonOfDay(1), { BTC: 2, USDT: 501 }),
     );
     const second = createSnapshot(getNoonOfDay(1) + HOUR, { BTC: 3, USDT: 501 });
-    expect(applySnapshot(doc, doc.api, second)).toMatchObject({ added: 0, updated: 1 });
+    expect(applyAccountSnapshot(doc, doc.api, second)).toMatchObject({ added: 0, updated: 1 });
     // The trade stands at the very moment of the snapshot, and the day's correction of its money after it.
     const at = getNoonOfDay(1) + 2 * HOUR;
     after(
@@ -400,7 +400,7 @@ describe('corrections', () => {
     const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }));
     for (const [n, USDT] of [2000, 1000, 2000].entries())
       after(doc, createSnapshot(getNoonOfDay(n + 1), { USDT }, { moves }));
-    expect([...findCorrectionDiscrepancies(doc).found.values()]).toEqual([-1000, 1000]);
+    expect([...calculateDiscrepanciesAtCorrections(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
   test.each([
@@ -448,7 +448,9 @@ describe('corrections', () => {
       doc,
       createSnapshot(getNoonOfDay(4), { USDT: 600 }, { moves: [createMove('d', getNoonOfDay(3) - HOUR, 'USDT', 500)] }),
     );
-    expect([tagged(doc, 'open')[0]?.qty, ...findCorrectionDiscrepancies(doc).found.values()]).toEqual([1000, -900]);
+    expect([tagged(doc, 'open')[0]?.qty, ...calculateDiscrepanciesAtCorrections(doc).found.values()]).toEqual([
+      1000, -900,
+    ]);
   });
 
   test('a move that nobody could price takes its day’s close once that is told', () => {
@@ -596,7 +598,7 @@ test('a coin takes its history to another category; stablecoins and a part moved
     createOperation('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
   );
   for (const asset of doc.assets) if (asset.id === 'BTC') asset.cat = 'Long';
-  updateOperationCategories(doc);
+  applyCoinCategoriesToOperations(doc);
   const where = Object.entries(computeLedger(doc).finalState.alloc).map(([cat, { a }]) => [cat, { ...a }]);
   expect(Object.fromEntries(where)).toEqual({
     [FUND]: { FDUSD: 7 },

@@ -3,23 +3,23 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { AccountConnection, Diary, Operation } from '../../diary/types';
 import { rejectOutliers } from '../../market/average/average';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 import { isWallet } from '../connection/exchanges';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
-import { histVersion, isInferred, SIGNED_HISTORY_VERSION } from '../connection/account-connection';
+import { histVersion, isInferredOperation, SIGNED_HISTORY_VERSION } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { LinkedAccount } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
-import { type DiscrepancyByCorrection, findCorrectionDiscrepancies } from './discrepancies';
-import { preserveInflowEdits } from './inflow-edits';
+import { type DiscrepancyByCorrection, calculateDiscrepanciesAtCorrections } from './discrepancies';
+import { preserveEditsOfRemovedInflows } from './inflow-edits';
 import { getReconciliationStart, canTrustEarlierReadings } from './earlier-readings';
-import { findBackdatedEvents } from './backdated-events';
+import { reconcileBackdatedEvents } from './backdated-events';
 import { recordDailyHoldings } from './daily-holdings';
-import { addOpsAndReconcileTransit, removeRefusedWithdrawals } from './in-transit';
-import { updateOperationCategories } from './operation-categories';
+import { addOpsReconcilingMoneyInTransit, removeRefusedWithdrawals } from './in-transit';
+import { applyCoinCategoriesToOperations } from './operation-categories';
 import { createBalanceCorrections } from './create-corrections';
-import { excludeReconciledTrades } from './delayed-trades';
-import { createHistoryOps } from './whole-history';
+import { excludeTradesCoveredByCorrections } from './delayed-trades';
+import { buildAccountHistory } from './whole-history';
 
 export interface ApplyResult {
   added: number;
@@ -65,7 +65,7 @@ function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operat
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
     const { price, cost, note } = before.get(op.id) ?? {};
-    return isInferred(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
+    return isInferredOperation(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
   };
 }
 
@@ -74,10 +74,10 @@ function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): Histo
   const { connection, snapshot } = account;
   const { at, from = at } = snapshot;
   const markWithReading = (op: Operation): Operation =>
-    isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
+    isInferredOperation(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
   const keptOps = earlier.ops.filter(({ api, t }) => !api || t < from).map(markWithReading);
   const kept = keptOps.filter(({ api }) => api);
-  const history = createHistoryOps(account, kept, selectStoredEvents(account, earlier), earlier.discrepancies);
+  const history = buildAccountHistory(account, kept, selectStoredEvents(account, earlier), earlier.discrepancies);
   return {
     keptOps,
     newOps: history.ops.map(createPriceRestorer(account, earlier.ops)).map(markWithReading),
@@ -119,7 +119,7 @@ function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
   const newOps = [...trades, ...createOpsFromAccountEvents(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
-  return { keptOps, newOps: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
+  return { keptOps, newOps: [...reconcileBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
 /**
@@ -131,20 +131,20 @@ function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[]
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
   // A difference that the next reading has resolved needs no correction.
-  const found = corrections.filter(({ qty = 1, value = 0 }) => Math.abs(qty) > getDustThreshold(value));
+  const found = corrections.filter(({ qty = 1, value = 0 }) => Math.abs(qty) > getQuantityRoundingTolerance(value));
   return [...ops.filter(({ id }) => !replaced.has(id)), ...found];
 }
 
 function addNewEvents(account: LinkedAccount): Operation[] {
   const { keptOps, newOps } = selectNewEvents(account);
-  return applyCorrections(account, addOpsAndReconcileTransit(account, keptOps, newOps));
+  return applyCorrections(account, addOpsReconcilingMoneyInTransit(account, keptOps, newOps));
 }
 
 /**
  * Adds the snapshot's events to the diary, or replaces the account's history if the snapshot contains the whole one.
  * The caller must recalculate and save the diary.
  */
-export function applySnapshot(
+export function applyAccountSnapshot(
   doc: Diary,
   connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
@@ -152,14 +152,14 @@ export function applySnapshot(
 ): ApplyResult {
   const account = new LinkedAccount(doc, connection, { ...snapshot }, getLivePrice);
   const history = snapshot.deep === true;
-  if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeReconciledTrades(account);
+  if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeTradesCoveredByCorrections(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
   let ops = canTrustEarlierReadings(account) ? addNewEvents(account) : removeRefusedWithdrawals(account, before);
   if (history) {
     // The differences are computed from the quantities, because two devices may have corrected the same one.
     const discrepancies: DiscrepancyByCorrection = canTrustEarlierReadings(account)
-      ? findCorrectionDiscrepancies(account.doc, ops).found
+      ? calculateDiscrepanciesAtCorrections(account.doc, ops).found
       : new Map();
     const { keptOps, newOps, connection: read } = rebuildHistory(account, { ops, discrepancies });
     ops = applyCorrections(account, [...keptOps, ...newOps]);
@@ -167,8 +167,8 @@ export function applySnapshot(
   }
 
   doc.ops = ops;
-  preserveInflowEdits(doc, before, snapshot.at);
-  updateOperationCategories(doc);
+  preserveEditsOfRemovedInflows(doc, before, snapshot.at);
+  applyCoinCategoriesToOperations(doc);
   Object.assign(connection, { last: snapshot.at });
   recordDailyHoldings(connection, snapshot);
   const had = new Map(before.map((op) => [op.id, op]));

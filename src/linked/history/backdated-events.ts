@@ -8,9 +8,9 @@ import { applyMoveToUnits } from '../../diary/ledger/allocation';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { getDustThreshold, EPS } from '../connection/coins';
+import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
-import { isInferred, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../connection/account-connection';
+import { isInferredOperation, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
 import { calculateLedgerStateAfter } from './whole-history';
@@ -58,12 +58,17 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
   const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
   const at = keptOps.findIndex((op) => {
     const { qty: units = 0 } = op;
-    return isInferred(op) && op.type === inferredType && op.asset === asset && units >= qty - getDustThreshold(units);
+    return (
+      isInferredOperation(op) &&
+      op.type === inferredType &&
+      op.asset === asset &&
+      units >= qty - getQuantityRoundingTolerance(units)
+    );
   });
   const inferred = keptOps[at];
   if (!inferred?.qty) return false;
   const left = inferred.qty - qty;
-  keptOps.splice(at, 1, ...(left > getDustThreshold(inferred.qty) ? [{ ...inferred, qty: left }] : []));
+  keptOps.splice(at, 1, ...(left > getQuantityRoundingTolerance(inferred.qty) ? [{ ...inferred, qty: left }] : []));
   return true;
 }
 
@@ -73,7 +78,7 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
  * The balances already contained the other events. Their deposits and withdrawals are returned only if they replace an
  * inferred operation, which is then reduced or removed in `existingOps`.
  */
-export function findBackdatedEvents(
+export function reconcileBackdatedEvents(
   account: LinkedAccount,
   existingOps: Operation[],
   newOps: readonly Operation[],

@@ -5,7 +5,7 @@
 import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 import { ex, isWallet, linkName } from '../connection/exchanges';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
@@ -81,7 +81,8 @@ export function createBalanceCorrections(account: LinkedAccount, ops: Operation[
   return account.listCoins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.getHeldUnits(code), account.getCurrentPrice(code)];
     const qty = value - (state[asset] ?? 0);
-    if (Math.abs(qty) <= getDustThreshold(value) || (price > 0 && Math.abs(qty) * price < MIN_DIFFERENCE)) return [];
+    if (Math.abs(qty) <= getQuantityRoundingTolerance(value) || (price > 0 && Math.abs(qty) * price < MIN_DIFFERENCE))
+      return [];
     const id = createOpId(connection, 'adj', `${asset}-${snapshot.at}`);
     const note = getCorrectionNote(connection, asFlow);
     const fresh = setOpTime({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);

@@ -6,7 +6,7 @@
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
 import type { Trade } from '../connection/types';
 import { type LinkedAccount, createOpId } from './linked-account';
@@ -21,7 +21,7 @@ import { calculateLedgerStateAfter } from './whole-history';
 const MAX_OTHER_CHANGE = 0.1;
 
 /** Returns the account's trades without those that earlier readings have already covered with corrections. */
-export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
+export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade[] {
   const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;
   const last = parseNonNegativeNumber(connection.last);
@@ -34,7 +34,7 @@ export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
   for (const op of delayed) applyOperation(index, op, taken);
   const changed = account.listCoins().flatMap(([code, { id }]) => {
     const [before, after] = [state.q[id] ?? 0, taken.q[id] ?? 0];
-    const isChanged = !index.isStable(id) && Math.abs(after - before) > getDustThreshold(after);
+    const isChanged = !index.isStable(id) && Math.abs(after - before) > getQuantityRoundingTolerance(after);
     return isChanged ? { units: after - before, left: account.getHeldUnits(code) - after } : [];
   });
   // If the balances match with these trades, they are new. That happens when a device's clock was ahead at the last

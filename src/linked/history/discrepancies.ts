@@ -8,7 +8,7 @@ import { applyOperation } from '../../diary/ledger/apply-operation';
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 
 /** How many units more the account had than the diary, by the id of the correction that found the difference. */
 export type DiscrepancyByCorrection = Map<Operation['id'], number>;
@@ -28,7 +28,7 @@ function replayOps(
 /**
  * Replays the operations. Returns the difference that each correction has found, and the holdings after all operations.
  */
-export function findCorrectionDiscrepancies(
+export function calculateDiscrepanciesAtCorrections(
   doc: Diary,
   ops = doc.ops,
 ): { found: DiscrepancyByCorrection; units: Amounts } {
@@ -41,13 +41,17 @@ export function findCorrectionDiscrepancies(
 }
 
 /** Adjusts the quantities of corrections so that each of them results in the given difference. */
-export function adjustCorrections(doc: Diary, ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
+export function adjustCorrectionQuantities(
+  doc: Diary,
+  ops: Operation[],
+  discrepancies: DiscrepancyByCorrection,
+): Operation[] {
   if (!ops.some(isAccountCorrection)) return ops;
   const changed = new Map<Operation, Operation>();
   replayOps(doc, ops, (op, held) => {
     const value = held + (discrepancies.get(op.id) ?? NaN);
     // A tiny rounding difference isn't a change.
-    if (!(Math.abs(value - Number(op.value)) > getDustThreshold(value))) return op;
+    if (!(Math.abs(value - Number(op.value)) > getQuantityRoundingTolerance(value))) return op;
     const correction = { ...op, value };
     changed.set(op, correction);
     return correction;
@@ -62,7 +66,8 @@ export function adjustCorrections(doc: Diary, ops: Operation[], discrepancies: D
 export function storeDiscrepanciesInCorrections(ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   return ops.map((op) => {
     const qty = discrepancies.get(op.id);
-    if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= getDustThreshold(qty)) return op;
+    if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= getQuantityRoundingTolerance(qty))
+      return op;
     return { ...op, qty };
   });
 }

@@ -5,15 +5,15 @@
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME } from '../connection/account-connection';
 import { type LinkedAccount, createOpId } from './linked-account';
 import {
   storeDiscrepanciesInCorrections,
   type DiscrepancyByCorrection,
-  findCorrectionDiscrepancies,
-  adjustCorrections,
+  calculateDiscrepanciesAtCorrections,
+  adjustCorrectionQuantities,
 } from './discrepancies';
 
 /** Prefix of the key for the difference that the current reading would correct. */
@@ -115,7 +115,7 @@ class TransitMatcher {
     // The money of a refused withdrawal is back. If the balance hasn't changed at all, the same amount may have been
     // lost in the meantime.
     const now = CURRENT_READING + asset;
-    const isBack = isDeducted && Math.abs(this.getUnits(now)) > getDustThreshold(units);
+    const isBack = isDeducted && Math.abs(this.getUnits(now)) > getQuantityRoundingTolerance(units);
     return best ?? (isBack ? { transit, missed: undefined, found: now, improvement: 0 } : null);
   }
 
@@ -188,7 +188,7 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const corrections = ops.filter((op) => isAccountCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
-  const { found, units } = findCorrectionDiscrepancies(account.doc, ops);
+  const { found, units } = calculateDiscrepanciesAtCorrections(account.doc, ops);
   if (newOps)
     for (const [code, { id }] of coins) found.set(CURRENT_READING + id, account.getHeldUnits(code) - (units[id] ?? 0));
   const before = new Map(found);
@@ -199,13 +199,13 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
   const gone = new Set([...readings.matchAll(news), ...readings.matchAll(transits.filter(({ id }) => !late.has(id)))]);
   for (const op of corrections) {
-    const isIdle = Math.abs(found.get(op.id) ?? 0) <= getDustThreshold(Number(op.value));
+    const isIdle = Math.abs(found.get(op.id) ?? 0) <= getQuantityRoundingTolerance(Number(op.value));
     if (isIdle || (isForeign(op) && readings.isCancelledByNext(op))) gone.add(op);
   }
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
   const left = isSame
     ? ops
-    : adjustCorrections(
+    : adjustCorrectionQuantities(
         account.doc,
         ops.filter((op) => !gone.has(op)),
         found,
@@ -226,7 +226,7 @@ export function removeRefusedWithdrawals(
 }
 
 /** Adds the operations of new events, and corrects the differences that money in transit has caused. */
-export function addOpsAndReconcileTransit(
+export function addOpsReconcilingMoneyInTransit(
   account: LinkedAccount,
   existingOps: Operation[],
   newOps: readonly Operation[],

@@ -9,7 +9,7 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
 import { FIAT_CODES, STABLE, USD_LIKE } from '../connection/coins';
-import { getCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../connection/exchanges';
+import { getDefaultCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../connection/exchanges';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
 import type { Holding, LinkedAccountSnapshot } from '../connection/types';
 
@@ -23,7 +23,7 @@ export function createOpId(connection: AccountConnection, kind: OpIdKind, eventI
   return `api-${connection.ex}-${kind}-${eventId.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
 
-export function getOpIdSuffix(connection: AccountConnection, { id }: Operation): string {
+export function getOpIdWithoutPrefix(connection: AccountConnection, { id }: Operation): string {
   return id.slice(`api-${connection.ex}-`.length);
 }
 
@@ -39,7 +39,9 @@ export function ensureCoinAsset(
   { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
 ): Asset {
   const known = doc.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
-  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getCategoryForNewCoins(connection);
+  const cat = isStable({ id: code, ticker: code, kind: 'market' })
+    ? fundName(doc)
+    : getDefaultCategoryForNewCoins(connection);
   const asset =
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??

@@ -19,7 +19,7 @@ const MIN_REMAINING_SHARE = 0.1;
  * Changes the cost of the opening balances so that the diary arrives at the reported average after all later
  * operations.
  */
-export function adjustOpeningCosts({ doc, snapshot }: LinkedAccount, ops: readonly Operation[]): void {
+export function adjustOpeningBalanceCosts({ doc, snapshot }: LinkedAccount, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);
   if (openings.length === 0) return;
   const computeAverages = (times: number): number[] => {

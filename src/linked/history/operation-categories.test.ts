@@ -8,7 +8,7 @@ import { applyHoldingsChange, calculateHoldingsByCategory } from '../../forms/ho
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { prepareMove, getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
-import { updateOperationCategories } from './operation-categories';
+import { applyCoinCategoriesToOperations } from './operation-categories';
 
 const d = '2026-03-05';
 const standing = (diary: Diary, n: number) => ({ doc: diary, now: new Date(d).getTime() + n, price: () => 1 });
@@ -22,12 +22,12 @@ const start = doc('main', {
 
 function put(diary: Diary, coin: number, cat: string): void {
   Object.assign(diary.assets[coin] ?? {}, { cat });
-  updateOperationCategories(diary);
+  applyCoinCategoriesToOperations(diary);
 }
 
 function remove(diary: Diary, cat: string, heir: string, n: number): void {
   applyHoldingsChange(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
-  updateOperationCategories(diary);
+  applyCoinCategoriesToOperations(diary);
 }
 
 function moveHalf(diary: Diary, cat: string, to: string, n: number): void {
@@ -118,7 +118,7 @@ test('whatever two devices do to the categories of an account, no coin is left w
       const [local, remote] = [after(base.db, here, 200), after(base.db, there, 300)];
       const { db } = merge(base, local, remote);
       const both = [local.db, db, deepCopy(db)];
-      updateOperationCategories(both[2]);
+      applyCoinCategoriesToOperations(both[2]);
       expect(both.flatMap((diary) => findUnlistedCategories(diary))).toEqual([]);
     }),
     { numRuns: Number(process.env['RUNS'] ?? 300) },

@@ -45,7 +45,7 @@ function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset,
 }
 
 /** Returns the number of changed operations. The caller must recalculate the diary. */
-export function updateOperationCategories(doc: Diary | null | undefined): number {
+export function applyCoinCategoriesToOperations(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);
   const categoryByAsset: CategoryByAsset = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));

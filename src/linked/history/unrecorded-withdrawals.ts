@@ -9,10 +9,10 @@ import { UNIT_EPSILON, forEachUnitChange } from '../../diary/ledger/allocation';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { getDustThreshold } from '../connection/coins';
+import { getQuantityRoundingTolerance } from '../connection/coins';
 import { linkName } from '../connection/exchanges';
 import { parseNumberOrZero, parseNonNegativeNumber } from '../connection/parse-fields';
-import { type LinkedAccount, createOpId, getOpIdSuffix, setOpTime } from './linked-account';
+import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
 import { sortOpsByTime } from './event-ops';
 import { getReconciliationStart } from './earlier-readings';
 import { readDailyHoldings } from './daily-holdings';
@@ -45,7 +45,7 @@ function findSurpluses(account: LinkedAccount, finalUnits: Readonly<Amounts>): S
     const total = finalUnits[asset.id] ?? 0;
     const units = total - account.getHeldUnits(code);
     const worth = units * account.getCurrentPrice(code);
-    return units > getDustThreshold(total) && !(worth > 0 && worth < MIN_VALUE)
+    return units > getQuantityRoundingTolerance(total) && !(worth > 0 && worth < MIN_VALUE)
       ? { code, asset, units, changes: [], until: account.snapshot.at }
       : [];
   });
@@ -74,7 +74,9 @@ function limitToTimeBeforeConnecting(coin: Surplus, connected: EpochMilliseconds
   if (connected === Infinity) return coin;
   const changes = coin.changes.filter(({ op }) => op.t <= connected);
   const had = changes.at(-1)?.after ?? 0;
-  return had < coin.units - getDustThreshold(had) ? coin : { ...coin, changes, until: Math.min(coin.until, connected) };
+  return had < coin.units - getQuantityRoundingTolerance(had)
+    ? coin
+    : { ...coin, changes, until: Math.min(coin.until, connected) };
 }
 
 /** For each index, the smallest value from there to the end. */
@@ -92,7 +94,7 @@ function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddW
     const { op, before, after } = change;
     const previous = changes[k - 1];
     const take = Math.min(units, before, least[k] ?? 0) - withdrawn;
-    if (previous && op.type === 'deposit' && after > before && take > getDustThreshold(units)) {
+    if (previous && op.type === 'deposit' && after > before && take > getQuantityRoundingTolerance(units)) {
       withdrawn += take;
       addWithdrawal(take, Math.max(op.t - 1, previous.op.t), 'b', op);
     }
@@ -120,7 +122,7 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
   const { changes, units } = coin;
   // The balance after each change, reduced by the withdrawals before the next one.
   const least = getMinimaFromEach(changes.map((change, k) => change.after - (changes[k + 1] ?? change).withdrawn));
-  const earliest = least.findIndex((held) => held >= rest - getDustThreshold(units));
+  const earliest = least.findIndex((held) => held >= rest - getQuantityRoundingTolerance(units));
   let j = earliest < 0 ? changes.length - 1 : earliest;
   const momentOf = (k: number): EpochMilliseconds => changes[k]?.op.t ?? Infinity;
   const seen = findLastSeen(account, coin, rest, momentOf(j));
@@ -135,7 +137,7 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
  * Creates withdrawals for the units that the account no longer holds although its events don't explain this. `start`
  * are the holdings before the operations, and `finalUnits` the holdings after them without the opening balances.
  */
-export function inferWithdrawals(
+export function inferUnrecordedWithdrawals(
   account: LinkedAccount,
   index: DiaryIndex,
   start: LedgerState,
@@ -155,7 +157,7 @@ export function inferWithdrawals(
     const { code, asset, units, changes } = coin;
     const addWithdrawal: AddWithdrawal = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
-      const id = createOpId(connection, 'gapout', `${code}-${key}${getOpIdSuffix(connection, beside)}`);
+      const id = createOpId(connection, 'gapout', `${code}-${key}${getOpIdWithoutPrefix(connection, beside)}`);
       const price = account.getPriceAt(code, t) || parseNonNegativeNumber(changes[0]?.op.price);
       made.push(
         setOpTime(
@@ -165,7 +167,8 @@ export function inferWithdrawals(
       );
     };
     const rest = units - withdrawBeforeDeposits(coin, addWithdrawal);
-    if (rest > getDustThreshold(units) && changes.length > 0) withdrawRest(account, coin, rest, addWithdrawal);
+    if (rest > getQuantityRoundingTolerance(units) && changes.length > 0)
+      withdrawRest(account, coin, rest, addWithdrawal);
   }
   return made;
 }

@@ -12,15 +12,15 @@ import { formatUsd } from '../../foundation/text/money';
 import { isoAt } from '../../foundation/time/clock';
 import { MINUTE } from '../../foundation/time/durations';
 import { hasHistory } from '../connection/chains';
-import { getDustThreshold, EPS } from '../connection/coins';
+import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
 import { isWallet, linkName } from '../connection/exchanges';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
-import { type LinkedAccount, createOpId, getOpIdSuffix, setOpTime } from './linked-account';
+import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
 import { createOpsFromAccountEvents, sortOpsByTime } from './event-ops';
-import { type DiscrepancyByCorrection, adjustCorrections } from './discrepancies';
+import { type DiscrepancyByCorrection, adjustCorrectionQuantities } from './discrepancies';
 import { getReconciliationStart } from './earlier-readings';
-import { inferWithdrawals } from './unrecorded-withdrawals';
-import { adjustOpeningCosts } from './opening-costs';
+import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
+import { adjustOpeningBalanceCosts } from './opening-costs';
 
 /** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
 const MIN_GAP_VALUE = 0.01;
@@ -61,7 +61,7 @@ class HistoryReplay {
       this.firstPrices.set(asset, price);
     for (const { id } of applyOperation(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
-      const lacking = units < -getDustThreshold(units) && this.index.findAsset(id);
+      const lacking = units < -getQuantityRoundingTolerance(units) && this.index.findAsset(id);
       if (lacking && op.t <= getReconciliationStart(this.account)) this.addMissingDeposit(lacking, -units, op);
     }
     this.ops.push(op);
@@ -83,7 +83,7 @@ class HistoryReplay {
   private addMissingDeposit(asset: Asset, qty: number, op: Operation): void {
     const { connection, snapshot } = this.account;
     const price = this.getPrice(op, asset);
-    const id = createOpId(connection, 'gap', `${asset.id}-${getOpIdSuffix(connection, op)}`);
+    const id = createOpId(connection, 'gap', `${asset.id}-${getOpIdWithoutPrefix(connection, op)}`);
     const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(connection) });
     const gap = setOpTime(
       { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.getCategory(asset), api: 'gap', note },
@@ -181,7 +181,7 @@ function mergeStoredEvents(
  * `earlierOps` are the account's operations from before the snapshot's time span; the history continues from their
  * holdings. `storedEvents` that lie in the time span are kept and merged with the new events.
  */
-export function createHistoryOps(
+export function buildAccountHistory(
   account: LinkedAccount,
   earlierOps: Operation[],
   storedEvents: readonly Operation[],
@@ -198,7 +198,7 @@ export function createHistoryOps(
   for (const [code, asset] of account.listCoins()) {
     const qty = account.getHeldUnits(code);
     const beyond = qty - (replay.units[asset.id] ?? 0);
-    if (beyond > getDustThreshold(qty)) replay.addMissingAtStart(asset, beyond);
+    if (beyond > getQuantityRoundingTolerance(qty)) replay.addMissingAtStart(asset, beyond);
   }
 
   const walked = sortOpsByTime(replay.ops);
@@ -210,11 +210,11 @@ export function createHistoryOps(
   const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = createOpeningOps(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>
-    adjustCorrections(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
+    adjustCorrectionQuantities(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
-  const gone = isWallet(account.connection) ? [] : inferWithdrawals(account, index, start, all, replay.units);
+  const gone = isWallet(account.connection) ? [] : inferUnrecordedWithdrawals(account, index, start, all, replay.units);
   const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
-  if (!account.snapshot.costs) adjustOpeningCosts(account, ops);
+  if (!account.snapshot.costs) adjustOpeningBalanceCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = getOpeningNote(account, op.cost);
   return { ops, from: opened, gaps: replay.gaps };
 }

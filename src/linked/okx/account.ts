@@ -6,34 +6,38 @@ import {
   parseNumberOrZero,
   parseNonNegativeNumber,
   type ResponseRow,
-  toRows,
-  toText,
+  parseResponseRows,
+  getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
-import { fetchFromOkx, fallbackIfRefused } from './okx-client';
+import { fetchFromOkx, createRefusalHandler } from './okx-client';
 
 export const SAVINGS_BALANCE_PATH = '/api/v5/finance/savings/balance';
 
 export async function fetchOkxKeyPermissions(signedFetch: SignedFetch): Promise<KeyPermissions> {
   const [row = {}] = await fetchFromOkx(signedFetch, '/api/v5/account/config');
-  const perm = toText(row['perm'])
+  const perm = getFirstNonEmptyText(row['perm'])
     .split(',')
     .map((right) => right.trim())
     .filter(Boolean);
   // Missing permissions must not count as none, because the key might allow withdrawals.
   if (perm.length === 0) throw createBadResponseError(200);
-  const [ip, uid, label] = [toText(row['ip']), toText(row['uid']), toText(row['label'])];
+  const [ip, uid, label] = [
+    getFirstNonEmptyText(row['ip']),
+    getFirstNonEmptyText(row['uid']),
+    getFirstNonEmptyText(row['label']),
+  ];
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
 }
 
 async function fetchTradingBalances(signedFetch: SignedFetch): Promise<ResponseRow[]> {
   const details = (await fetchFromOkx(signedFetch, '/api/v5/account/balance', true))[0]?.['details'];
   if (!Array.isArray(details)) throw createBadResponseError(200);
-  return toRows(details);
+  return parseResponseRows(details);
 }
 
 function getTradingUnits(row: ResponseRow): number {
-  return parseNumberOrZero(toText(row['eq'], row['cashBal']));
+  return parseNumberOrZero(getFirstNonEmptyText(row['eq'], row['cashBal']));
 }
 
 /** The sum of the trading account, the funding account and Simple Earn. Only the trading account reports prices. */
@@ -41,7 +45,7 @@ export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holdin
   const [trading, funding, earn] = await Promise.all([
     fetchTradingBalances(signedFetch),
     fetchFromOkx(signedFetch, '/api/v5/asset/balances', true),
-    fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
+    fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(createRefusalHandler([])),
   ]);
   const units = sumUnitsByCoinCode([
     ...trading.map((row) => [toCoinCode(row['ccy']), getTradingUnits(row)] as const),

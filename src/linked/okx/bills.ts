@@ -2,7 +2,7 @@
  * Reads transfers of the OKX funding account that are neither deposits, withdrawals nor trades. They count as money
  * moved and not as income or loss.
  */
-import { toCoinCode, parseNumberOrZero, type ResponseRow, toText } from '../connection/parse-fields';
+import { toCoinCode, parseNumberOrZero, type ResponseRow, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';
 
 const SUB_ACCOUNT = { in: 'Перевод с другого субсчёта', out: 'Перевод на другой субсчёт' };
@@ -19,10 +19,10 @@ const NOTES_BY_TYPE = new Map([
 ]);
 
 export function parseFundingBill(bill: ResponseRow): AccountTransfer[] {
-  const notes = NOTES_BY_TYPE.get(toText(bill['type']));
+  const notes = NOTES_BY_TYPE.get(getFirstNonEmptyText(bill['type']));
   const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
   if (!notes || !code || !change) return [];
   const kind = change > 0 ? 'in' : 'out';
-  const id = `b${toText(bill['billId'], bill['ts'])}`;
+  const id = `b${getFirstNonEmptyText(bill['billId'], bill['ts'])}`;
   return [{ id, ts: parseNumberOrZero(bill['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
 }

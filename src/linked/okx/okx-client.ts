@@ -7,7 +7,7 @@ import {
   isPermanentRefusal,
   ExchangeAccountError,
 } from '../connection/errors';
-import { type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import { type ResponseRow, parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 
 const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] = [
@@ -35,9 +35,9 @@ const KEY_ERROR_CODE = /^501(?:0[0-7]|1[0-49]|20)$/;
 /** Creates an error with a text for the user from an error response of OKX. */
 export function okxErr(response: unknown, status: number): ExchangeAccountError {
   const { code: told, msg } = recordOrEmpty(response);
-  const code = toText(told);
+  const code = getFirstNonEmptyText(told);
   const phrase = ERROR_PHRASES.find((row) => row.includes(Number(code)))?.[0];
-  const message = phrase ? T(phrase) : toText(msg, `HTTP ${status}`);
+  const message = phrase ? T(phrase) : getFirstNonEmptyText(msg, `HTTP ${status}`);
   return new ExchangeAccountError(message, `okx${code}`, { status, auth: KEY_ERROR_CODE.test(code) });
 }
 
@@ -52,16 +52,16 @@ export async function fetchFromOkx(
 ): Promise<ResponseRow[]> {
   const { status, json } = await signedFetch({ path });
   if (!isRecord(json)) throw createBadResponseError(status);
-  if (toText(json['code']) !== '0') throw okxErr(json, status);
+  if (getFirstNonEmptyText(json['code']) !== '0') throw okxErr(json, status);
   if (mustHaveData && !Array.isArray(json['data'])) throw createBadResponseError(status);
-  return toRows(json['data']);
+  return parseResponseRows(json['data']);
 }
 
 /**
  * Creates an error handler. The handler returns `fallback` if the account or the native host doesn't offer the
  * requested product, and throws all other errors again.
  */
-export function fallbackIfRefused<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
+export function createRefusalHandler<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
   return (error) => {
     if ((isPermanentRefusal(error) && !error.auth) || getExchangeErrorCode(error) === 'denied') return fallback;
     throw error;

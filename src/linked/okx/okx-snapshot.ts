@@ -7,13 +7,13 @@ import {
   parseNumberOrZero,
   parseNonNegativeNumber,
   type ResponseRow,
-  toText,
+  getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME } from '../connection/account-connection';
 import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchOkxHoldings } from './account';
 import { parseFundingBill } from './bills';
-import { fetchFromOkx, fallbackIfRefused } from './okx-client';
+import { fetchFromOkx, createRefusalHandler } from './okx-client';
 
 /** How far back OKX returns spot trades. */
 export const SPAN = 90 * DAY;
@@ -54,16 +54,16 @@ async function fetchPages(
     const last = page.at(-1);
     if (!last || page.length < PAGE || kept.length < page.length) return { rows };
     if (read >= maxPages) return { rows, cutAt: getTime(last) };
-    after = `&after=${encodeURIComponent(toText(last[cursor]))}`;
+    after = `&after=${encodeURIComponent(getFirstNonEmptyText(last[cursor]))}`;
     if (read >= pagesWithoutDelay) await pause(PAGE_DELAY);
   }
 }
 
 function parseFill(row: ResponseRow): Trade[] {
-  const [base, quote, ...derivative] = toText(row['instId']).split('-');
+  const [base, quote, ...derivative] = getFirstNonEmptyText(row['instId']).split('-');
   const [qty, px] = [parseNonNegativeNumber(row['fillSz']), parseNonNegativeNumber(row['fillPx'])];
   if (!base || !quote || derivative.length > 0 || !qty || !px) return [];
-  const id = `f${toText(row['tradeId'], row['billId'])}-${base}${quote}`;
+  const id = `f${getFirstNonEmptyText(row['tradeId'], row['billId'])}-${base}${quote}`;
   // OKX reports fees as negative amounts.
   const fee = 0 - parseNumberOrZero(row['fee']);
   return [{ id, ts: getTime(row), base, quote, side: getSide(row), qty, px, fee, feeCcy: toCoinCode(row['feeCcy']) }];
@@ -72,8 +72,9 @@ function parseFill(row: ResponseRow): Trade[] {
 function parseConversion(row: ResponseRow): Trade[] {
   const [base, quote] = [toCoinCode(row['baseCcy']), toCoinCode(row['quoteCcy'])];
   const [qty, paid] = [parseNonNegativeNumber(row['fillBaseSz']), parseNonNegativeNumber(row['fillQuoteSz'])];
-  if (toText(row['state'], 'fullyFilled') !== 'fullyFilled' || !base || !quote || !qty || !paid) return [];
-  const id = `c${toText(row['tradeId'])}`;
+  if (getFirstNonEmptyText(row['state'], 'fullyFilled') !== 'fullyFilled' || !base || !quote || !qty || !paid)
+    return [];
+  const id = `c${getFirstNonEmptyText(row['tradeId'])}`;
   return [
     { id, ts: getTime(row), base, quote, side: getSide(row), qty, px: paid / qty, fee: 0, feeCcy: '', convert: true },
   ];
@@ -87,7 +88,8 @@ const CREDITED_STATES = new Set(['1', '2']);
  */
 const REFUSED_STATES = new Set(['-1', '-2']);
 
-const hasState = (states: ReadonlySet<string>, row: ResponseRow): boolean => states.has(toText(row['state']));
+const hasState = (states: ReadonlySet<string>, row: ResponseRow): boolean =>
+  states.has(getFirstNonEmptyText(row['state']));
 
 function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTransfer[] {
   const code = toCoinCode(row['ccy']);
@@ -95,7 +97,7 @@ function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTran
   if (!code || !qty) return [];
   const [letter, own, fee] =
     kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], parseNonNegativeNumber(row['fee'])];
-  return [{ id: letter + toText(own, row['txId'], row['ts']), ts: getTime(row), code, kind, qty, fee }];
+  return [{ id: letter + getFirstNonEmptyText(own, row['txId'], row['ts']), ts: getTime(row), code, kind, qty, fee }];
 }
 
 type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
@@ -135,13 +137,13 @@ async function fetchHistory(
       },
       since,
     ),
-    ofAssets('convert/history').catch(fallbackIfRefused<LoadedPages>({ rows: [] })),
+    ofAssets('convert/history').catch(createRefusalHandler<LoadedPages>({ rows: [] })),
     ofAssets('deposit-history', sent),
     ofAssets('withdrawal-history', sent),
   ]);
   // OKX keeps bills for a month, and some native hosts don't allow the request. Without them, the changes are recorded
   // as corrections.
-  const bills = await ofAssets('bills').catch(fallbackIfRefused<LoadedPages>({ rows: [] }));
+  const bills = await ofAssets('bills').catch(createRefusalHandler<LoadedPages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
   return {
     trades: [...fills.rows.flatMap(parseFill), ...conversions.rows.flatMap(parseConversion)],

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
-import { applySnapshot } from '../history/apply-snapshot';
+import { applyAccountSnapshot } from '../history/apply-snapshot';
 import { ExchangeAccountError } from '../connection/errors';
 import { fetchOkxKeyPermissions, fetchOkxHoldings } from './account';
 import { fetchOkxSnapshot } from './okx-snapshot';
@@ -116,7 +116,7 @@ test('an order from before a slow clock’s reading is one purchase, and nothing
     'fills-history': () => fills,
   });
   const read = async (at: number) =>
-    applySnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, getNoonOfDay(3)));
+    applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, getNoonOfDay(3)));
   await read(getNoonOfDay(5));
   Object.assign(units, { USDT: 900, BTC: 1 });
   fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: getNoonOfDay(6) + 5000 });

@@ -10,8 +10,8 @@ import {
   parseNumberOrZero,
   parseNonNegativeNumber,
   type ResponseRow,
-  toRows,
-  toText,
+  parseResponseRows,
+  getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 import { SAVINGS_BALANCE_PATH } from '../okx/account';
@@ -34,11 +34,11 @@ export interface EarnPosition {
 
 function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown, px: unknown): OpenOrder {
   return {
-    inst: toText(inst),
-    id: toText(id),
-    side: toText(side).toLowerCase(),
-    qty: toText(qty),
-    px: parseNonNegativeNumber(px) ? toText(px) : '',
+    inst: getFirstNonEmptyText(inst),
+    id: getFirstNonEmptyText(id),
+    side: getFirstNonEmptyText(side).toLowerCase(),
+    qty: getFirstNonEmptyText(qty),
+    px: parseNonNegativeNumber(px) ? getFirstNonEmptyText(px) : '',
   };
 }
 
@@ -50,34 +50,34 @@ export async function openOrders(): Promise<OpenOrder[]> {
     const rows = await getOkx(signedFetch, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
     return rows.map(({ instId, ordId, side, sz, px }) => createOpenOrder(instId, ordId, side, sz, px));
   }
-  const rows = key.ex === 'binance' ? toRows(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
+  const rows = key.ex === 'binance' ? parseResponseRows(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
   return rows.map(({ symbol, orderId, side, origQty, price }) =>
     createOpenOrder(symbol, orderId, side, origQty, price),
   );
 }
 
 function parseSavings({ ccy, amt, rate }: ResponseRow): EarnPosition[] {
-  const note = toText(rate) && T('ставка {r}%', { r: num(parseNumberOrZero(rate) * 100, 2) });
-  const req = { kind: 'redeem', ccy: toCoinCode(ccy), amt: toText(amt) } as const;
+  const note = getFirstNonEmptyText(rate) && T('ставка {r}%', { r: num(parseNumberOrZero(rate) * 100, 2) });
+  const req = { kind: 'redeem', ccy: toCoinCode(ccy), amt: getFirstNonEmptyText(amt) } as const;
   return [{ title: 'Simple Earn', ccy: req.ccy, amt: parseNonNegativeNumber(amt), can: true, note, req }];
 }
 
 function parseStaking({ investData, ordId, protocol, state, earlyRedeem, ccy }: ResponseRow): EarnPosition[] {
-  const [invested = {}] = toRows(investData);
-  const can = toText(state) === '1' && earlyRedeem !== false;
+  const [invested = {}] = parseResponseRows(investData);
+  const can = getFirstNonEmptyText(state) === '1' && earlyRedeem !== false;
   const closed = can ? '' : T('досрочный вывод закрыт');
   const position = {
-    title: toText(protocol, T('Стейкинг')),
-    ccy: toText(invested['ccy'], ccy),
+    title: getFirstNonEmptyText(protocol, T('Стейкинг')),
+    ccy: getFirstNonEmptyText(invested['ccy'], ccy),
     amt: parseNonNegativeNumber(invested['amt']),
     can,
   };
-  const req = { kind: 'redeem', ordId: toText(ordId) } as const;
-  return req.ordId ? [{ ...position, note: toText(state) === '2' ? T('выводится') : closed, req }] : [];
+  const req = { kind: 'redeem', ordId: getFirstNonEmptyText(ordId) } as const;
+  return req.ordId ? [{ ...position, note: getFirstNonEmptyText(state) === '2' ? T('выводится') : closed, req }] : [];
 }
 
 function parseFlexible({ asset, totalAmount, productId, canRedeem }: ResponseRow): EarnPosition[] {
-  const req = { kind: 'redeem', productId: toText(productId), all: true } as const;
+  const req = { kind: 'redeem', productId: getFirstNonEmptyText(productId), all: true } as const;
   const position = {
     title: 'Simple Earn Flexible',
     ccy: toCoinCode(asset),
@@ -96,7 +96,7 @@ function parseLocked({
   canRedeemEarly,
   redeemDate,
 }: ResponseRow): EarnPosition[] {
-  const req = { kind: 'redeem', positionId: toText(positionId) } as const;
+  const req = { kind: 'redeem', positionId: getFirstNonEmptyText(positionId) } as const;
   const note = parseNonNegativeNumber(redeemDate)
     ? T('до {d}', { d: fmtDate(isoAt(parseNonNegativeNumber(redeemDate)), 'short') })
     : '';
@@ -113,7 +113,7 @@ function parseLocked({
 function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosition[]>[] {
   const ofOkx = async (path: string, read: typeof parseSavings) => (await getOkx(signedFetch, path)).flatMap(read);
   const ofBinance = async (name: string, read: typeof parseSavings) =>
-    toRows(
+    parseResponseRows(
       recordOrEmpty(await getBinance(signedFetch, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows'],
     ).flatMap(read);
   if (ex === 'okx')

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
 import { bnErr, isBinanceErrorResponse } from '../binance/binance-client';
 import { ExchangeAccountError } from '../connection/errors';
-import { toRows, toText } from '../connection/parse-fields';
+import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
 import { okxErr } from '../okx/okx-client';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
@@ -24,18 +24,18 @@ export function createUnknownOutcomeError(): ExchangeAccountError {
 }
 
 function parseOkxResponse(response: Record<string, unknown>, status: number): string | ExchangeAccountError {
-  const [order = {}] = toRows(response['data']);
-  const code = toText(response['code']);
-  if (toText(order['sCode'], '0') !== '0')
-    return okxErr({ code: order['sCode'], msg: toText(order['sMsg'], response['msg']) }, status);
-  if (code === '0') return toText(order['ordId'], order['clOrdId']);
+  const [order = {}] = parseResponseRows(response['data']);
+  const code = getFirstNonEmptyText(response['code']);
+  if (getFirstNonEmptyText(order['sCode'], '0') !== '0')
+    return okxErr({ code: order['sCode'], msg: getFirstNonEmptyText(order['sMsg'], response['msg']) }, status);
+  if (code === '0') return getFirstNonEmptyText(order['ordId'], order['clOrdId']);
   return code || status >= 400 ? okxErr(response, status) : createUnknownOutcomeError();
 }
 
 function parseBinanceResponse(response: Record<string, unknown>, status: number): string | ExchangeAccountError {
   // Binance reports a failed redemption with status 200.
   if (isBinanceErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
-  return toText(response['orderId'], response['redeemId']);
+  return getFirstNonEmptyText(response['orderId'], response['redeemId']);
 }
 
 /**

@@ -13,7 +13,7 @@ import { isWallet } from '../connection/exchanges';
 import { parseJson } from '../connection/parse-fields';
 import { link } from '../connection/account-connection';
 import { syncAfterRunningSync } from '../sync/sync';
-import { VAULT_TIMEOUT_MS, formatNoConnectionText, VAULT_ERRORS } from '../vault/call';
+import { VAULT_TIMEOUT_MS, formatNetworkErrorText, VAULT_ERRORS } from '../vault/call';
 import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
 import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
@@ -103,7 +103,7 @@ export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void =>
   onVaultWindow();
   const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, getVaultLanguage());
   if (status === 0 || status === 1) return status === 1;
-  throw createRefusalError(text) ?? new ExchangeAccountError(formatNoConnectionText(text), 'denied');
+  throw createRefusalError(text) ?? new ExchangeAccountError(formatNetworkErrorText(text), 'denied');
 }
 
 function parseVaultResult(ex: string, { status, text }: NativeCallResult): TradeResult {

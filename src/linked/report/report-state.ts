@@ -3,7 +3,7 @@ import { toHex, random } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toText } from '../connection/parse-fields';
+import { getFirstNonEmptyText } from '../connection/parse-fields';
 
 const RECORD_NAME = 'qz-apilinks';
 
@@ -27,7 +27,7 @@ let cachedState: KeyReportState | undefined;
 export function loadKeyReportState(): KeyReportState {
   if (cachedState) return cachedState;
   const stored = recordOrEmpty(store.loadAux(RECORD_NAME));
-  const dev = toText(stored['dev']);
+  const dev = getFirstNonEmptyText(stored['dev']);
   const ack = stored['ack'];
   cachedState = {
     ...stored,

@@ -4,7 +4,7 @@ import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toRows, toText } from '../connection/parse-fields';
+import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
 import { keys } from '../vault/keys';
 import { createKeyReportBody, createExchangeKeyReport } from './key-report';
 import { loadKeyReportState, saveKeyReportState } from './report-state';
@@ -17,7 +17,7 @@ let running: Promise<unknown> | null = null;
 async function sendReport(isForced: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
   const last = loadKeyReportState();
-  const userId = toText(user()?.id);
+  const userId = getFirstNonEmptyText(user()?.id);
   const hasUnconfirmed = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
   const reports = await Promise.all(own.map((key) => createExchangeKeyReport(key, last.dev)));
@@ -29,7 +29,7 @@ async function sendReport(isForced: boolean): Promise<unknown> {
     links: reports.map(createKeyReportBody),
   });
   saveKeyReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
-  const revoked = toRows(recordOrEmpty(answer)['revoked']).map(({ id }) => toText(id));
+  const revoked = parseResponseRows(recordOrEmpty(answer)['revoked']).map(({ id }) => getFirstNonEmptyText(id));
   await removeRevokedKeys(revoked, reports);
   return answer;
 }

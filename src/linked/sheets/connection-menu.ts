@@ -12,7 +12,7 @@ import { hasHistory } from '../connection/chains';
 import { getConnectionTitle, refresh } from './card/connection-card';
 import { trackUserSync, isSyncResultSaved, showSyncError } from './card/user-sync';
 import { formatUnsupportedConnectionText } from './card/connection-status';
-import { forgetUnused, createOpenConnectionGetter } from './connect/device-connections';
+import { forgetUnused, createOpenPortfolioConnectionGetter } from './connect/device-connections';
 import { earnSheet } from './trade/earn-sheet';
 import { tradeIntro } from './trade/trading-intro';
 import { tradeSheet } from './trade/order-sheet';
@@ -59,7 +59,7 @@ async function reloadHistory(connection: AccountConnection): Promise<void> {
 }
 
 async function askAndRemoveKey(sheet: Sheet): Promise<void> {
-  const getOpenConnection = createOpenConnectionGetter();
+  const getOpenConnection = createOpenPortfolioConnectionGetter();
   const text = T(
     'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
   );
@@ -76,7 +76,7 @@ async function askAndRemoveKey(sheet: Sheet): Promise<void> {
 }
 
 async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletConnection: boolean): Promise<void> {
-  const getOpenConnection = createOpenConnectionGetter();
+  const getOpenConnection = createOpenPortfolioConnectionGetter();
   const [title, text] = isWalletConnection
     ? [
         T('Отключить кошелёк?'),

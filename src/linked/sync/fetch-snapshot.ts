@@ -6,12 +6,12 @@ import { createTradePageLimiter, fetchBinanceSnapshot as readBinance } from '../
 import type { RefusedLists } from '../binance/internal-transfers';
 import { ExchangeAccountError } from '../connection/errors';
 import { linkName, retired } from '../connection/exchanges';
-import { getReadingStart } from '../connection/account-connection';
+import { getNextSyncPeriodStart } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { fetchOkxSnapshot as readOkx } from '../okx/okx-snapshot';
 import { createSignedFetch } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
-import { fetchDailyCloses, fillPrices, listCoinsWithdrawnToday } from './snapshot-prices';
+import { fetchDailyClosingPrices, fillPrices, listCoinsWithdrawnToday } from './snapshot-prices';
 import type { CancellableAccountReading } from './cancellable-reading';
 
 /** The lists that Binance has refused, by the key's id. */
@@ -26,8 +26,8 @@ async function fetchUnpricedSnapshot(
   reading: CancellableAccountReading,
 ): Promise<LinkedAccountSnapshot> {
   const signedFetch = reading.wrapFetch(createSignedFetch(keyId));
-  if (connection.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(connection));
-  if (connection.ex === 'wallet') return readWallet(connection, at, isWholeHistory, getReadingStart(connection));
+  if (connection.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getNextSyncPeriodStart(connection));
+  if (connection.ex === 'wallet') return readWallet(connection, at, isWholeHistory, getNextSyncPeriodStart(connection));
   if (connection.ex === 'binance') {
     const refusedLists = refusedListsByKey.get(keyId) ?? {};
     refusedListsByKey.set(keyId, refusedLists);
@@ -57,7 +57,7 @@ export function createUnsupportedExchangeError(connection: AccountConnection): E
   return new ExchangeAccountError(message, 'retired');
 }
 
-export async function fetchSnapshot(
+export async function fetchAccountSnapshot(
   connection: AccountConnection,
   keyId: string,
   readAt: EpochMilliseconds,
@@ -68,7 +68,7 @@ export async function fetchSnapshot(
   // The prices in Binance's list of pairs may be hours old.
   const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(connection, snapshot)];
   const [closes] = await Promise.all([
-    fetchDailyCloses(connection, snapshot),
+    fetchDailyClosingPrices(connection, snapshot),
     fillPrices(holdings, connection.ex === 'binance'),
   ]);
   return { ...snapshot, holdings, closes };

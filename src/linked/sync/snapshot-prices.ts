@@ -16,7 +16,7 @@ import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight
 import type { Instrument } from '../../market/types';
 import { createHolding, FIAT_CODES, USD_LIKE } from '../connection/coins';
 import { getPriceSource, getPricePairSymbol } from '../connection/exchanges';
-import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
+import type { DailyClosingPrice, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 
 const MAX_PARALLEL = 3;
 const RETRY_DELAY = 3 * SECOND;
@@ -92,10 +92,10 @@ const isUtcMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new 
  * Returns the closing prices at the user's midnight, because the diary also closes its days then. Daily candles of
  * exchanges end at midnight UTC, so hourly prices are used for other time zones.
  */
-async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
+async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClosingPrice[]> {
   const now = Date.now();
   if (isUtcMidnight(from) && isUtcMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
-  const days = new Map<EpochMilliseconds, DailyClose>();
+  const days = new Map<EpochMilliseconds, DailyClosingPrice>();
   for (const { t, c } of await fetchHoursSplitAtMidnight(
     (tf, ...span) => candles.range(instrument, tf, ...span),
     from,
@@ -107,7 +107,7 @@ async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Pro
   return [...days.values()];
 }
 
-async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promise<DailyClose[]> {
+async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promise<DailyClosingPrice[]> {
   const days: string[] = [];
   for (let day = isoAt(from); day < dayNow(); day = addDays(day, 1)) days.push(day);
   return [...(await fetchPastExchangeRates(code, days))]
@@ -123,7 +123,7 @@ async function isOtherCoin(
   connection: AccountConnection,
   { holdings }: LinkedAccountSnapshot,
   code: string,
-  last: DailyClose | undefined,
+  last: DailyClosingPrice | undefined,
 ): Promise<boolean> {
   if (!last || isOlderThan(last.t, 2 * DAY)) return false;
   const knownPrice = holdings.find((holding) => holding.code === code)?.px;
@@ -137,11 +137,11 @@ async function isOtherCoin(
  * Fetches the closing prices that the events need. Coins without them are recorded at the current price permanently. So
  * the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
-export async function fetchDailyCloses(
+export async function fetchDailyClosingPrices(
   connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
-): Promise<Map<string, DailyClose[]>> {
-  const closes = new Map<string, DailyClose[]>();
+): Promise<Map<string, DailyClosingPrice[]>> {
+  const closes = new Map<string, DailyClosingPrice[]>();
   const wanted = [...findPriceStarts(snapshot)];
   return new Promise((done) => {
     const end = (): void => done(closes);

@@ -8,13 +8,13 @@ import { ExchangeAccountError } from '../connection/errors';
 import type { SignedFetch } from '../connection/types';
 import { trade } from '../orders/trade';
 import { auto, start, stop } from './auto-sync';
-import { fetchSnapshot } from './fetch-snapshot';
+import { fetchAccountSnapshot } from './fetch-snapshot';
 import { busy, stopSyncOfClosedPortfolio, stopRunningSync, sync, syncAfterRunningSync } from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
 }));
-vi.mock('./fetch-snapshot', () => ({ fetchSnapshot: vi.fn<() => unknown>() }));
+vi.mock('./fetch-snapshot', () => ({ fetchAccountSnapshot: vi.fn<() => unknown>() }));
 
 let doc: LinkedDiary;
 
@@ -24,7 +24,7 @@ beforeEach(() => {
   doc = engine.get() as LinkedDiary;
   vi.spyOn(native, 'has').mockReturnValue(true);
   vi.spyOn(native, 'sync').mockReturnValue(JSON.stringify([{ id: 'k', ex: 'okx', hint: doc.api.hint, trade: true }]));
-  vi.mocked(fetchSnapshot)
+  vi.mocked(fetchAccountSnapshot)
     .mockReset()
     .mockImplementation(async (_link, _key, at, deep) => (deep ? createFullSnapshot : createSnapshot)(at, { BTC: 1 }));
 });
@@ -43,7 +43,7 @@ test('callers share a sync, and who wants the history waits for it and reads ane
 
 test('where the next reading goes on is noted only once the trades of this one are in the diary', async () => {
   const inDiary: number[] = [];
-  vi.mocked(fetchSnapshot).mockImplementationOnce(async (_link, _key, at) =>
+  vi.mocked(fetchAccountSnapshot).mockImplementationOnce(async (_link, _key, at) =>
     Object.assign(createFullSnapshot(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
   );
   await sync();
@@ -79,7 +79,7 @@ test('when a copy from another device takes the diary’s place meanwhile, the a
 test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
   const asked: unknown[] = [];
   let signedFetch: SignedFetch | undefined;
-  vi.mocked(fetchSnapshot).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
+  vi.mocked(fetchAccountSnapshot).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
     signedFetch = watch.wrapFetch(async (request) => ({ status: asked.push(request), json: null }));
     return new Promise(() => {});
   });
@@ -93,13 +93,13 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   doc = engine.get() as LinkedDiary;
   auto();
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
-  expect([busy(), asked.length, doc.ops, vi.mocked(fetchSnapshot).mock.calls.length]).toEqual([false, 1, [], 1]);
+  expect([busy(), asked.length, doc.ops, vi.mocked(fetchAccountSnapshot).mock.calls.length]).toEqual([false, 1, [], 1]);
   expect(doc.api.err).toBe('stopped');
   const again = sync();
   expect(doc.api).toMatchObject({ err: '', errAt: 0 });
   expect((await again).history).toBe(true);
 
-  vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
+  vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const anew = sync({ history: true }).catch(() => {});
   stopRunningSync();
   await anew;
@@ -108,7 +108,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
 });
 
 test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {
-  vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
+  vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
   engine.set({ ...createLinkedDiary('okx', { hint: doc.api.hint }), pfId: 'another' });
   stopSyncOfClosedPortfolio();
@@ -117,7 +117,7 @@ test('a long reading of a portfolio that was left doesn’t hold up the next one
 });
 
 test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {
-  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new ExchangeAccountError('too slow', 'timeout'));
+  vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('too slow', 'timeout'));
   auto();
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
   expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
@@ -130,12 +130,12 @@ const back = (): void => emit('net:online');
 async function readings(news?: () => void): Promise<number> {
   news?.();
   await vi.advanceTimersByTimeAsync(20_000);
-  return vi.mocked(fetchSnapshot).mock.calls.length;
+  return vi.mocked(fetchAccountSnapshot).mock.calls.length;
 }
 
 test('after a failure the line’s return is a reason to ask again, unless the account was asked too often', async () => {
   start();
-  vi.mocked(fetchSnapshot)
+  vi.mocked(fetchAccountSnapshot)
     .mockRejectedValueOnce(new ExchangeAccountError('too often', 'okx50011'))
     .mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
   expect([await readings(auto), await readings(back)]).toEqual([1, 1]);
@@ -145,7 +145,7 @@ test('after a failure the line’s return is a reason to ask again, unless the a
   // Nothing has failed since.
   expect(await readings(() => emit('server:conn', true))).toBe(3);
   // Also when the last good reading is young.
-  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
+  vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
   await sync().catch(() => {});
   expect([await readings(back), doc.api.err]).toEqual([5, '']);
 });
@@ -162,6 +162,6 @@ test.each([
     const ended = trade({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });
     expect(await ended.catch((error: unknown) => error)).toMatchObject(outcome);
     await vi.advanceTimersByTimeAsync(MINUTE);
-    expect([sent.mock.calls.length, vi.mocked(fetchSnapshot).mock.calls.length]).toEqual([1, readings]);
+    expect([sent.mock.calls.length, vi.mocked(fetchAccountSnapshot).mock.calls.length]).toEqual([1, readings]);
   },
 );

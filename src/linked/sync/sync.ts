@@ -9,14 +9,14 @@ import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
-import { type ApplyResult, applySnapshot } from '../history/apply-snapshot';
+import { type ApplyResult, applyAccountSnapshot } from '../history/apply-snapshot';
 import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../connection/errors';
 import { isWallet } from '../connection/exchanges';
 import { parseNonNegativeNumber } from '../connection/parse-fields';
-import { link, mixed, needsHistory, getReadingStart } from '../connection/account-connection';
+import { link, mixed, needsHistory, getNextSyncPeriodStart } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { keyFor } from '../vault/keys';
-import { fetchSnapshot } from './fetch-snapshot';
+import { fetchAccountSnapshot } from './fetch-snapshot';
 import { CancellableAccountReading } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
@@ -36,7 +36,7 @@ const MAX_LISTED_AGE = 89 * DAY;
  * history is then read, because older events that can't be read any more would count as income of today.
  */
 const isOutdated = (connection: AccountConnection): boolean =>
-  !isWallet(connection) && isOlderThan(getReadingStart(connection), MAX_LISTED_AGE);
+  !isWallet(connection) && isOlderThan(getNextSyncPeriodStart(connection), MAX_LISTED_AGE);
 const needsWholeHistory = (connection: AccountConnection): boolean =>
   needsHistory(connection) || isOutdated(connection) || mixed(engine.get(), connection);
 
@@ -83,7 +83,7 @@ export function stopRunningSync(): void {
 export function apply(into: AccountConnection, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
-  const applied = applySnapshot(doc, into, snapshot, (id) => app.prices[id]?.p);
+  const applied = applyAccountSnapshot(doc, into, snapshot, (id) => app.prices[id]?.p);
   engine.replay();
   return applied;
 }
@@ -103,7 +103,7 @@ async function runSync(
   let applied: ApplyResult;
   try {
     const snapshot = await reading
-      .rejectWhenStopped(fetchSnapshot(connection, keyId, at, isWholeHistory, reading))
+      .rejectWhenStopped(fetchAccountSnapshot(connection, keyId, at, isWholeHistory, reading))
       .finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
     applied = apply(connection, snapshot);

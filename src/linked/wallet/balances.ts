@@ -1,5 +1,5 @@
 import { createHolding } from '../connection/coins';
-import { parseNumberOrZero, toText } from '../connection/parse-fields';
+import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { LinkedAccountSnapshot } from '../connection/types';
 
 /** `pricedAs` is the coin whose price is used, for example BTC for a wrapped bitcoin. */
@@ -12,7 +12,7 @@ export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'mov
 
 /** Whether a value is a number or a text with a number. A missing balance must not be read as zero. */
 export function isNumericText(value: unknown): boolean {
-  return /^\d/.test(toText(value)) && Number.isFinite(Number(value));
+  return /^\d/.test(getFirstNonEmptyText(value)) && Number.isFinite(Number(value));
 }
 
 /**

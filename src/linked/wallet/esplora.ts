@@ -2,7 +2,12 @@
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
-import { parseNumberOrZero, type ResponseRow, toRows, toText } from '../connection/parse-fields';
+import {
+  parseNumberOrZero,
+  type ResponseRow,
+  parseResponseRows,
+  getFirstNonEmptyText,
+} from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';
 import { type NetworkReading, isNumericText } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
@@ -22,11 +27,11 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
  */
 export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);
-  const inputs = toRows(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
+  const inputs = parseResponseRows(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
   const isOwn = (output: ResponseRow): boolean => output['scriptpubkey_address'] === address;
   const own = (outputs: ResponseRow[]): number => sum(outputs.filter(isOwn), ({ value }) => parseNumberOrZero(value));
-  const net = own(toRows(tx['vout'])) - own(inputs);
-  const move = { id: toText(tx['txid']), ts: getBlockTime(tx), code };
+  const net = own(parseResponseRows(tx['vout'])) - own(inputs);
+  const move = { id: getFirstNonEmptyText(tx['txid']), ts: getBlockTime(tx), code };
   if (!net || !move.ts) return null;
   if (net > 0) return { ...move, kind: 'in', qty: net / UNITS_PER_COIN, fee: 0 };
   const paid = parseNumberOrZero(tx['fee']);
@@ -38,12 +43,12 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
 async function fetchTransactions(nodes: NodeClient, path: string, oldest: EpochMilliseconds): Promise<ResponseRow[]> {
   const taken: ResponseRow[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
-    const page = toRows(await nodes.get(`${path}/txs/chain${after}`));
+    const page = parseResponseRows(await nodes.get(`${path}/txs/chain${after}`));
     const confirmed = page.filter(({ status }) => recordOrEmpty(status)['confirmed'] === true);
     const met = confirmed.findIndex((tx) => oldest > 0 && getBlockTime(tx) <= oldest);
     taken.push(...(met < 0 ? confirmed : confirmed.slice(0, met)));
     if (met >= 0 || page.length < PAGE) break;
-    after = `/${encodeURIComponent(toText(page.at(-1)?.['txid']))}`;
+    after = `/${encodeURIComponent(getFirstNonEmptyText(page.at(-1)?.['txid']))}`;
   }
   return taken;
 }

@@ -4,7 +4,7 @@
  */
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNonNegativeNumber, toRows } from '../connection/parse-fields';
+import { parseNonNegativeNumber, parseResponseRows } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { EVM_NETWORKS, type EvmNetwork } from './evm-networks';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
@@ -27,7 +27,9 @@ function fetchNetworkAmounts(
     ...tokens.map(([, to]) => ({ method: 'eth_call', params: [{ to, data }, 'latest'] })),
   ].map((call, place) => ({ jsonrpc: '2.0', id: place, ...call }));
   return tryNodes(nodes.getNodes(id), async (node) => {
-    const entries = new Map(toRows(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]));
+    const entries = new Map(
+      parseResponseRows(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]),
+    );
     const amounts = [COIN_DECIMALS, ...tokens.map((token) => token[2])].map((decimals, place) => {
       const { result, error } = entries.get(place) ?? {};
       return !error && typeof result === 'string' && /^0x[0-9a-f]*$/i.test(result)

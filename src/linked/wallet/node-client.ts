@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { toText } from '../connection/parse-fields';
+import { getFirstNonEmptyText } from '../connection/parse-fields';
 
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
@@ -61,6 +61,6 @@ export async function tryNodes<Result>(
 
 /** Uses the error text of the node if there is one. */
 export function createNodeError(network: string, nodeMessage?: unknown): Error {
-  const reason = toText(nodeMessage, T('Некорректный ответ сервера'));
+  const reason = getFirstNonEmptyText(nodeMessage, T('Некорректный ответ сервера'));
   return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);
 }

@@ -1,5 +1,5 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { toRows, toText } from '../connection/parse-fields';
+import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
@@ -42,12 +42,12 @@ export async function readSolanaAddress(nodes: NodeClient, address: string): Pro
       Array.isArray,
     ),
   ]);
-  const tokens = toRows(accounts).flatMap((row): CoinBalance[] => {
+  const tokens = parseResponseRows(accounts).flatMap((row): CoinBalance[] => {
     const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(
       (outer, key) => recordOrEmpty(outer[key]),
       row,
     );
-    const code = TOKENS_BY_MINT.get(toText(mint));
+    const code = TOKENS_BY_MINT.get(getFirstNonEmptyText(mint));
     const { amount, decimals } = recordOrEmpty(tokenAmount);
     return code ? [[code, convertFromSmallestUnits(amount, decimals)]] : [];
   });

@@ -1,7 +1,7 @@
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
-import { toNumberMap, toRows, toText } from '../connection/parse-fields';
+import { toNumberMap, parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
@@ -35,10 +35,10 @@ function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<str
   return tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
     if (!Array.isArray(balances)) throw createNodeError('TON');
-    const known = toRows(balances).flatMap(({ balance, jetton }): CoinBalance[] => {
+    const known = parseResponseRows(balances).flatMap(({ balance, jetton }): CoinBalance[] => {
       const { symbol, decimals, verification } = recordOrEmpty(jetton);
-      const code = TOKENS_BY_SYMBOL.get(toText(symbol));
-      return code && toText(verification, 'whitelist') === 'whitelist'
+      const code = TOKENS_BY_SYMBOL.get(getFirstNonEmptyText(symbol));
+      return code && getFirstNonEmptyText(verification, 'whitelist') === 'whitelist'
         ? [[code, convertFromSmallestUnits(balance, decimals)]]
         : [];
     });

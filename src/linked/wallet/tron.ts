@@ -1,6 +1,6 @@
 import { sum } from '../../foundation/lists';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNumberOrZero, toRows } from '../connection/parse-fields';
+import { parseNumberOrZero, parseResponseRows } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
@@ -18,7 +18,7 @@ export function readTronAddress(nodes: NodeClient, address: string): Promise<Net
     // An address that was never used has no account.
     const account = recordOrEmpty(data[0]);
     const sumField = (list: string, field: string): number =>
-      sum(toRows(account[list]), (row) => parseNumberOrZero(row[field]));
+      sum(parseResponseRows(account[list]), (row) => parseNumberOrZero(row[field]));
     const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
       'frozen_balance'
     ];
@@ -28,7 +28,7 @@ export function readTronAddress(nodes: NodeClient, address: string): Promise<Net
       sumField('unfrozenV2', 'unfreeze_amount') +
       sumField('frozen', 'frozen_balance') +
       parseNumberOrZero(forEnergy);
-    const tokens = toRows(account['trc20']).flatMap((row) =>
+    const tokens = parseResponseRows(account['trc20']).flatMap((row) =>
       [...TOKENS_BY_CONTRACT].map(([contract, code]): CoinBalance => [
         code,
         convertFromSmallestUnits(row[contract], DECIMALS),

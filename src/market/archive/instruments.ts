@@ -9,13 +9,13 @@ import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
 import { BASE } from '../bars/timeframes';
-import { getPossibleYahooSymbols } from '../shares/yahoo-symbols';
+import { getSpaceSeparatedYahooSymbols } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
 export const TRADINGVIEW = 'tv';
 export const YAHOO_FEED_PREFIX = 'YF:';
 
-export function isTradingView(inst: Instrument): boolean {
+export function isTradingViewInstrument(inst: Instrument): boolean {
   return inst.src === TRADINGVIEW;
 }
 
@@ -36,7 +36,7 @@ function describeAssetInstrument(asset: Asset): Candidate | null {
       ...named,
       src: TRADINGVIEW,
       sym: asset.tv,
-      yf: getPossibleYahooSymbols(asset.tv),
+      yf: getSpaceSeparatedYahooSymbols(asset.tv),
       alt: [],
     };
     if (asset.cur) ofTv.cur = asset.cur;
@@ -54,7 +54,7 @@ function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | nu
       src: TRADINGVIEW,
       sym: item.sym,
       alt: item.alt ?? [],
-      yf: item.yf ?? getPossibleYahooSymbols(item.sym),
+      yf: item.yf ?? getSpaceSeparatedYahooSymbols(item.sym),
     };
     if (item.type) ofTv.type = item.type;
     return ofTv;
@@ -99,7 +99,14 @@ export function listArchivedInstruments(): Instrument[] {
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
   const others = [...watched].map((sym) =>
-    addInstrumentKey({ src: TRADINGVIEW, sym, name: sym, yf: getPossibleYahooSymbols(sym), alt: [], daysOnly: true }),
+    addInstrumentKey({
+      src: TRADINGVIEW,
+      sym,
+      name: sym,
+      yf: getSpaceSeparatedYahooSymbols(sym),
+      alt: [],
+      daysOnly: true,
+    }),
   );
   return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
@@ -109,7 +116,12 @@ export function listArchivedInstruments(): Instrument[] {
  * among them.
  */
 export function instrument(src: string, sym: string): Instrument {
-  const wanted = addInstrumentKey({ src, sym, yf: src === TRADINGVIEW ? getPossibleYahooSymbols(sym) : null, alt: [] });
+  const wanted = addInstrumentKey({
+    src,
+    sym,
+    yf: src === TRADINGVIEW ? getSpaceSeparatedYahooSymbols(sym) : null,
+    alt: [],
+  });
   return instruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 

@@ -3,7 +3,7 @@ import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { key } from '../exchanges/exchanges';
-import { getLastCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
@@ -59,7 +59,7 @@ const MAX_FEED_LAG = 45 * SECOND;
 export function getMarketQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
-  if (!isTradingView(inst)) {
+  if (!isTradingViewInstrument(inst)) {
     const quote = app.quotes[key(inst.src, inst.sym)];
     return createTimedPrice(quote?.p, quote?.ts);
   }
@@ -78,7 +78,9 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
 /** Returns the market's current price. When there is none, returns the price of the diary's asset. */
 export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
-  return getMarketQuote(inst) ?? createTimedPrice((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
+  return (
+    getMarketQuote(inst) ?? createTimedPrice((isTradingViewInstrument(inst) && entry?.native) || entry?.p, entry?.ts)
+  );
 }
 
 /** Returns the current price without its time. */
@@ -138,7 +140,7 @@ function calculatePeriodRsi(
   const rows = tails[base].slice(-Math.min(RSI_ROWS, Math.ceil(((RSI_CANDLES + 2) * period) / TF[base].ms) + 2));
   const closes = aggregate(rows, code);
   const last = closes.at(-1);
-  if (last && (last.t === align(now, code) || isTradingView(inst))) last.c = price;
+  if (last && (last.t === align(now, code) || isTradingViewInstrument(inst))) last.c = price;
   else closes.push({ t: align(now, code), o: price, h: price, l: price, c: price, v: null });
   return rsi(closes.slice(-RSI_CANDLES).map(({ c }) => c));
 }

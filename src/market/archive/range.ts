@@ -2,14 +2,14 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectCandleOptions } from './sources';
-import { getUpdateInterval, sync, syncing } from './sync';
+import { getUpdateIntervalMs, sync, syncing } from './sync';
 import { candleArchive } from './device-archive';
-import { instruments, isTradingView } from './instruments';
+import { instruments, isTradingViewInstrument } from './instruments';
 import { aggregate, copyPartialFlag } from '../bars/candle-rows';
 import {
   align,
   getCandleEnd,
-  getTimeframeLength,
+  getTimeframeLengthMs,
   TF,
   type BaseTimeframe,
   type ChartTimeframe,
@@ -48,7 +48,7 @@ function getArchiveStart({ inst, base, tf }: CandleRequest): number {
 
 function readArchivedCandles(request: CandleRequest): Candle[] {
   const { inst, base, tf, from, to } = request;
-  const earliest = from - getTimeframeLength(tf);
+  const earliest = from - getTimeframeLengthMs(tf);
   const start = Math.max(align(earliest, tf), getArchiveStart(request));
   return aggregate(candleArchive.getRows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
@@ -93,16 +93,19 @@ function getNewestMissingTime(
   const end = getCandleEnd(newest.t, tf);
   // A candle that was still open at the last update is requested again once the app is active again.
   const cut = err != null || known < end;
-  const missed = cut && end <= until && isOlderThan(known, getUpdateInterval(inst, base) + MAX_UPDATE_DELAY);
-  if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && isArchiveFresh)))
+  const missed = cut && end <= until && isOlderThan(known, getUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
+  if (
+    !missed &&
+    (until - newest.t <= 2 * getTimeframeLengthMs(tf) || (isTradingViewInstrument(inst) && isArchiveFresh))
+  )
     return null;
   return cut ? newest.t : end;
 }
 
 /** Requests the oldest few gaps between candles. Crypto exchanges never close, so a gap means missing data. */
 async function fetchGaps({ inst, tf }: CandleRequest, loaded: readonly Candle[]): Promise<Candle[]> {
-  if (isTradingView(inst)) return [];
-  const length = getTimeframeLength(tf);
+  if (isTradingViewInstrument(inst)) return [];
+  const length = getTimeframeLengthMs(tf);
   const gaps: [from: number, to: number][] = [];
   for (let i = 1; i < loaded.length && gaps.length < MAX_GAPS; i++) {
     const before = loaded[i - 1]?.t ?? 0;
@@ -157,11 +160,11 @@ export async function range(
   const isArchiveFresh = updateStaleArchive(request, now);
   const start = getArchiveStart(request);
   // When less than one candle's length is missing before the archive's start, no candle begins there.
-  const needsOlder = start - from >= getTimeframeLength(tf);
+  const needsOlder = start - from >= getTimeframeLengthMs(tf);
   const archived = readArchivedCandles(request);
   const empty = archived.length === 0;
   const tailFrom = getNewestMissingTime(request, archived.at(-1), isArchiveFresh, now);
-  const sessions = isTradingView(inst) && getTimeframeLength(tf) < DAY;
+  const sessions = isTradingViewInstrument(inst) && getTimeframeLengthMs(tf) < DAY;
   const loose: DirectCandleOptions = sessions ? { loose: true } : {};
 
   const newer = async (): Promise<Candles> => {
@@ -177,7 +180,7 @@ export async function range(
   const loaded = addNewestCandles(addGapCandles(archived, gapCandles), tail);
 
   if (!needsOlder) {
-    const count = Math.ceil((to - from) / getTimeframeLength(tf));
+    const count = Math.ceil((to - from) / getTimeframeLengthMs(tf));
     const sparse = sessions && loaded.length < MIN_BAR_SHARE * count;
     return copyPartialFlag<Candles>(sparse ? await addEarlierBars(request, loaded, count) : loaded, tail);
   }

@@ -8,10 +8,10 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
-import { getLastCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingViewInstrument, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
-import { align, CAL_FROM, getTimeframeLength, TF, type ChartTimeframe } from '../bars/timeframes';
+import { align, CAL_FROM, getTimeframeLengthMs, TF, type ChartTimeframe } from '../bars/timeframes';
 import { AndroidOnlyError } from '../shares/history';
 import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../types';
@@ -44,7 +44,7 @@ async function fetchServerCandleRows(
   if (inst.src !== DEFAULT_EXCHANGE || !server?.enabled()) return null;
   const features = server.featuresNow();
   if (!features) void server.features().catch(() => null);
-  const count = Math.ceil((to - from) / getTimeframeLength(tf)) + 2;
+  const count = Math.ceil((to - from) / getTimeframeLengthMs(tf)) + 2;
   if (!features?.candles || count > SERVER_LIMIT || !SERVER_SYMBOL.test(inst.sym)) return null;
   try {
     const rows = (await server.candles(inst.sym, tf, from, to, count)).filter(([t]) => t >= from && t < to);
@@ -130,7 +130,7 @@ async function fetchTradingViewFeed(feed: string, tf: ChartTimeframe, bars: numb
 
 /** Returns how far before a range to begin, so that there is trading in it even after a closure of a few days. */
 function getLookBackBeforeClosure(tf: ChartTimeframe): number {
-  return getTimeframeLength(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
+  return getTimeframeLengthMs(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
 }
 
 async function fetchYahooCandleRows(
@@ -140,7 +140,7 @@ async function fetchYahooCandleRows(
   to: number,
   loose: boolean,
 ): Promise<SourceCandleRows> {
-  const start = loose && getTimeframeLength(tf) < DAY ? from - getLookBackBeforeClosure(tf) : from;
+  const start = loose && getTimeframeLengthMs(tf) < DAY ? from - getLookBackBeforeClosure(tf) : from;
   const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
   return tf === '4h' ? copyPartialFlag<SourceCandleRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
 }
@@ -157,14 +157,14 @@ export async function fetchTradingViewCandleRows(
     const last = getLastCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
     const end = includesBarsBeforeRange ? Math.max(to, Date.now()) : to;
-    const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
+    const bars = Math.ceil((end - from) / getTimeframeLengthMs(tf)) + 2;
     for (const feed of feeds) {
       if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED_PREFIX)) continue;
       try {
         const rows = await fetchTradingViewFeed(feed, tf, bars);
         if (rows.length === 0) continue;
         inst.via = feed;
-        return includesBarsBeforeRange ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
+        return includesBarsBeforeRange ? rows : rows.filter(([t]) => t >= from - getTimeframeLengthMs(tf));
       } catch (error) {
         failure = error;
       }
@@ -215,10 +215,12 @@ export async function direct(
     const start = Math.max(CAL_FROM, align(from, tf));
     if (start >= to) return [];
     const days = await direct(inst, '1D', start, to);
-    const built = aggregate(days.map(toCandleRow), tf).filter(({ t }) => t >= from - getTimeframeLength(tf) && t < to);
+    const built = aggregate(days.map(toCandleRow), tf).filter(
+      ({ t }) => t >= from - getTimeframeLengthMs(tf) && t < to,
+    );
     return copyPartialFlag<Candles>(built, days);
   }
-  const rows = isTradingView(inst)
+  const rows = isTradingViewInstrument(inst)
     ? await fetchTradingViewCandleRows(inst, tf, from, to, options.loose)
     : await fetchExchangeOrAverageRows(inst, tf, from, to, options);
   return copyPartialFlag<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);

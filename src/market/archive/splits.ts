@@ -39,11 +39,11 @@ export function isSplitNotSpinOff([, ratio]: ShareSplit): boolean {
 }
 
 /** Returns when a split takes effect. Prices from before that moment are in the old units. */
-export function getSplitTime([day]: ShareSplit): number {
+export function getSplitEffectiveTime([day]: ShareSplit): number {
   return day - TIME_BEFORE_MIDNIGHT;
 }
 
 /** Returns how many of today's shares one share of an earlier moment has become through splits. */
 export function getShareCountMultiplierSince(splits: readonly ShareSplit[], moment: number): number {
-  return splits.reduce((units, split) => (getSplitTime(split) > moment ? units * split[1] : units), 1);
+  return splits.reduce((units, split) => (getSplitEffectiveTime(split) > moment ? units * split[1] : units), 1);
 }

@@ -18,7 +18,7 @@ import { candleArchive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
 import { calm } from '../requests/foreground';
-import { getLastCandleFeed, isTradingView, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastCandleFeed, isTradingViewInstrument, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
 import { failed, pool } from '../requests/job-pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import { isSplitSizedJump } from './splits';
@@ -72,8 +72,8 @@ export const getSyncProgress = (): SyncProgress | null => progress;
 export const getSyncError = (): string | null => lastError;
 export const syncing = (): boolean => running !== null;
 
-export function getUpdateInterval(inst: Instrument, tf: BaseTimeframe): number {
-  if (isTradingView(inst)) return TRADINGVIEW_UPDATE_INTERVALS[tf];
+export function getUpdateIntervalMs(inst: Instrument, tf: BaseTimeframe): number {
+  if (isTradingViewInstrument(inst)) return TRADINGVIEW_UPDATE_INTERVALS[tf];
   return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn()
     ? DEVICE_AVERAGE_UPDATE_INTERVAL
     : UPDATE_INTERVALS[tf];
@@ -94,7 +94,7 @@ function planNewestCandles(
 ): ArchiveJob | null {
   if (inst.daysOnly && tf !== '1D') return null;
   const known = candleArchive.getSeries(inst.key, tf);
-  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getUpdateInterval(inst, tf) - TIMER_TOLERANCE);
+  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getUpdateIntervalMs(inst, tf) - TIMER_TOLERANCE);
   if (fresh && !every && !(wasInactive && hasNewestCandleEnded(known, tf, now))) return null;
   const series = candleArchive.getCheckedSeries(inst.key, tf);
   const candle = TF[tf].ms;
@@ -104,15 +104,15 @@ function planNewestCandles(
   if (series.last != null && series.volumeV !== 1)
     from = Math.min(from, Math.max(keepFrom, now - CANDLES_WITHOUT_VOLUME * candle));
   // Archives of earlier versions have no splits. These are delivered with the whole series only.
-  if (isTradingView(inst) && tf === '1D' && !series.splits) from = keepFrom;
-  if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - CANDLES_PER_REQUEST * candle);
+  if (isTradingViewInstrument(inst) && tf === '1D' && !series.splits) from = keepFrom;
+  if (series.last == null && !isTradingViewInstrument(inst)) from = Math.max(from, now - CANDLES_PER_REQUEST * candle);
   return { inst, tf, from, to: now + 1 };
 }
 
 /** Lists the gaps in a crypto series. Exchanges never close, so every missing candle is a gap. */
 function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[] {
   const name = `${inst.key}|${tf}`;
-  if (isTradingView(inst) || seriesCheckedForGaps.has(name)) return [];
+  if (isTradingViewInstrument(inst) || seriesCheckedForGaps.has(name)) return [];
   seriesCheckedForGaps.add(name);
   const { tried } = candleArchive.getSeries(inst.key, tf);
   const candle = TF[tf].ms;
@@ -138,7 +138,7 @@ function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[
       if (jobs.length === most) return jobs;
       const { first, full, backAt } = candleArchive.getSeries(inst.key, tf);
       if (
-        isTradingView(inst) ||
+        isTradingViewInstrument(inst) ||
         first == null ||
         full ||
         isCoolingDown(backAt, RETRY_DELAY) ||
@@ -227,7 +227,7 @@ async function downloadSeriesAgain(
 /** Downloads and stores the candles of a job. A failed piece leaves a gap and marks the result as partial. */
 async function downloadCandles(job: ArchiveJob): Promise<SourceCandleRows> {
   const { inst, tf, from, to, isOlderHistory: back } = job;
-  if (isTradingView(inst)) {
+  if (isTradingViewInstrument(inst)) {
     await calm();
     return downloadShareCandles(job);
   }
@@ -323,13 +323,13 @@ async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number
     });
   const results = await Promise.all([
     pool(
-      jobs.filter(({ inst }) => !isTradingView(inst)),
+      jobs.filter(({ inst }) => !isTradingViewInstrument(inst)),
       ex.srvOn() ? 3 : 2,
       counted,
     ),
     // The native host opens one TradingView connection after the other.
     pool(
-      jobs.filter(({ inst }) => isTradingView(inst)),
+      jobs.filter(({ inst }) => isTradingViewInstrument(inst)),
       1,
       counted,
     ),

@@ -4,7 +4,7 @@
  */
 import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';
-import { storeAverage } from './last-averages';
+import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { MarketPair } from '../exchanges/one-exchange';
@@ -38,7 +38,7 @@ export async function listings(
     return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, TICKER_MAX_AGE_MS) ?? row.open }] : [];
   });
   const failures = snapshots.flatMap((snapshot) => (snapshot.error ? [snapshot.ex] : []));
-  return storeAverage(pair, outlierExchanges.averageWithoutOutliers(pair, rows), failures, rows);
+  return createAndStoreAverageQuote(pair, outlierExchanges.averageWithoutOutliers(pair, rows), failures, rows);
 }
 
 export async function fetchAveragePairs(): Promise<MarketPair[]> {

@@ -6,7 +6,7 @@ import { valueAtPath } from '../../foundation/type-guards';
 import { isValidPrice, hasAveragePrice, type PricedAverage } from './average';
 import { storePrice24HoursAgo, getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { ExchangeId } from '../exchanges/exchanges';
-import { storeAverage } from './last-averages';
+import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { UntradedPairError } from '../exchanges/adapters/adapter';
 import { fetchExchangeTicker } from '../exchanges/one-exchange';
@@ -123,7 +123,7 @@ export async function fetchAverageFromExchanges(pair: string, isOnOpenChart: boo
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const traded = rows.filter(({ ex, sym }) => !untradedVenues.has(`${ex}:${sym}`));
-  const quote = storeAverage(
+  const quote = createAndStoreAverageQuote(
     pair,
     outlierExchanges.averageWithoutOutliers(pair, rows),
     new Set([...failures, ...unreachable]),

@@ -8,7 +8,7 @@ const lastAverages = new Map<string, AverageQuote>();
  * Completes a mean price to an average and stores it. An average without a price is stored too, because it shows why
  * there is none.
  */
-export function storeAverage<Mean extends MeanQuote>(
+export function createAndStoreAverageQuote<Mean extends MeanQuote>(
   pair: string,
   mean: Mean,
   failures: Iterable<string>,

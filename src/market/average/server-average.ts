@@ -7,7 +7,7 @@ import type { ErrorCode } from '../../foundation/network/error-codes';
 import { QZ } from '../../foundation/qz';
 import { isValidPrice, type PricedAverage } from './average';
 import { AVERAGE_EXCHANGE, isExchangeId, parse } from '../exchanges/exchanges';
-import { storeAverage } from './last-averages';
+import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import type { MarketKey } from '../types';
 
@@ -85,7 +85,7 @@ function readServerAverage(pair: string, { p, open, ch24, v, f }: Answer): Price
     excluded: listExchanges(false),
     count: included.length,
   };
-  return storeAverage(
+  return createAndStoreAverageQuote(
     pair,
     mean,
     f ?? [],

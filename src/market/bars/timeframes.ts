@@ -48,7 +48,7 @@ function getTimeframeSpec(timeframe: Timeframe): TimeframeSpec | undefined {
 }
 
 /** Returns the length of a timeframe's candles in milliseconds; one minute for a timeframe that isn't in `TF`. */
-export function getTimeframeLength(timeframe: Timeframe): number {
+export function getTimeframeLengthMs(timeframe: Timeframe): number {
   return getTimeframeSpec(timeframe)?.ms ?? MINUTE;
 }
 
@@ -73,7 +73,7 @@ export function align(t: number, timeframe: Timeframe): number {
 /** Returns the end of the candle that starts at `start`. The next candle starts there. */
 export function getCandleEnd(start: number, timeframe: Timeframe): number {
   const months = CALENDAR_MONTHS[timeframe];
-  if (!months) return start + getTimeframeLength(timeframe);
+  if (!months) return start + getTimeframeLengthMs(timeframe);
   const date = new Date(start);
   return getMonthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
 }

@@ -102,7 +102,7 @@ export function etfStats(data: EtfFlows): EtfStats {
  * Whether the known flows reach back `dayCount` days. Gaps within this time aren't checked. A few days may be missing
  * at its start, because it can begin on days without trading.
  */
-export function hasFlowsOfLastDays(data: EtfFlows, dayCount: number): boolean {
+export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = combineKnownFlows(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
   const last = days.at(-1)?.[0];
@@ -110,7 +110,7 @@ export function hasFlowsOfLastDays(data: EtfFlows, dayCount: number): boolean {
 }
 
 /** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
-export function hasEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
+export function hasFlowsOfEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
   const { older, days } =
     dayCount > SUMMED_BY_DAYS ? combineKnownFlows(data, 'M') : { older: [], days: listReportedDailyFlows(data) };
   const last = days.at(-1)?.[0];

@@ -1,6 +1,6 @@
 /** The flows and holdings of each spot Bitcoin ETF. */
 import { positiveOrNull } from '../../foundation/type-guards';
-import { hasFlowsOfLastDays, listReportedDailyFlows } from './etf-flows';
+import { hasFlowHistoryForDays, listReportedDailyFlows } from './etf-flows';
 import { isKnownNumber } from './texts';
 import type { EtfFlows } from './types';
 import { round } from '../../foundation/helpers';
@@ -37,7 +37,7 @@ export function getEtfAssetsInMillions(data: EtfFlows): number | null {
   return positiveOrNull(data.assets) ?? positiveOrNull(sumFundAssets(data));
 }
 
-export function getEtfBitcoins(data: EtfFlows, bitcoinPrice: number | null): number | null {
+export function getBitcoinsHeldByEtfs(data: EtfFlows, bitcoinPrice: number | null): number | null {
   const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
   return positiveOrNull(sum([...names], (name) => getFundHoldings(data, name, bitcoinPrice).btc));
 }
@@ -65,7 +65,7 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice:
   const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));
   const start = split[0]?.[0];
   // A period that begins on days without trading isn't incomplete.
-  const known = period === 'A' || hasFlowsOfLastDays(data, DAYS_BACK[period] + 1);
+  const known = period === 'A' || hasFlowHistoryForDays(data, DAYS_BACK[period] + 1);
   const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
   return { funds, others: round(unnamed, 1) || null, lateStart: missesDays ? start : null };
 }

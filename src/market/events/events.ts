@@ -47,7 +47,7 @@ export interface EventSeries {
   keepDays?: number | null;
 }
 
-export function createEmptySeries(state: 'unavailable' | 'unsupported', source = ''): EventSeries {
+export function createEmptyEventSeries(state: 'unavailable' | 'unsupported', source = ''): EventSeries {
   return { state, source, events: [], complete: false, from: null, to: null };
 }
 
@@ -59,7 +59,11 @@ export interface EventPeriod {
 const NO_ID = new Set(['', 'undefined', 'null']);
 
 /** Returns the valid events of a period, without duplicates and in ascending order. */
-export function normalizeEvents(events: readonly RawChartEvent[], { from, to }: EventPeriod, minUsd = 0): ChartEvent[] {
+export function normalizeChartEvents(
+  events: readonly RawChartEvent[],
+  { from, to }: EventPeriod,
+  minUsd = 0,
+): ChartEvent[] {
   const seen = new Set<string>();
   const sound = events.filter((event): event is ChartEvent => {
     const { id, t, usd, side, ex } = event;

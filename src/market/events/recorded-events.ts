@@ -4,8 +4,8 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import {
   getDollarPairCoin,
-  createEmptySeries,
-  normalizeEvents,
+  createEmptyEventSeries,
+  normalizeChartEvents,
   type EventMarket,
   type EventSeries,
   type RawChartEvent,
@@ -60,7 +60,7 @@ export interface RecordedTrades {
 }
 
 /** Returns the recorded big trades; null when the server has none for this market. */
-export async function fetchRecordedTrades(
+export async function fetchRecordedBigTrades(
   market: EventMarket,
   from: number,
   to: number,
@@ -154,7 +154,7 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
     sym: coin,
   }));
   return {
-    events: normalizeEvents(found, { from, to: query.to }),
+    events: normalizeChartEvents(found, { from, to: query.to }),
     archiveComplete: true,
     from,
     to: Math.min(query.to, Date.now()),
@@ -199,21 +199,26 @@ async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: 
       break;
     }
   }
-  return { events: normalizeEvents(found, { from, to }, min), archiveComplete, from, to: Math.min(to, Date.now()) };
+  return {
+    events: normalizeChartEvents(found, { from, to }, min),
+    archiveComplete,
+    from,
+    to: Math.min(to, Date.now()),
+  };
 }
 
 export async function fetchLiquidations(query: LiquidationQuery): Promise<EventSeries> {
   const coin = query.ex === 'tv' ? null : getDollarPairCoin(query.sym);
-  if (!coin) return createEmptySeries('unsupported');
+  if (!coin) return createEmptyEventSeries('unsupported');
   const asked = LIQ.filter((id) => query.scope === 'all' || id === query.ex);
   const exchanges = asked.length > 0 ? asked : LIQ;
   const source = `${exchanges.map((id) => LIQ_NAMES[id]).join(' + ')} · futures`;
-  if (!QZ.server?.enabled()) return createEmptySeries('unavailable', source);
+  if (!QZ.server?.enabled()) return createEmptyEventSeries('unavailable', source);
   const list = exchanges.join(',');
   try {
     const part = await fetchInBars(query, coin, list).catch(() => fetchInPages(query, coin, list));
     return { state: 'partial', source, market: 'futures', sym: coin, complete: false, recorded: true, ...part };
   } catch {
-    return createEmptySeries('unavailable', source);
+    return createEmptyEventSeries('unavailable', source);
   }
 }

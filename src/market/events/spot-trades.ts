@@ -2,8 +2,8 @@
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import {
-  createEmptySeries,
-  normalizeEvents,
+  createEmptyEventSeries,
+  normalizeChartEvents,
   orders,
   getDollarPairCoin,
   type EventMarket,
@@ -25,7 +25,7 @@ function publishesTrades(exchange: string): boolean {
  * incomplete.
  */
 function createTradeSeries(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
-  const events = normalizeEvents(found, { from: 0, to: Date.now() + 60_000 });
+  const events = normalizeChartEvents(found, { from: 0, to: Date.now() + 60_000 });
   return {
     state: 'partial',
     source,
@@ -41,13 +41,13 @@ function createTradeSeries(source: string, sym: string, found: readonly RawChart
 /** Requests the latest trades of one exchange. */
 export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
-  if (!list || !getDollarPairCoin(market.sym)) return createEmptySeries('unsupported');
+  if (!list || !getDollarPairCoin(market.sym)) return createEmptyEventSeries('unsupported');
   const source = `${NAMES[market.ex]} · spot`;
   try {
     const found = convertTradesToEvents(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
     return createTradeSeries(source, market.sym, orders(found));
   } catch {
-    return createEmptySeries('unavailable', source);
+    return createEmptyEventSeries('unavailable', source);
   }
 }
 
@@ -59,14 +59,14 @@ function joinExchangeNames(exchanges: readonly string[], separator: string): str
  * Requests the latest trades for an average price, from each exchange that is part of the average and publishes its
  * trades.
  */
-export async function fetchAverageTrades(
+export async function fetchTradesOfAveragedExchanges(
   symbol: string,
   fetchTrades: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {
   const pair = /^[A-Z0-9]+USDT$/i.test(symbol) ? symbol.toUpperCase() : null;
-  if (!pair) return createEmptySeries('unsupported');
+  if (!pair) return createEmptyEventSeries('unsupported');
   const quote = await ex.listings(AVERAGE_EXCHANGE, pair).catch(() => null);
-  if (!quote) return createEmptySeries('unavailable');
+  if (!quote) return createEmptyEventSeries('unavailable');
 
   const unlisted = quote.failures.filter(publishesTrades);
   const asked = quote.listings.filter(
@@ -77,7 +77,7 @@ export async function fetchAverageTrades(
       aggregateSymbol(listing.ex, listing.sym) === pair,
   );
   if (asked.length === 0) {
-    return { ...createEmptySeries(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
+    return { ...createEmptyEventSeries(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
   }
   const answers = await Promise.all(
     asked.map(async (listing) => ({ id: listing.ex, series: await fetchTrades(listing) })),

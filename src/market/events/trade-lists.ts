@@ -28,7 +28,7 @@ function getTakerSide(buyerMade: unknown): string | null {
 }
 
 /** Reads single or aggregated trades in the format of Binance, which MEXC uses too. */
-export function parseAggregatedTrades(answer: unknown): Trade[] {
+export function parseTradesInBinanceFormat(answer: unknown): Trade[] {
   return requireTradeList(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
     t: item.T ?? item.time,
@@ -44,7 +44,7 @@ export function parseAggregatedTrades(answer: unknown): Trade[] {
  */
 function readNamelessTrades(answer: unknown): Trade[] {
   const counts = new Map<unknown, number>();
-  return parseAggregatedTrades(answer)
+  return parseTradesInBinanceFormat(answer)
     .toReversed()
     .map((trade) => {
       const place = (counts.get(trade.t) ?? 0) + 1;
@@ -69,7 +69,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   },
   binance: {
     url: (symbol) => `https://${HOSTS.binance}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
-    read: parseAggregatedTrades,
+    read: parseTradesInBinanceFormat,
   },
   bybit: {
     url: (symbol) =>

@@ -7,7 +7,7 @@ import { summary } from './requests';
 import { EXS, usd } from './texts';
 import type { LiquidationTotals, LiquidationSummary } from './types';
 import { pct } from '../../foundation/text/numbers';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const FILE = 'qz-liq-day';
 
@@ -48,5 +48,5 @@ export function tileLine(): Markup | '' {
   const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
   const total = translateWithMarkup('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
   const sides = T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) });
-  return renderDotSeparatedList([total, html`<span class="num">${sides}</span>`]);
+  return renderDotSeparatedUnbreakableItems([total, html`<span class="num">${sides}</span>`]);
 }

@@ -19,15 +19,15 @@ import {
   buildCandlesFromClosedDays,
   groupPortfolioCandles,
   markLiveCandle,
-  alignCandleToIncome,
+  alignCandleChangeToIncome,
 } from './daily-candles';
 import {
-  buildDailyCandlesInPieces,
-  buildHourlyCandles,
+  continueBuildingDailyCandles,
+  continueBuildingHourlyCandles,
   type RowsByMarket,
   createPortfolioValuation,
 } from './hourly-candles';
-import { isUnknownPairError, isMarkedUnlisted } from './unlisted-markets';
+import { isUnknownPairError, isMarketMarkedUnlisted } from './unlisted-markets';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
 import { addDays, isoDate } from '../../foundation/time/days';
 
@@ -71,10 +71,10 @@ function buildCandlesFromHours(
   const start = startMs();
   const since = Math.max(from ?? start, start);
   if (tf === '1D') {
-    const candles = buildDailyCandlesInPieces(since, to, now, once);
+    const candles = continueBuildingDailyCandles(since, to, now, once);
     return candles && (from == null || from < start) ? [...listReportCandles(from), ...candles] : candles;
   }
-  const candles = buildHourlyCandles(since, to, now, once);
+  const candles = continueBuildingHourlyCandles(since, to, now, once);
   return candles && markLiveCandle(tf === '1h' ? joinSplitHours(candles) : groupPortfolioCandles(candles, tf), tf, now);
 }
 
@@ -132,14 +132,14 @@ async function buildAllCandlesFromHours(tf: PortfolioTimeframe, from: Moment, to
 }
 
 function hasHourlyPrices(): boolean {
-  return listMarketsEverHeld().every((key) => hourlyPrices.getRows(key).length > 0 || isMarkedUnlisted(key));
+  return listMarketsEverHeld().every((key) => hourlyPrices.getRows(key).length > 0 || isMarketMarkedUnlisted(key));
 }
 
 /**
  * Builds hourly or longer candles without a request, however long the history is. Null for shorter timeframes, and when
  * a market has no stored prices.
  */
-export async function loadStoredPortfolioCandles(
+export async function buildPortfolioCandlesFromStoredPrices(
   tf: PortfolioTimeframe,
   from?: Moment,
   to?: Moment,
@@ -249,5 +249,5 @@ export function liveCandle(
   };
   if (tf !== '1D') return candle;
   if (!running && live.flow) candle.flow = live.flow;
-  return alignCandleToIncome(candle, live.pnl);
+  return alignCandleChangeToIncome(candle, live.pnl);
 }

@@ -6,7 +6,7 @@ import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { alignCandleToIncome } from './daily-candles';
+import { alignCandleChangeToIncome } from './daily-candles';
 import { btcKey } from './held-markets';
 import type { HourlyPriceRow } from './hourly-prices';
 import { hourlyPrices } from './update-hourly-prices';
@@ -227,7 +227,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
       ? getFlowInCurrency(counted, code)
       : flow * units + calculateFxDifference([...own, ...late], code, units);
     if (came) shown.flow = came;
-    converted.push(income === undefined ? shown : alignCandleToIncome(shown, income));
+    converted.push(income === undefined ? shown : alignCandleChangeToIncome(shown, income));
   }
   return converted;
 }

@@ -36,7 +36,10 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
 }
 
 /** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
-export function alignCandleToIncome<Candle extends PortfolioCandle>(dayCandle: Candle, income: number | null): Candle {
+export function alignCandleChangeToIncome<Candle extends PortfolioCandle>(
+  dayCandle: Candle,
+  income: number | null,
+): Candle {
   const o = income ? dayCandle.c - income : dayCandle.o;
   return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: income };
 }
@@ -72,7 +75,7 @@ export function buildDailyCandles(
 ): PortfolioCandle[] {
   const days = markLiveCandle(groupPortfolioCandles(hourCandles, '1D'), '1D', now).map((candle) => {
     const view = engine.view(candle.d);
-    return view ? alignCandleToIncome(candle, view.pnl) : candle;
+    return view ? alignCandleChangeToIncome(candle, view.pnl) : candle;
   });
   return addClosedDays(days, hourCandles, from, to);
 }

@@ -127,7 +127,7 @@ function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean)
  * Returns hourly candles; null while some past hours haven't been valued yet. Each call values more of them, so the
  * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
  */
-export function buildHourlyCandles(
+export function continueBuildingHourlyCandles(
   from: number,
   to: number,
   now: number,
@@ -138,7 +138,7 @@ export function buildHourlyCandles(
 }
 
 /** Returns daily candles; null in the same cases as `continueBuildingHourlyCandles`. */
-export function buildDailyCandlesInPieces(
+export function continueBuildingDailyCandles(
   from: number,
   to: number,
   now: number,

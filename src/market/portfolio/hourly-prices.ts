@@ -11,7 +11,7 @@ import { groupRowsByChunk, type ChunkId, getChunkPeriod, convertKeyToFileName } 
 import { sliceRowsByTime, findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
-import { isHourSplitAtMidnight } from './split-midnight-hours';
+import { shouldSplitHourAtMidnight } from './split-midnight-hours';
 
 export type HourlyPriceRow = [t: number, o: number, h: number, l: number, c: number];
 
@@ -239,7 +239,7 @@ export class HourlyPrices {
    * earlier version.
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
-    if (!isHourSplitAtMidnight(midnight)) return false;
+    if (!shouldSplitHourAtMidnight(midnight)) return false;
     const rows = this.getRows(key);
     const next = findFirstRowIndexFrom(rows, midnight);
     const [last, after] = [rows[next - 1]?.[0] ?? 0, rows[next]?.[0] ?? midnight];

@@ -15,16 +15,16 @@ const MAX_SPLIT_AGE = 100 * DAY;
 
 export const getStartOfHour = (t: number): number => Math.floor(t / HOUR) * HOUR;
 
-export function isHourSplitAtMidnight(midnight: number): boolean {
+export function shouldSplitHourAtMidnight(midnight: number): boolean {
   return midnight % HOUR > 0 && !isOlderThan(midnight, MAX_SPLIT_AGE);
 }
 
 /** Returns the midnights that lie within an hour, for all hours that overlap a period. */
-export function listMidnightsOffFullHour(from: number, to: number): number[] {
+export function listMidnightsBetweenFullHours(from: number, to: number): number[] {
   const midnights: number[] = [];
   let day = isoDate(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
   for (; getStartOfHour(dayEndMs(day)) < to; day = addDays(day, 1))
-    if (isHourSplitAtMidnight(dayEndMs(day))) midnights.push(dayEndMs(day));
+    if (shouldSplitHourAtMidnight(dayEndMs(day))) midnights.push(dayEndMs(day));
   return midnights;
 }
 
@@ -62,7 +62,7 @@ export async function fetchHoursSplitAtMidnight(
   from: number,
   to: number,
 ): Promise<Candles> {
-  const midnights = listMidnightsOffFullHour(from, to);
+  const midnights = listMidnightsBetweenFullHours(from, to);
   const [first, last] = [midnights[0], midnights.at(-1)];
   if (first === undefined || last === undefined) return fetchCandles('1h', from, to);
   const [hours, quarters] = await Promise.all([

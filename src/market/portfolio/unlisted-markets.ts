@@ -17,21 +17,21 @@ export function isUnknownPairError(error: unknown): boolean {
   return valueAtPath(error, 'code') === 'bad_symbol' || valueAtPath(error, 'status') === 400;
 }
 
-export function isBackingOff(key: MarketKey): boolean {
+export function isMarketBackingOff(key: MarketKey): boolean {
   const backOff = backOffs.get(key);
   return backOff !== undefined && !isOlderThan(backOff.since, backOff.ms);
 }
 
 /** Whether the last response was that no exchange lists the market. */
-export const isMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(key);
+export const isMarketMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(key);
 
 /** Marks a market as unlisted and doubles the time until the next request. */
-export function markUnlisted(key: MarketKey): void {
-  if (isBackingOff(key)) return;
+export function markMarketUnlisted(key: MarketKey): void {
+  if (isMarketBackingOff(key)) return;
   const before = backOffs.get(key)?.ms;
   backOffs.set(key, { since: Date.now(), ms: before ? Math.min(MAX_BACK_OFF, 2 * before) : FIRST_BACK_OFF });
 }
 
-export function markListed(key: MarketKey): void {
+export function markMarketListed(key: MarketKey): void {
   backOffs.delete(key);
 }

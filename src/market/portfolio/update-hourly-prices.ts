@@ -15,8 +15,14 @@ import { aggregateInfo } from '../average/last-averages';
 import { parse } from '../exchanges/exchanges';
 import { findFirstRowIndexFrom } from '../bars/candle-rows';
 import type { Candle, MarketKey } from '../types';
-import { getStartOfHour, fetchHoursSplitAtMidnight, listMidnightsOffFullHour } from './split-midnight-hours';
-import { isBackingOff, isUnknownPairError, isMarkedUnlisted, markListed, markUnlisted } from './unlisted-markets';
+import { getStartOfHour, fetchHoursSplitAtMidnight, listMidnightsBetweenFullHours } from './split-midnight-hours';
+import {
+  isMarketBackingOff,
+  isUnknownPairError,
+  isMarketMarkedUnlisted,
+  markMarketListed,
+  markMarketUnlisted,
+} from './unlisted-markets';
 
 const MAX_PARALLEL_JOBS = 3;
 const MAX_GAPS = 40;
@@ -97,7 +103,7 @@ function selectMarketsToUpdate(keys: ReadonlySet<MarketKey>, today: ReadonlySet<
 function planJobs(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, start: number, now: number): HourJob[] {
   const jobs: HourJob[] = [];
   const hour = getStartOfHour(now);
-  const midnights = listMidnightsOffFullHour(start, now + 1);
+  const midnights = listMidnightsBetweenFullHours(start, now + 1);
   for (const key of keys) {
     const rows = hourlyPrices.getRows(key);
     const first = rows[0]?.[0];
@@ -162,10 +168,10 @@ async function runJob(job: HourJob, now: number): Promise<boolean> {
     return null;
   });
   if (!candles) {
-    markUnlisted(key);
+    markMarketUnlisted(key);
     return true;
   }
-  if (to >= now) markListed(key);
+  if (to >= now) markMarketListed(key);
   const known = removeImplausibleHours(key, candles);
   hourlyPrices.mergeRows(
     key,
@@ -210,7 +216,7 @@ export function ensureHourly(since = 0): Promise<boolean> {
   const now = Date.now();
   const start = Math.max(startMs(), since);
   const jobs = planJobs(
-    [...keys].filter((key) => !isBackingOff(key)),
+    [...keys].filter((key) => !isMarketBackingOff(key)),
     newest,
     start,
     now,
@@ -227,9 +233,9 @@ export function ensureHourly(since = 0): Promise<boolean> {
  * Whether a coin wasn't traded on a finished day. This is known when the exchanges have responded since then without a
  * price for that day, or when no exchange lists the coin. An unreachable exchange proves nothing.
  */
-export function isUntraded(key: MarketKey | null, day: Day): boolean {
+export function isMarketUntradedOnDay(key: MarketKey | null, day: Day): boolean {
   if (key === null || hourlyPrices.getDayClose(key, day)) return false;
-  return isMarkedUnlisted(key) || ((updatedAt.get(key) ?? 0) >= dayEndMs(day) && !incompleteMarkets.has(key));
+  return isMarketMarkedUnlisted(key) || ((updatedAt.get(key) ?? 0) >= dayEndMs(day) && !incompleteMarkets.has(key));
 }
 
 /**

@@ -129,7 +129,7 @@ function formatSymbol(exchange: string, symbol: string): string {
  * Returns Yahoo's symbol for a TradingView ticker. Several possible symbols are separated by spaces, the most likely
  * one first; `yahoo.ts` finds the one that exists.
  */
-export function getPossibleYahooSymbols(ticker: string): string | null {
+export function getSpaceSeparatedYahooSymbols(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];
   const known = contract ? `${contract}=F` : INDEX_SYMBOLS.get(ticker);
   if (known) return known;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
 import { net } from '../../foundation/net';
 import { yahoo } from './yahoo';
-import { getPossibleYahooSymbols } from './yahoo-symbols';
+import { getSpaceSeparatedYahooSymbols } from './yahoo-symbols';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
 const request = vi.spyOn(net, 'request');
@@ -74,14 +74,14 @@ it.each([
   ['COMEX:GC2!', null],
   ['SBER', null],
 ])('calls %s %s', (ticker, symbol) => {
-  expect(getPossibleYahooSymbols(ticker)).toBe(symbol);
+  expect(getSpaceSeparatedYahooSymbols(ticker)).toBe(symbol);
 });
 
 it('finds out at which of several places a share is traded, and remembers it', async () => {
   const asked = () => request.mock.calls.map(([, url]) => new URL(url ?? '').pathname.split('/').at(-1));
   const found = answer({ meta: { regularMarketPrice: 900 } });
   request.mockImplementation(async (how, url) => (url?.includes('.AS') ? found() : answer(null, 404)()));
-  const symbol = getPossibleYahooSymbols('EURONEXT:ASML') ?? '';
+  const symbol = getSpaceSeparatedYahooSymbols('EURONEXT:ASML') ?? '';
   expect([(await yahoo.quote(symbol)).p, (await yahoo.quote(symbol)).p]).toEqual([900, 900]);
   expect([asked(), yahoo.nameOf(symbol)]).toEqual([['ASML.PA', 'ASML.AS', 'ASML.AS'], 'ASML.AS']);
   request.mockImplementation(answer(null, 503));

@@ -7,7 +7,7 @@ import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../requests/job-pool';
 import { parseVolume } from '../bars/candle-rows';
-import { align, getTimeframeLength } from '../bars/timeframes';
+import { align, getTimeframeLengthMs } from '../bars/timeframes';
 import { unifyPriceUnits } from './unify-price-units';
 import { createTradingDayLookup } from './trading-day';
 import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
@@ -154,7 +154,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const splits: ShareSplit[] = [];
   const answers = await pool(splitTimeRange(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     // East of Greenwich, a trading day begins before midnight in UTC.
-    const start = long ? part.from - getTimeframeLength(tf) : part.from;
+    const start = long ? part.from - getTimeframeLengthMs(tf) : part.from;
     const [first, end] = [
       Math.floor(start / PERIOD_STEP) * PERIOD_STEP,
       Math.ceil(part.to / PERIOD_STEP) * PERIOD_STEP,

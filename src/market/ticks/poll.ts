@@ -4,7 +4,7 @@ import type { LiveTrade } from './trades';
 const POLL_INTERVAL_MS = 1200;
 
 /** Requests the last trades at regular intervals. When a source fails, the next one is used. */
-export function startPolling(
+export function startTradePolling(
   coin: string,
   exchange: string,
   onTrades: (batch: LiveTrade[], exchange: string) => void,

@@ -1,7 +1,7 @@
 import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { connectToTradeStream, type TradeConnection } from './trade-connection';
-import { startPolling } from './poll';
+import { startTradePolling } from './poll';
 import { order, storePreferredSocket, type TradeSocket } from './sockets';
 import { RecentTrades } from './recent-trades';
 import type { LiveTrade } from './trades';
@@ -113,7 +113,7 @@ export class TradeStream {
   private poll(): void {
     this.scheduleSockets(getBackoffDelay(SOCKET_RETRY_MS, this.failedRounds, MAX_SOCKET_RETRY_MS));
     this.failedRounds += 1;
-    this.polling ??= startPolling(this.coin, this.tape.ex, (batch, exchange) => {
+    this.polling ??= startTradePolling(this.coin, this.tape.ex, (batch, exchange) => {
       if (batch.length > 0) this.useExchange(exchange);
       this.receiveTrades(batch);
       // Polling works again, so a stream may work too.

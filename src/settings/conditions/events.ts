@@ -3,7 +3,7 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { clamp, pad } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
-import { appendRecentId } from '../device-record';
+import { appendIdIfMissing } from '../device-record';
 import { config, storedConditions, now } from './stored-conditions';
 import type { ScheduledEvent } from './parse-conditions';
 
@@ -32,7 +32,7 @@ export function banners(at = now()): ScheduledEvent[] {
 
 /** Closes a banner permanently. */
 export function dismiss(id: string): void {
-  storedConditions.change({ dismissed: appendRecentId(storedConditions.get().dismissed, id, MAX_DISMISSED_IDS) });
+  storedConditions.change({ dismissed: appendIdIfMissing(storedConditions.get().dismissed, id, MAX_DISMISSED_IDS) });
   QZ.emit('cond', { dismissed: id });
 }
 

@@ -6,7 +6,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { config, storedConditions, CONDITIONS_RECORD, now } from './stored-conditions';
 import { banners, getDelayUntilEventCheck } from './events';
 import { parseServerConditions, parseServiceState } from './parse-conditions';
-import { getSeason } from './visibility';
+import { getSeasonOrDefault } from './visibility';
 
 const MAX_AGE = 30 * MINUTE;
 
@@ -23,7 +23,7 @@ export function sig(): string {
     Object.keys(cfg.items).toSorted(),
     banners().map(({ id }) => id),
     cfg.service,
-    getSeason(cfg),
+    getSeasonOrDefault(cfg),
   ]);
 }
 
@@ -43,7 +43,7 @@ function scheduleCheck(): void {
 
 function runCheck(): void {
   emitChange();
-  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void fetchServerConditions(true);
+  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void refreshServerConditions(true);
   else scheduleCheck();
 }
 
@@ -73,16 +73,16 @@ async function requestConditions(): Promise<boolean> {
  * Fetches the conditions if they are older than 30 minutes or `force` is set. Returns whether anything has changed, and
  * never throws.
  */
-export function fetchServerConditions(force = false): Promise<boolean> {
+export function refreshServerConditions(force = false): Promise<boolean> {
   if (!server.enabled() || !(force || isOlderThan(storedConditions.get().at, MAX_AGE))) return Promise.resolve(false);
   return (pendingFetch ??= requestConditions());
 }
 
 /** Fetches the conditions if the service state announces a newer revision. */
-export function fetchServerConditionsIfOutdated(): void {
+export function refreshServerConditionsIfRevised(): void {
   const cfg = config();
   const announcedRevision = cfg?.service?.cond ?? null;
-  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void fetchServerConditions(true);
+  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshServerConditions(true);
 }
 
 /** Stores the service state and returns whether it has changed. */
@@ -92,7 +92,7 @@ export function setService(data: unknown): boolean {
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) storedConditions.change({ cfg: { ...cfg, service } });
-  fetchServerConditionsIfOutdated();
+  refreshServerConditionsIfRevised();
   if (changed) QZ.emit('cond', { service: true });
   return changed;
 }
@@ -101,12 +101,12 @@ export function setService(data: unknown): boolean {
 export function start(): void {
   lastState = getCurrentState();
   scheduleCheck();
-  void fetchServerConditions(true);
+  void refreshServerConditions(true);
 }
 
 export function onResume(): void {
   emitChange();
-  void fetchServerConditions();
+  void refreshServerConditions();
 }
 
 QZ.on('cond', () => {
@@ -119,4 +119,4 @@ QZ.on('aux:changed', (name) => {
   scheduleCheck();
 });
 // A pending request belongs to the former session, so another one follows it.
-QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => fetchServerConditions(true)));
+QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshServerConditions(true)));

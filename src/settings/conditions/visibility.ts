@@ -37,6 +37,6 @@ export function getFeatureState(
   return { id, visible, open: visible, hidden, admin: isAdmin };
 }
 
-export function getSeason(conditions: ServerConditions | null): string {
+export function getSeasonOrDefault(conditions: ServerConditions | null): string {
   return conditions && SEASONS.includes(conditions.season) ? conditions.season : 'autumn';
 }

@@ -23,7 +23,7 @@ const BANK_KINDS = [
 let exchangerCurrencies: string[] | null = null;
 let isFetching = false;
 
-export async function fetchExchangerCurrencies(): Promise<void> {
+export async function loadExchangerCurrenciesOnce(): Promise<void> {
   if (exchangerCurrencies || isFetching) return;
   isFetching = true;
   const list = await currency.bestCurrencies();

@@ -13,7 +13,7 @@ import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { getNationalDisplayCurrencies } from '../frame/summaries';
 import { getExchangerQuote, refreshRateWithToast, refreshRates } from './refresh-rates';
-import { fetchExchangerCurrencies, openBankPicker } from './banks';
+import { loadExchangerCurrenciesOnce, openBankPicker } from './banks';
 import { openCurrencyPicker, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
 import { renderRateCard } from './rate-card';
@@ -60,7 +60,7 @@ export const money: SettingsPage = {
       [renderCurrenciesCard()],
       getNationalDisplayCurrencies().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
     ),
-  onOpened: () => void fetchExchangerCurrencies(),
+  onOpened: () => void loadExchangerCurrenciesOnce(),
   clickHandlers: {
     fxmode: createCurrencyHandler(selectRateSource),
     fxbank: openBankPicker,

@@ -1,7 +1,7 @@
 /** The announcements of the server's owner that are on now, and those that the user hasn't seen yet. */
 import { config, now } from '../conditions/stored-conditions';
 import { type Announcement, parseTextList } from '../conditions/parse-conditions';
-import { createDeviceRecord, appendRecentId } from '../device-record';
+import { createDeviceRecord, appendIdIfMissing } from '../device-record';
 
 const MAX_CLOSED_IDS = 100;
 
@@ -31,7 +31,7 @@ export function waiting(): Announcement | null {
 
 export function markAnnouncementClosed(id: string): void {
   closedAnnouncementsRecord.change({
-    closed: appendRecentId(closedAnnouncementsRecord.get().closed, id, MAX_CLOSED_IDS),
+    closed: appendIdIfMissing(closedAnnouncementsRecord.get().closed, id, MAX_CLOSED_IDS),
   });
 }
 

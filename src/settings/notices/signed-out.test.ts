@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import {
   resetFormerAccountSyncState,
-  recordPortfolioCreation,
+  recordPortfolioCreatedWhileSignedOut,
   handleSessionEnded,
   replaceStoredAccount,
 } from '../../account/client/account-record';
@@ -20,13 +20,13 @@ test.each([
   [
     'a portfolio was created and deleted',
     agreed,
-    () => (recordPortfolioCreation('new'), resetFormerAccountSyncState('new')),
+    () => (recordPortfolioCreatedWhileSignedOut('new'), resetFormerAccountSyncState('new')),
     MERGES,
   ],
   [
     'an older portfolio was deleted',
     agreed,
-    () => (recordPortfolioCreation('new'), resetFormerAccountSyncState('main')),
+    () => (recordPortfolioCreatedWhileSignedOut('new'), resetFormerAccountSyncState('main')),
     ASKS,
   ],
   ['a copy was restored', agreed, () => resetFormerAccountSyncState(), ASKS],

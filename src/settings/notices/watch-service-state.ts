@@ -11,7 +11,7 @@ import { isRecord } from '../../foundation/type-guards';
 import { config, now } from '../conditions/stored-conditions';
 import { CHECK_DELAY_MARGIN } from '../conditions/events';
 import { parseServiceState } from '../conditions/parse-conditions';
-import { fetchServerConditionsIfOutdated, fetchServerConditions, setService } from '../conditions/refresh';
+import { refreshServerConditionsIfRevised, refreshServerConditions, setService } from '../conditions/refresh';
 import { current, list, getNextAnnouncementChangeTime } from './announcements';
 import { down, clearMaintenanceResponse, maintenance, recordMaintenanceResponse } from './maintenance';
 import { enableNoticeSheets, forgetShownNotices, show } from './notice-sheets';
@@ -46,7 +46,7 @@ function updateMarketRoute(): void {
 async function pollMaintenance(): Promise<void> {
   if (document.hidden) return;
   updateMarketRoute();
-  await fetchServerConditions(true);
+  await refreshServerConditions(true);
   if (config()?.service?.maintenance === null) clearMaintenanceResponse();
   handleStateChange();
 }
@@ -79,7 +79,7 @@ function storeServiceState(response: unknown): boolean {
   const service = isRecord(response) && response['same'] !== true ? parseServiceState(response) : null;
   if (!service?.rev) {
     // The conditions that the last service state announced may not have been fetched because of an error.
-    fetchServerConditionsIfOutdated();
+    refreshServerConditionsIfRevised();
     return false;
   }
   const ended = !service.maintenance && clearMaintenanceResponse();
@@ -99,7 +99,7 @@ export async function check(): Promise<boolean> {
     return storeServiceState(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // An older server without this path sends the service state together with the conditions.
-    if ((error as ResponseError).status === 404) void fetchServerConditions();
+    if ((error as ResponseError).status === 404) void refreshServerConditions();
     return false;
   } finally {
     isChecking = false;
@@ -119,7 +119,7 @@ export function heard(error: ResponseError | null, path: string): void {
     !PATHS_OPEN_DURING_MAINTENANCE.some((open) => path.startsWith(open)) &&
     clearMaintenanceResponse()
   ) {
-    void fetchServerConditions(true);
+    void refreshServerConditions(true);
     handleStateChange();
   }
 }
@@ -130,7 +130,7 @@ function checkSignIns(force: boolean): void {
 
 /** If the app was started offline, there are no conditions yet, so they are fetched first. */
 function pollServiceState(): void {
-  if (!document.hidden) void (config() ? check() : fetchServerConditions(true));
+  if (!document.hidden) void (config() ? check() : refreshServerConditions(true));
 }
 
 /** Starts the regular requests. Called when the app has started. */

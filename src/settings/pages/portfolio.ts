@@ -11,7 +11,7 @@ import {
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
 import { DEFAULT_PORTFOLIO_NAME } from '../../diary/registry/portfolio-registry';
 import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
@@ -137,7 +137,7 @@ export const portfolio: SettingsPage = {
   onFieldEntered(field) {
     const [id, name] = [pf.current(), field.value.trim() || T(DEFAULT_PORTFOLIO_NAME)];
     field.value = name;
-    runWhenLeaderTab(() => {
+    runWhenLeaderOrTimeout(() => {
       pf.rename(id, name);
       void app.saveChange();
       redrawSettingsPage();

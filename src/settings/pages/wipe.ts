@@ -5,7 +5,7 @@ import { app } from '../../app/app';
 import { runAllOrLogErrors } from '../../app/run-or-log-error';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
 import { readPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -65,7 +65,7 @@ async function wipeDevice(): Promise<boolean> {
 
 export async function wipe(): Promise<void> {
   if (!(await confirmWipe())) return;
-  await new Promise<void>(runWhenLeaderTab);
+  await new Promise<void>(runWhenLeaderOrTimeout);
   if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
   toast(T('Данные удалены'));
   if (portfolioSetup.needed()) portfolioSetup.open();

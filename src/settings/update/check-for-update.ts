@@ -61,7 +61,7 @@ export function canInstallInApp(build: UpdateBuild): boolean {
   return native.has('downloadUpdate') && build.sha256 !== '';
 }
 
-export function hasUpdateCheckSucceeded(): boolean {
+export function hasLastUpdateCheckSucceeded(): boolean {
   return updateRecord.get().checkedAt !== null && !hasFailed;
 }
 

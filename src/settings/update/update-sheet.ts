@@ -10,7 +10,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderAppHeader } from '../app-header';
 import { renderHint, renderSettingsWarning } from '../texts';
-import { available, check, canInstallInApp, updateRecord, hasUpdateCheckSucceeded } from './check-for-update';
+import { available, check, canInstallInApp, updateRecord, hasLastUpdateCheckSucceeded } from './check-for-update';
 import {
   type UpdateDownload,
   install,
@@ -105,7 +105,7 @@ function renderCheckState({ checking, error }: CheckState): MarkupPart {
   if (error) return renderSettingsWarning(error);
   return (
     !available() &&
-    hasUpdateCheckSucceeded() &&
+    hasLastUpdateCheckSucceeded() &&
     html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
   );
 }

@@ -26,13 +26,13 @@ import {
   findPositionBracketError,
 } from './orders';
 import {
-  getNetDeposit,
+  getRemainingDeposit,
   isFiniteAmount,
   isLeverage,
   getLeverage,
   getMarginMode,
   applyDepositOrWithdrawal,
-  recordDepositOrWithdrawal,
+  addDepositOrWithdrawalToHistory,
   getOpenOrders,
   findOpenPosition,
   getOpenPositions,
@@ -99,7 +99,7 @@ export class Account {
 
   /** Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first. */
   getDeposit(): number {
-    return getNetDeposit(this.d);
+    return getRemainingDeposit(this.d);
   }
 
   /** Returns the leverage of new positions. An open position keeps its own. */
@@ -173,7 +173,7 @@ export class Account {
     if (!isPositiveNumber(amount)) return createRefusal(T('Введите сумму больше нуля'));
     if (this.funded()) return this.deposit(amount);
     Object.assign(this.d, { start: amount, cash: amount, funded: true });
-    recordDepositOrWithdrawal(this.d, 'fund', amount);
+    addDepositOrWithdrawalToHistory(this.d, 'fund', amount);
     return this.recordUserChange('fund');
   }
 
@@ -194,7 +194,7 @@ export class Account {
     if (-amount > maxWithdrawal + MONEY_EPSILON)
       return createRefusal(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(maxWithdrawal) }));
     applyDepositOrWithdrawal(record, amount);
-    recordDepositOrWithdrawal(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
+    addDepositOrWithdrawalToHistory(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
     return this.recordUserChange('deposit');
   }
 
@@ -217,7 +217,7 @@ export class Account {
     delete this.d.earlier;
     delete this.d.taken;
     delete this.d.splits;
-    if (newDeposit > 0) recordDepositOrWithdrawal(this.d, 'fund', newDeposit);
+    if (newDeposit > 0) addDepositOrWithdrawalToHistory(this.d, 'fund', newDeposit);
     this.recordUserChange('reset');
   }
 

@@ -3,7 +3,7 @@ import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
 import { getTradeFee, isLossLimitedToMargin, getMinCashAfterLoss } from './margin';
 import {
-  getBracketOrders,
+  getOpenBracketOrders,
   cancelOrders,
   getClosingSide,
   getLeverage,
@@ -125,7 +125,7 @@ export function executeOrder(
   order.status = 'filled';
   order.filledAt = time;
   order.fillPrice = price;
-  if (position.qty === 0) cancelOrders(getBracketOrders(record, key));
+  if (position.qty === 0) cancelOrders(getOpenBracketOrders(record, key));
   if (order.oco) cancelOrders(getOpenOrders(record).filter(({ oco }) => oco === order.oco));
   if (order.title) position.title = order.title;
   if (addedQuantity > 0) {

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { formatMoney } from '../../foundation/text/money';
 import {
-  getNetDeposit,
+  getRemainingDeposit,
   getLeverage,
   getMarginMode,
   findOpenPosition,
@@ -163,7 +163,7 @@ export function getPositionLiquidationPrice(
 
 export function getAccountSummary(record: PaperRecord, priceOf?: GetPrice): PaperAccountSummary {
   const { cash } = record;
-  const start = getNetDeposit(record);
+  const start = getRemainingDeposit(record);
   const open = getUnrealizedProfit(record, priceOf);
   const pnl = cash + open - record.start;
   return {

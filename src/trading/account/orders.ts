@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { addBracketOrder, BRACKET_ROLES } from './fill';
 import { findFundsError, getFreeFunds } from './margin';
 import {
-  getBracketOrders,
+  getOpenBracketOrders,
   cancelOrders,
   isFiniteAmount,
   isLeverage,
@@ -110,7 +110,7 @@ export function setBrackets(
   const refusal = findBracketError(changes, position.qty, marketPrice);
   if (refusal) return refusal;
   const ofRole = (role: BracketRole): Order[] =>
-    getBracketOrders(record, instrumentKey).filter((order) => order.role === role);
+    getOpenBracketOrders(record, instrumentKey).filter((order) => order.role === role);
   const oco = BRACKET_ROLES.flatMap(ofRole)[0]?.oco ?? uid();
   const qty = Math.abs(position.qty);
   for (const role of BRACKET_ROLES) {
@@ -122,6 +122,6 @@ export function setBrackets(
     if (first) Object.assign(first, { price, qty, oco, movedAt: time });
     else if (price > 0) addBracketOrder(record, instrumentKey, position, { role, price, qty, oco, at: time });
   }
-  for (const order of getBracketOrders(record, instrumentKey)) order.oco ??= oco;
+  for (const order of getOpenBracketOrders(record, instrumentKey)) order.oco ??= oco;
   return '';
 }

@@ -59,7 +59,7 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
  * Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first, so withdrawn profits don't
  * reduce this amount. Percentages of the deposit refer to it.
  */
-export function getNetDeposit({
+export function getRemainingDeposit({
   start: depositsLessWithdrawals,
   taken: withdrawnProfits = 0,
 }: Pick<PaperRecord, 'start' | 'taken'>): number {
@@ -71,14 +71,14 @@ export function getNetDeposit({
  * remaining deposit stays the same as long as there are profits.
  */
 export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: number): void {
-  const deposit = getNetDeposit(record);
+  const deposit = getRemainingDeposit(record);
   const withdrawnProfit = Math.min(-signedAmount, Math.max(record.cash - deposit, -signedAmount - deposit));
   if (withdrawnProfit > 0) record.taken = roundTo8Decimals((record.taken ?? 0) + withdrawnProfit);
   record.cash = roundTo8Decimals(record.cash + signedAmount);
   record.start = roundTo8Decimals(record.start + signedAmount);
 }
 
-export function recordDepositOrWithdrawal(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
+export function addDepositOrWithdrawalToHistory(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
   record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MONEY_MOVES);
 }
 
@@ -96,7 +96,7 @@ export function getOpenOrders(record: PaperRecord, instrumentKey?: string): Orde
 }
 
 /** Returns the open take profit and stop loss orders of an instrument. */
-export function getBracketOrders(record: PaperRecord, instrumentKey: string): Order[] {
+export function getOpenBracketOrders(record: PaperRecord, instrumentKey: string): Order[] {
   return getOpenOrders(record, instrumentKey).filter(({ reduce }) => reduce);
 }
 

@@ -1,12 +1,12 @@
 /** Applies share splits to an account: quantities and prices change, but the value stays the same. */
 import { sum } from '../../foundation/lists';
-import { getSplitTime } from '../../market/archive/splits';
+import { getSplitEffectiveTime } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 import { roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
 import type { Order, PaperRecord, InstrumentSplit } from './types';
 
 export function createInstrumentSplit(instrumentKey: string, split: ShareSplit): InstrumentSplit {
-  return { key: instrumentKey, at: getSplitTime(split), ratio: split[1] };
+  return { key: instrumentKey, at: getSplitEffectiveTime(split), ratio: split[1] };
 }
 
 function isSplitApplied(record: PaperRecord, { key, at }: InstrumentSplit): boolean {

@@ -13,12 +13,12 @@ import {
   COMPARED_THRESHOLDS,
 } from '../rebalance/run-simulation';
 import { conf, fromPortfolio, getPairTicker, DEFAULT_THRESHOLD } from '../rebalance/rebalance-settings';
-import { getTradedCategories } from '../rebalance/simulate';
+import { filterCategoriesWithTargetAndAssets } from '../rebalance/simulate';
 import type { RebalanceSettings } from '../rebalance/types';
 import { openCategoryAssetsSheet } from './assets-sheet';
 import { renderBotIntro, renderBotPage } from './page-markup';
 import { createSimulationChartData, renderRebalancingResult, renderThresholdComparison } from './result-card';
-import { updateRebalancingSetting, renderStrategyCard, findInvalidTargetWeightSum } from './strategy-card';
+import { updateRebalancingSetting, renderStrategyCard, findInvalidTargetPercentTotal } from './strategy-card';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -98,8 +98,8 @@ export class RebalancingTab {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const settings = conf();
     const { mode } = settings;
-    if (findInvalidTargetWeightSum(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
-    if (getTradedCategories(settings.cats).length === 0)
+    if (findInvalidTargetPercentTotal(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (filterCategoriesWithTargetAndAssets(settings.cats).length === 0)
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const runNumber = ++this.lastRunNumber;
     this.progressText = T('Загружаю историю цен: {n}', { n: getPairsToLoad(settings).map(getPairTicker).join(', ') });

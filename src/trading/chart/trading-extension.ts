@@ -3,11 +3,11 @@
  * layer.
  */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
-import { getChartSettings } from '../../charts/model/chart-settings';
+import { getOpenDiarySettings } from '../../charts/model/chart-settings';
 import type { ReferenceLine } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartExtension } from '../../charts/widgets/asset/types';
-import { ICON_TRADE, handleButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
+import { ICON_TRADE, bindButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import { on } from '../account/account-events';
@@ -17,7 +17,7 @@ import { haptic } from '../../foundation/ui/elements';
 
 function getChartLines(widget: AssetChart): ReferenceLine[] {
   const { ct, snapshot } = widget;
-  if (getChartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
+  if (getOpenDiarySettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
   // An image of the chart doesn't contain the price labels of orders, so the lines need labels of their own there.
   const price = (): number | null => widget.tradePrice();
   return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
@@ -43,7 +43,7 @@ export function createTradingExtension(widget: AssetChart): AssetChartExtension 
   );
   if (widget.opts.fullscreen) {
     widget.ct = attach(widget);
-    handleButtonClicks(widget.host, abortController.signal, { atrade: () => toggleTradeWindow(widget) });
+    bindButtonClicks(widget.host, abortController.signal, { atrade: () => toggleTradeWindow(widget) });
   }
   // Another tab, synchronisation or a restored backup can change the record without notifying listeners.
   let shownFingerprint = '';

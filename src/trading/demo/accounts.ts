@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { Account } from '../account/account';
-import { createPaperRecord, recordDepositOrWithdrawal, isPositiveNumber } from '../account/record';
+import { createPaperRecord, addDepositOrWithdrawalToHistory, isPositiveNumber } from '../account/record';
 import { repairPaperRecord } from '../account/repair';
 import { getLivePriceOrStored } from './last-price';
 
@@ -53,7 +53,7 @@ export function session(deposit?: number): Account {
     deposit === 0 || isPositiveNumber(deposit) ? deposit : Number(lastSettings['dep']),
     lastSettings,
   );
-  if (record.funded) recordDepositOrWithdrawal(record, 'fund', record.start);
+  if (record.funded) addDepositOrWithdrawalToHistory(record, 'fund', record.start);
   const account: Account = new Account(record, () => saveReplaySettings(account), 'replay', getLivePriceOrStored);
   return account;
 }

@@ -19,7 +19,7 @@ const WRITE_INTERVAL = 10 * MINUTE;
 const lastWrites = new Map<string, number>();
 
 /** Stores the last price of an instrument, at most once in ten minutes. */
-export function saveLastPrice(instrumentKey: string, price: number): void {
+export function saveLastPriceAtIntervals(instrumentKey: string, price: number): void {
   if (!isOlderThan(lastWrites.get(instrumentKey), WRITE_INTERVAL)) return;
   lastWrites.set(instrumentKey, Date.now());
   const stored = store.loadAux(RECORD_NAME);

@@ -5,7 +5,7 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { getLastCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
+import { getLastCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
@@ -26,7 +26,7 @@ export function isPricePolled(instrumentKey: string): boolean {
 export async function refreshPolledPrice(instrumentKey: string): Promise<boolean> {
   const instrument = getInstrumentByKey(instrumentKey);
   if (!instrument) return false;
-  if (!isTradingView(instrument)) {
+  if (!isTradingViewInstrument(instrument)) {
     // The run of the loop that is in progress may have requested its prices before the click, so a second run is
     // needed.
     await app.tick(true);

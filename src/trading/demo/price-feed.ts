@@ -7,9 +7,9 @@ import { ex } from '../../market/ex';
 import { isPositiveNumber } from '../account/record';
 import type { MaybePrice } from '../account/types';
 import { demo } from './accounts';
-import { saveLastPrice } from './last-price';
+import { saveLastPriceAtIntervals } from './last-price';
 import { splitInstrumentKey, getLastReportedPrice } from './prices';
-import { applySplitsAndAcceptPrice } from './split-guard';
+import { checkPriceAndApplySplits } from './split-guard';
 import { showToastOnceAccountSaved, showFillToast } from './order-toasts';
 
 const TOAST_MS = 4000;
@@ -31,7 +31,7 @@ function getTradedKeys(): Set<string> {
  * Returns the tickers of shares with an open order or position in the demo account. Their candles stay in the archive,
  * because share splits are detected with them.
  */
-export function getTradedStockTickers(): string[] {
+export function getDemoAccountStockTickers(): string[] {
   return [...getTradedKeys()].flatMap((key) => {
     const [source, symbol] = splitInstrumentKey(key) ?? [];
     return source === 'tv' && symbol ? [symbol] : [];
@@ -42,8 +42,8 @@ function applyPrice(key: string, price: number, quotedAt?: number): void {
   // Every tab receives the same prices, so only the leader tab may fill orders.
   if (!isLeaderTab() || !areAutomaticDiaryEditsAllowed()) return;
   const account = demo();
-  if (!applySplitsAndAcceptPrice(account, key, price)) return;
-  if (account.position(key)) saveLastPrice(key, price);
+  if (!checkPriceAndApplySplits(account, key, price)) return;
+  if (account.position(key)) saveLastPriceAtIntervals(key, price);
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) showFillToast(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) showToastOnceAccountSaved(account, text, 'err', TOAST_MS);

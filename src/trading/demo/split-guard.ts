@@ -9,11 +9,16 @@ import { candleArchive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { syncDailyCandles, MAX_EXCHANGE_CLOSURE, SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import {
+  syncInstrumentCandles,
+  MAX_EXCHANGE_CLOSURE,
+  UnreportedSplitGuard,
+  MIN_OVERNIGHT_CLOSURE,
+} from '../../market/split-guard';
 import type { Account } from '../account/account';
 import { showToastOnceAccountSaved } from './order-toasts';
 
-const splitGuard = new SplitGuard();
+const splitGuard = new UnreportedSplitGuard();
 
 export function isPriceOnHold(instrumentKey: string): boolean {
   return splitGuard.isOnHold(instrumentKey);
@@ -36,7 +41,7 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
  * Returns whether the account can use this price. If so, all known splits are applied to the account first. If the
  * price may have jumped because of an unknown split, it is put on hold.
  */
-export function applySplitsAndAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
+export function checkPriceAndApplySplits(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
   const mayHaveSplit =
@@ -55,12 +60,12 @@ export function applySplitsAndAcceptPrice(account: Account, instrumentKey: strin
  * Like `checkPriceAndApplySplits`, but if the price is on hold, loads the daily candles and checks again, because they
  * may show a split.
  */
-export async function loadSplitsAndAcceptPrice(
+export async function checkPriceAfterLoadingSplits(
   account: Account,
   instrumentKey: string,
   price: number,
 ): Promise<boolean> {
-  if (applySplitsAndAcceptPrice(account, instrumentKey, price)) return true;
-  await syncDailyCandles(instrumentKey);
-  return applySplitsAndAcceptPrice(account, instrumentKey, price);
+  if (checkPriceAndApplySplits(account, instrumentKey, price)) return true;
+  await syncInstrumentCandles(instrumentKey);
+  return checkPriceAndApplySplits(account, instrumentKey, price);
 }

@@ -18,7 +18,7 @@ import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/typ
 import { refreshPolledPrice, isPricePolled } from './polled-prices';
 import { findLastPriceIfDelisted } from './last-price';
 import { livePrice, getPriceUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
-import { isPriceOnHold, loadSplitsAndAcceptPrice } from './split-guard';
+import { isPriceOnHold, checkPriceAfterLoadingSplits } from './split-guard';
 import { showPositionClosedToast } from './order-toasts';
 
 export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
@@ -98,7 +98,7 @@ export class TradingService {
   private async hasFreshPrice(key: string): Promise<boolean> {
     if (!(await refreshPolledPrice(key))) return false;
     const quote = getLastReportedPrice(key);
-    return !quote || loadSplitsAndAcceptPrice(this.account, key, quote.p);
+    return !quote || checkPriceAfterLoadingSplits(this.account, key, quote.p);
   }
 
   /**

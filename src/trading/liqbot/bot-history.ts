@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { align, type ChartTimeframe, getCandleEnd, getTimeframeLength } from '../../market/bars/timeframes';
+import { align, type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../../market/bars/paged-candles';
 import { candles as market } from '../../market/candles';
 import { chartEvents } from '../../market/chartEvents';
@@ -49,7 +49,7 @@ export function span(
   now = Date.now(),
 ): TimeRange & { tf: ChartTimeframe; ms: number } {
   const tf = request.tf || widget.state.tf;
-  const ms = getTimeframeLength(tf);
+  const ms = getTimeframeLengthMs(tf);
   if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
   const { from, to } = getRequestedRange(request, now);
   if (from < now - 366 * DAY) {
@@ -72,7 +72,7 @@ async function fetchAverageCandles(pair: string, tf: ChartTimeframe, range: Time
   };
   return fetchCandlesInWindows(
     range,
-    splitTimeRange(range, CANDLES_PER_REQUEST * getTimeframeLength(tf)),
+    splitTimeRange(range, CANDLES_PER_REQUEST * getTimeframeLengthMs(tf)),
     2,
     fetchWindow,
     () => false,
@@ -103,7 +103,7 @@ export async function candles(
  * any. Before that time, missing liquidations don't mean that there were none.
  */
 async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
-  const ms = getTimeframeLength(tf);
+  const ms = getTimeframeLengthMs(tf);
   const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), getCandleEnd(pts.at(-1)?.t ?? 0, tf)) + 1];
   const request = { min: 0, tf: Math.min(ms, DAY), scope };
   const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: request });

@@ -8,9 +8,9 @@ import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { isTradingView } from '../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../market/archive/instruments';
 import { isServerEnabled } from '../../market/requests/app-server';
-import { getTimeframeLength } from '../../market/bars/timeframes';
+import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
 import { optimize } from './engine/optimize';
 import { quantile } from './engine/signal';
@@ -30,8 +30,8 @@ export type ShownBacktestResult = BacktestResult & Pick<LiquidationBotHistory, '
 /** Returns why the bot can't trade live on this chart, or an empty text. */
 function findLiveTradingError({ source, state }: AssetChart): string {
   if (!isServerEnabled()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
-  if (isTradingView(source.own)) return T('Нет данных о ликвидациях для этой монеты');
-  return getTimeframeLength(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
+  if (isTradingViewInstrument(source.own)) return T('Нет данных о ликвидациях для этой монеты');
+  return getTimeframeLengthMs(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
 }
 
 export class LiquidationBot implements BotReporter {

@@ -8,7 +8,7 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { getTimeframeLength } from '../../market/bars/timeframes';
+import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { ex } from '../../market/ex';
 import { liq } from '../../market/liq';
 import type { LiquidationFeed } from '../../market/liquidations/types';
@@ -18,7 +18,7 @@ import { getPriceUnlessOnHold } from '../demo/prices';
 import { signal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
 import { coinOf } from './bot-history';
-import { formatDollars, enter, exitExpiredPosition, type BotReporter } from './orders';
+import { formatDollars, enter, closePositionAsExpired, type BotReporter } from './orders';
 import { settings } from './bot-settings';
 
 export class DemoLiquidationBot {
@@ -43,7 +43,7 @@ export class DemoLiquidationBot {
     private readonly reporter: BotReporter,
   ) {
     const { dep, thr: threshold, tf } = settings();
-    this.candleLength = getTimeframeLength(tf || widget.state.tf);
+    this.candleLength = getTimeframeLengthMs(tf || widget.state.tf);
     const { src, sym } = widget.source.own;
     this.unsubscribePrice = subscribeToMarket(ex.marketKey(src, sym));
     if (!demo().funded()) demo().fund(dep);
@@ -115,7 +115,7 @@ export class DemoLiquidationBot {
     const price = this.getFreshPrice();
     const isTimeUp =
       this.positionOpenedAt !== null && now - this.positionOpenedAt >= getTradingTerms(cfg).bars * this.candleLength;
-    if (isTimeUp && price) exitExpiredPosition(account, key, price, now, log);
+    if (isTimeUp && price) closePositionAsExpired(account, key, price, now, log);
     if (!account.position(key)) {
       this.positionOpenedAt = null;
       const side = !candle.fired && signal(candle, cfg);

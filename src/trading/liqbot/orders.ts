@@ -71,7 +71,7 @@ export function enter(
   return result;
 }
 
-export function exitExpiredPosition(
+export function closePositionAsExpired(
   account: Account,
   instrumentKey: string,
   price: number,

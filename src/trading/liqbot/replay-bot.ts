@@ -3,11 +3,11 @@ import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Replay } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
-import { type ChartTimeframe, getTimeframeLength } from '../../market/bars/timeframes';
+import { type ChartTimeframe, getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { signal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
 import type { LiquidationBotHistory, CandleLiquidations, Side } from './engine/types';
-import { enter, exitExpiredPosition, type BotReporter, getDirectionWord } from './orders';
+import { enter, closePositionAsExpired, type BotReporter, getDirectionWord } from './orders';
 import { settings } from './bot-settings';
 
 export class ReplayLiquidationBot {
@@ -62,8 +62,8 @@ export class ReplayLiquidationBot {
       account.setMargin(Math.floor(leverage), 'isolated');
     }
     if (this.heldDuration !== null) {
-      this.heldDuration += getTimeframeLength(replay.tf);
-      if (this.heldDuration >= bars * getTimeframeLength(this.tf)) exitExpiredPosition(account, key, c, t, log);
+      this.heldDuration += getTimeframeLengthMs(replay.tf);
+      if (this.heldDuration >= bars * getTimeframeLengthMs(this.tf)) closePositionAsExpired(account, key, c, t, log);
     }
     if (!account.position(key)) {
       this.heldDuration = null;

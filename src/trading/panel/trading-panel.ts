@@ -1,6 +1,6 @@
 /** The trading panel: the account's figures, an order form, and tables of positions, orders and trades. */
 import type { TradeContext } from '../../charts/widgets/asset/types';
-import { handleButtonClicks } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../charts/widgets/chart-controls';
 import { type NumberField, NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -62,7 +62,7 @@ export class TradingPanel {
     const unsubscribe = on((account) => account === tradingService.account && this.refresh());
     signal.addEventListener('abort', unsubscribe);
     selectOnFocus(root);
-    handleButtonClicks(root, signal, {
+    bindButtonClicks(root, signal, {
       ...this.ticket.clickHandlers,
       pptab: (tab) => (this.tab = tab as TradeTable),
       ppchip: (deposit) => this.setFirstDeposit(Number(deposit)),

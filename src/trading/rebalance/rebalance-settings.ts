@@ -10,7 +10,7 @@ import { addDays, isCalendarDay, dayNow } from '../../foundation/time/days';
 import { isRecord, arrayOrEmpty, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { parseAmount, parseAmountOr, parseChoice } from '../bot-forms/parse-settings';
-import { getTradedCategories } from './simulate';
+import { filterCategoriesWithTargetAndAssets } from './simulate';
 import { parseRebalanceTimeframe } from './timeframes';
 import type { RebalanceCategory, RebalanceSettings, WeightedAsset } from './types';
 
@@ -55,7 +55,8 @@ export function fromPortfolio(): TargetPlan {
     .filter((category) => !funds.includes(category))
     .map(({ name, plan }) => ({ name, target: plan || 0, assets: getHeldAssets(name) }))
     .filter(({ target, assets }) => target !== 0 || assets.length > 0);
-  if (getTradedCategories(cats).length === 0) return { cats: createExampleCategories(), fund: { name, target: 0.15 } };
+  if (filterCategoriesWithTargetAndAssets(cats).length === 0)
+    return { cats: createExampleCategories(), fund: { name, target: 0.15 } };
   return { cats, fund: { name, target: fund ? fund.plan || 0 : getRemainingShare(cats) } };
 }
 

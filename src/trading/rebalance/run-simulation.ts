@@ -9,7 +9,7 @@ import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { type SimulationPeriod, period } from './simulation-period';
 import { prices } from './closing-prices';
-import { simulate, getTradedCategories } from './simulate';
+import { simulate, filterCategoriesWithTargetAndAssets } from './simulate';
 import { type PerformanceStats, stats } from './performance';
 import { mapClosingPricesByStep, getStepDay, days, getStepTime, steps as candleSteps } from './simulation-steps';
 import type { RebalanceTimeframe } from './timeframes';
@@ -54,7 +54,7 @@ export interface RebalancingOutcome {
 }
 
 function getStrategyPairs({ cats }: RebalanceStrategy): string[] {
-  return [...new Set(getTradedCategories(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
+  return [...new Set(filterCategoriesWithTargetAndAssets(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
 }
 
 export const getPairsToLoad = (strategy: RebalanceStrategy): string[] => [

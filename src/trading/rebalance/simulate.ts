@@ -33,7 +33,7 @@ interface SimulatedCategory {
   holdings: Holding[];
 }
 
-export function getTradedCategories(cats: readonly RebalanceCategory[]): RebalanceCategory[] {
+export function filterCategoriesWithTargetAndAssets(cats: readonly RebalanceCategory[]): RebalanceCategory[] {
   return cats.filter(({ target, assets }) => target > 0 && assets.length > 0);
 }
 
@@ -130,7 +130,7 @@ export function simulate(
 ): Simulation {
   const [first = 0] = steps;
   const capital = strategy.capital || 10_000;
-  const categories = getTradedCategories(strategy.cats).map(({ name, target, assets }) => {
+  const categories = filterCategoriesWithTargetAndAssets(strategy.cats).map(({ name, target, assets }) => {
     const weights = sum(assets, ({ w }) => w) || 1;
     const holdings = assets.map(({ sym, w }) => {
       return {

@@ -7,7 +7,7 @@ import { findIndexAtTime } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartExtension, ReplayPlayer } from '../../charts/widgets/asset/types';
-import { ICON_REPLAY, handleButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
+import { ICON_REPLAY, bindButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import type { Account } from '../account/account';
 import { on } from '../account/account-events';
@@ -61,7 +61,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     widget.player = this;
     if (opts.fullscreen && toolSeen('sim'))
       this.buttons = renderChartToolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
-    handleButtonClicks(host, signal, {
+    bindButtonClicks(host, signal, {
       areplay: () => {
         haptic();
         if (this.isActive) this.exit();

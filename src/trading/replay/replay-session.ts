@@ -8,7 +8,7 @@ import type { Replay } from '../../charts/widgets/asset/types';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { type ChartTimeframe, getCandleEnd, getTimeframeLength } from '../../market/bars/timeframes';
+import { type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
 import type { Account } from '../account/account';
 import { fillText } from '../account/texts';
 import type { Fill } from '../account/types';
@@ -80,7 +80,7 @@ export class ReplaySession implements Replay {
   }
 
   private getTimeOptions(): { tfMs: number; intraday: boolean; seconds: boolean } {
-    const tfMs = getTimeframeLength(this.tf);
+    const tfMs = getTimeframeLengthMs(this.tf);
     return { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
   }
 

@@ -5,7 +5,7 @@
 import { runOrLogError } from '../../app/run-or-log-error';
 import { rerender } from '../../app/pages/navigation';
 import { views } from '../../app/views';
-import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -15,7 +15,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
 import { openCardVisibilitySheet } from './frame/card-visibility-sheet';
 import { startCardDrag } from './frame/card-drag';
-import { saveCardOrder, getVisibleCards, swapCards } from './frame/card-order';
+import { saveVisibleCardsFirst, getVisibleCards, swapCards } from './frame/card-order';
 import { getAnalyticsData, CardSlot } from './frame/card-slot';
 import type { AnalyticsData } from './parts/card';
 import './analytics.css';
@@ -109,7 +109,7 @@ function handleDragStart(screen: AnalyticsScreen, event: PointerEvent): void {
     scrollContainer: screen.host,
     onDrop() {
       screen.cancelDrag = undefined;
-      saveCardOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      saveVisibleCardsFirst($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
       updateMoveButtons(screen.list);
       redraw();
     },
@@ -138,7 +138,7 @@ function render(host: HTMLElement): void {
   const unsubscribe = QZ.on('days:closed', () => (screen.isOutdated = true));
   screen.abortController.signal.addEventListener('abort', unsubscribe);
   host.addEventListener('pointerdown', (press) => handleDragStart(screen, press));
-  handleButtonClicks(host, screen.abortController.signal, {
+  bindButtonClicks(host, screen.abortController.signal, {
     configure: () => openCardVisibilitySheet(rerender),
     help: (_, button) => findCardSlot(button)?.showHelp(),
     fullscreen: (_, button) => findCardSlot(button)?.controller.fullscreen?.(),

@@ -16,7 +16,7 @@ import { QZ } from '../../foundation/qz';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
-import { getAssetSortOrder } from './asset-sort';
+import { normalizeAssetSortOrder } from './asset-sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -81,7 +81,7 @@ function renderCategoryGroups(
 }
 
 function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
-  const sort = getAssetSortOrder();
+  const sort = normalizeAssetSortOrder();
   const rows = query ? searchAssetRows(allRows, query) : allRows;
   if (rows.length === 0) return renderNothingFound(T('Ничего не найдено'));
   if (sort?.group) return renderCategoryGroups(rows, allRows, sort.dir, live);
@@ -90,7 +90,7 @@ function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
 
 function update(live: LiveView): void {
   const listElement = screenElement && $('#as-list', screenElement);
-  const sort = getAssetSortOrder();
+  const sort = normalizeAssetSortOrder();
   if (!screenElement || !listElement || !sort) return;
   $('.as-tools', screenElement)?.removeAttribute('hidden');
   const sortBar = $('#as-sort', screenElement);

@@ -17,7 +17,7 @@ import { loadStoredSummary, fetchFilteredSummary } from '../../market/liquidatio
 import { PagedLiquidationFeed } from '../../market/liquidations/paged-feed';
 import { refreshLiquidatedCoins } from '../../market/liquidations/requests';
 import { renderMissingData, renderSingleCard } from '../markets/kit/page-markup';
-import { updateScrollShadows, bindTableEvents } from '../markets/kit/table';
+import { updateScrollShadows, bindTableKeyboardAndScroll } from '../markets/kit/table';
 import {
   registerMarketPage,
   bindClickHandlers,
@@ -58,7 +58,7 @@ class LiquidationsPage {
     void this.loadSummary();
     void refreshLiquidatedCoins();
     bindClickHandlers(session.host, this.createClickHandlers());
-    bindTableEvents(session.host);
+    bindTableKeyboardAndScroll(session.host);
     session.runEvery(
       getOverridableDurationMs('QZ_LIQ_POLL_MS', 3 * SECOND),
       () => document.hidden || this.feed.loadNewRows(),

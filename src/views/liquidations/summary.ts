@@ -22,7 +22,7 @@ import { type TableColumn, renderTable } from '../markets/kit/table';
 import { renderPositionSideBadge } from './liquidation-feed';
 import { listLiquidationAlerts } from './liquidation-alerts';
 import { pick } from '../../foundation/ui/choices';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { num, pct } from '../../foundation/text/numbers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -46,7 +46,7 @@ function describePeriod({ from, to, h }: LiquidationPageFilter): string {
 
 function renderLargestLiquidation({ biggest: liquidation }: LiquidationSummary): Markup | false {
   if (!liquidation) return false;
-  const details = renderDotSeparatedList([
+  const details = renderDotSeparatedUnbreakableItems([
     html`<b>${liquidation.sym}</b> ${renderPositionSideBadge(liquidation.side)}`,
     liq.exName(liquidation.ex),
     liq.timeOf(liquidation.at),

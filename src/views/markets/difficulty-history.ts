@@ -13,7 +13,7 @@ import type { ChartRenderer } from './kit/market-page';
 import { createChoiceSetting, type PlotOptions } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const INITIAL_ROWS = 8;
 
@@ -67,7 +67,7 @@ function renderAdjustments(rows: readonly DifficultyAdjustment[], showsAll: bool
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedList([fT(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedUnbreakableItems([fT(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
     );
   const toggleText = showsAll ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > INITIAL_ROWS && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;

@@ -28,7 +28,7 @@ import { registerMarketPage } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num, pct } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const renderTimeLeft = (expectedAt: number | null | undefined): MarkupPart =>
   expectedAt && T('через {t}', { t: formatTimeLeft(expectedAt - Date.now()) });
@@ -39,7 +39,7 @@ function renderToday(
   halving: Halving | null,
 ): Markup {
   const { difficulty, since, height, hashrate } = current;
-  const note = renderDotSeparatedList([
+  const note = renderDotSeparatedUnbreakableItems([
     num(difficulty, 0),
     since && T('с {d}', { d: fmtDate(since) }),
     formatBlockHeight(height),
@@ -91,7 +91,7 @@ function renderForecast({
       ),
     expectedAt &&
       renderDateLine(
-        renderDotSeparatedList([
+        renderDotSeparatedUnbreakableItems([
           translateWithMarkup('Пересчёт ≈ {t}', { t: html`<b>${formatDayAndTime(expectedAt)}</b>` }),
           renderTimeLeft(expectedAt),
         ]),

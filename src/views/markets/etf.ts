@@ -11,9 +11,9 @@ import {
   etfStats,
   type FlowInterval,
   sumFlowsByInterval,
-  hasEveryTradingDay,
+  hasFlowsOfEveryTradingDay,
 } from '../../market/datasets/etf-flows';
-import { getEtfAssetsInMillions, getEtfBitcoins } from '../../market/datasets/etf-funds';
+import { getEtfAssetsInMillions, getBitcoinsHeldByEtfs } from '../../market/datasets/etf-funds';
 import { fM } from '../../market/datasets/texts';
 import type { EtfFlows } from '../../market/datasets/types';
 import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
@@ -55,7 +55,7 @@ function findBitcoinPrice(): number | null {
 }
 
 function renderHoldings(data: EtfFlows): Markup | false {
-  const [totalAssets, totalBitcoins] = [getEtfAssetsInMillions(data), getEtfBitcoins(data, findBitcoinPrice())];
+  const [totalAssets, totalBitcoins] = [getEtfAssetsInMillions(data), getBitcoinsHeldByEtfs(data, findBitcoinPrice())];
   const coins =
     totalBitcoins && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(totalBitcoins, 0)} BTC</b></span>`;
   return (
@@ -78,7 +78,7 @@ function renderToday(data: EtfFlows): Markup {
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
   const formatPeriodFlow = (days: number, sum: number): Markup =>
-    renderBoldNumberColoredBySign(fM(hasEveryTradingDay(data, days) ? sum : null));
+    renderBoldNumberColoredBySign(fM(hasFlowsOfEveryTradingDay(data, days) ? sum : null));
   const sums = renderMarketFigures([
     [T('За 7 дней'), formatPeriodFlow(7, stats.w)],
     [T('За 30 дней'), formatPeriodFlow(30, stats.m)],

@@ -21,7 +21,7 @@ import './markets.css';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 function createSummaryRenderer<Id extends MarketDatasetId>(
   id: Id,
@@ -44,7 +44,8 @@ const MARKET_PAGES = [
       const change = ch24 ?? chDay;
       const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && renderBoldNumberColoredBySign(pct(change))}`;
       return (
-        isKnownNumber(cap) && renderDotSeparatedList([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
+        isKnownNumber(cap) &&
+        renderDotSeparatedUnbreakableItems([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
       );
     }),
   },
@@ -58,7 +59,7 @@ const MARKET_PAGES = [
       'fng',
       ({ v, c, prev }) =>
         isKnownNumber(v) &&
-        renderDotSeparatedList([
+        renderDotSeparatedUnbreakableItems([
           renderFearAndGreedValue(v, c),
           fngName(v, c),
           isKnownNumber(prev) && T('вчера {v}', { v: prev }),
@@ -77,7 +78,7 @@ const MARKET_PAGES = [
         translateWithMarkup('прогноз {c}', { c: renderBoldNumberColoredBySign(pct(next.change)) }),
         timeLeft,
       ];
-      return renderDotSeparatedList([html`<b>${fT(difficulty)}</b>`, forecast]);
+      return renderDotSeparatedUnbreakableItems([html`<b>${fT(difficulty)}</b>`, forecast]);
     }),
   },
   {

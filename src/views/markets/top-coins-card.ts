@@ -14,7 +14,7 @@ import { renderMissingData } from './kit/page-markup';
 import { getInitialTableSort, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
 import { savePageSetting, type MarketPageSession } from './kit/page-session';
 import { createTopCoinColumns } from './top-coin-columns';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
@@ -126,7 +126,10 @@ export class TopCoinsCard {
   private renderContent(): Markup {
     const list = kept('top100');
     if (list) {
-      const sourceText = renderDotSeparatedList([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
+      const sourceText = renderDotSeparatedUnbreakableItems([
+        list.src,
+        list.at && T('обновлено {t}', { t: fmtTime(list.at) }),
+      ]);
       return html`${renderCoinTable(list, this.query.trim())}<p class="hint mk-under">${sourceText}</p>`;
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;

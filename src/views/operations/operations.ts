@@ -5,7 +5,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { isManualEntryLocked } from '../../forms/manual-entry';
-import { translateAmbiguousWord, T } from '../../foundation/i18n';
+import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -55,7 +55,7 @@ function renderListOptions(): Markup {
 
 function renderLayout(): Markup {
   return html`<div class="ops"><div class="win">${renderConnectionCard() ?? renderNewOperationCard()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(translateAmbiguousWord('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(chooseUnambiguousPhrase('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }

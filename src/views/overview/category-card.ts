@@ -8,12 +8,12 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import {
   calculateAssetWeightsInCategory,
-  calculateCategoryValue,
+  calculateCategoryValueInDollars,
   isCashFund,
   type AssetWeight,
   getOverviewCategory,
   type CategoryValueOnDay,
-  listDailyCategoryValues,
+  listRecentDailyCategoryValues,
 } from './category-value';
 import { drawSparkline } from './sparkline';
 import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
@@ -66,7 +66,9 @@ function renderCategoryCard(
   live: LiveView,
   currency: string,
 ): Markup {
-  const value = vc.money(calculateCategoryValue(category, live), live, currency, { dec: getDecimals(currency) });
+  const value = vc.money(calculateCategoryValueInDollars(category, live), live, currency, {
+    dec: getDecimals(currency),
+  });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isCashFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${value}</span></p>
     ${renderAssetShares(calculateAssetWeightsInCategory(category, live))}${renderMonthlyChange(days, currency)}`;
@@ -78,13 +80,16 @@ function getDecimals(currency: string): number {
 
 export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
   const category = getOverviewCategory();
-  renew($('#kpi-fund-in', host), renderCategoryCard(category, listDailyCategoryValues(category, live), live, currency));
+  renew(
+    $('#kpi-fund-in', host),
+    renderCategoryCard(category, listRecentDailyCategoryValues(category, live), live, currency),
+  );
 }
 
 export function drawCategorySparkline(host: HTMLElement, live: LiveView, currency: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const theme = charts.theme();
-  const days = listDailyCategoryValues(getOverviewCategory(), live);
+  const days = listRecentDailyCategoryValues(getOverviewCategory(), live);
   const values = days.map(getDisplayedValue);
   const isKnown = values.length > 1 && values.every(Number.isFinite);
   drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: getDecimals(currency) });

@@ -6,7 +6,7 @@ import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colo
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { calculateCategoryValue, isCashFund, getOverviewCategory } from './category-value';
+import { calculateCategoryValueInDollars, isCashFund, getOverviewCategory } from './category-value';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -14,7 +14,7 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 function renderCategoryRow(category: Category, index: number, isSelected: boolean): Markup {
   const { live } = app;
   return html`<button type="button" class="row pick" data-pick="${index}" aria-pressed="${String(isSelected)}">${renderColorSwatch(sanitizeColor(category.color))}
-    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${isSelected ? icon('check') : html`<i></i>`}</button>`;
+    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValueInDollars(category, live), live)}</span>${isSelected ? icon('check') : html`<i></i>`}</button>`;
 }
 
 /**

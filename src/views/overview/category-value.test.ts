@@ -4,9 +4,9 @@ import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import {
   calculateAssetWeightsInCategory,
-  calculateCategoryValue,
+  calculateCategoryValueInDollars,
   getOverviewCategory,
-  listDailyCategoryValues,
+  listRecentDailyCategoryValues,
 } from './category-value';
 import { dayNow, addDays } from '../../foundation/time/days';
 
@@ -38,8 +38,8 @@ test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   open(settings);
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
   const category = getOverviewCategory();
-  expect([category.name, calculateCategoryValue(category, live)]).toEqual([name, now]);
-  expect(listDailyCategoryValues(category, live).map(({ d, value: worth }) => [d, worth])).toEqual([
+  expect([category.name, calculateCategoryValueInDollars(category, live)]).toEqual([name, now]);
+  expect(listRecentDailyCategoryValues(category, live).map(({ d, value: worth }) => [d, worth])).toEqual([
     [yesterday, before],
     [null, now],
   ]);

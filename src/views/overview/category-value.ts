@@ -43,7 +43,7 @@ function listHoldings(category: Category, allocation: Allocation): [id: string, 
   return [...units];
 }
 
-export function calculateCategoryValue(category: Category, view: DayView): number {
+export function calculateCategoryValueInDollars(category: Category, view: DayView): number {
   if (!countsAllStablecoins(category)) return view.cats?.[category.name] ?? 0;
   const holdingsOfCategory = listHoldings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
   return sum(holdingsOfCategory, ([assetId, units]) => units * (view.a?.[assetId]?.p ?? 1));
@@ -63,7 +63,7 @@ let cachedPastDays: { key: string; days: CategoryValueOnDay[] } | null = null;
  * Returns the category's value on each of the last 31 days, including today. The values of past days are cached until
  * the diary changes.
  */
-export function listDailyCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
+export function listRecentDailyCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (cachedPastDays?.key !== key) {
     const past = engine
@@ -72,12 +72,12 @@ export function listDailyCategoryValues(category: Category, live: LiveView): Cat
       .filter((view) => !view.live);
     cachedPastDays = {
       key,
-      days: past.map((view) => ({ d: view.d, view, value: calculateCategoryValue(category, view) })),
+      days: past.map((view) => ({ d: view.d, view, value: calculateCategoryValueInDollars(category, view) })),
     };
   }
   const last = cachedPastDays.days.at(-1)?.d ?? '';
   return last < live.d
-    ? [...cachedPastDays.days, { d: null, view: live, value: calculateCategoryValue(category, live) }]
+    ? [...cachedPastDays.days, { d: null, view: live, value: calculateCategoryValueInDollars(category, live) }]
     : cachedPastDays.days;
 }
 

@@ -9,7 +9,7 @@ import {
   calculateCumulativeIncome,
   calculateIncomeAndReturn,
   type ReturnPeriodCode,
-  findReturnPeriod,
+  getReturnPeriodOrToday,
   getSignAfterRounding,
   downsample,
 } from './key-figures';
@@ -94,7 +94,7 @@ describe('a period', () => {
   });
 
   test('that nobody knows is the day, and one without a day has no figures', () => {
-    expect(findReturnPeriod('2Y')[0]).toBe('1D');
+    expect(getReturnPeriodOrToday('2Y')[0]).toBe('1D');
     engine.set(createDiary());
     expect(calculateIncomeAndReturn('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });

@@ -22,7 +22,7 @@ import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
 import { pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass, clamp } from '../../foundation/helpers';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
@@ -50,7 +50,7 @@ function renderFearAndGreed(): Markup {
   return renderTileContent(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
     html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
-    renderDotSeparatedList([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
+    renderDotSeparatedUnbreakableItems([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
   );
 }
 
@@ -65,7 +65,7 @@ function renderEtfFlows(): Markup {
     const sign = signClass(flow);
     return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
   });
-  const line = renderDotSeparatedList([
+  const line = renderDotSeparatedUnbreakableItems([
     fmtDate(last[0], 'short'),
     translateWithMarkup('за 7 дней {v}', { v: renderBoldNumberColoredBySign(fM(w)) }),
   ]);
@@ -76,7 +76,7 @@ function renderCapitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
   if (!isKnownNumber(cap)) return renderPlaceholder(isServerEnabled() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
-  const line = renderDotSeparatedList([
+  const line = renderDotSeparatedUnbreakableItems([
     isKnownNumber(change) &&
       html`${renderBoldNumberColoredBySign(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
     isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,

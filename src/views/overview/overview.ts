@@ -16,11 +16,11 @@ import { QZ } from '../../foundation/qz';
 import { waitForPaint } from '../../foundation/time/waiting';
 import { drawKeyFigureSparklines, updateKeyFigures } from './key-figure-cards';
 import { openCategoryPicker } from './category-picker';
-import { showWelcomeCard } from './welcome-card';
+import { showWelcomeCardAndAlignBackdrop } from './welcome-card';
 import { DEFAULT_ROW_COUNT, countFittingAssetRows } from './visible-rows';
 import { alignBackdropToCard } from './align-backdrop';
 import { renderOverviewLayout } from './overview-layout';
-import { updateAssetTable, updateRecentOperations, updateQuoteList } from './overview-lists';
+import { updateAssetTable, updateRecentOperations, updateQuoteListIfChanged } from './overview-lists';
 import { renderMarketTiles, startMarketTileUpdates } from './market-tiles';
 import { saveReturnPeriod, openReturnPeriodMenu } from './return-card';
 import './overview.css';
@@ -43,7 +43,7 @@ interface OverviewScreen {
 }
 
 let currentScreen: OverviewScreen | null = null;
-let removeWelcomeCard: (() => void) | null = null;
+let stopAligningBackdrop: (() => void) | null = null;
 /**
  * The number of rows that the asset table shows. It is kept when the user leaves the screen, because the same number
  * will probably fit again.
@@ -107,7 +107,7 @@ function update(live: LiveView): void {
   updateKeyFigures(currentScreen.host, live);
   currentScreen.assetTable.update();
   scheduleFinish();
-  pendingUpdates.quotes = updateQuoteList(currentScreen.host) || pendingUpdates.quotes;
+  pendingUpdates.quotes = updateQuoteListIfChanged(currentScreen.host) || pendingUpdates.quotes;
   updateRecentOperations(currentScreen.host);
   currentScreen.chart?.live(live);
 }
@@ -186,7 +186,7 @@ function updateAfterEdit(live: LiveView): boolean {
 function render(host: HTMLElement): void {
   const doc = engine.get();
   if (!doc || isDiaryEmpty(doc)) {
-    removeWelcomeCard = showWelcomeCard(host);
+    stopAligningBackdrop = showWelcomeCardAndAlignBackdrop(host);
     QZ.cond?.mountBanner($('#ov-banner', host));
     return;
   }
@@ -220,8 +220,8 @@ function render(host: HTMLElement): void {
 }
 
 function destroy(): void {
-  removeWelcomeCard?.();
-  removeWelcomeCard = null;
+  stopAligningBackdrop?.();
+  stopAligningBackdrop = null;
   if (!currentScreen) return;
   const { chart, donut, assetTable, cleanups } = currentScreen;
   currentScreen = null;

@@ -4,7 +4,7 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { translateAmbiguousWord, T } from '../../foundation/i18n';
+import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
@@ -12,7 +12,7 @@ import {
   calculateCumulativeIncome,
   calculateIncomeAndReturn,
   type IncomeAndReturn,
-  findReturnPeriod,
+  getReturnPeriodOrToday,
   RETURN_PERIODS,
   getSignAfterRounding,
 } from './key-figures';
@@ -20,22 +20,22 @@ import { drawSparkline, drawSparklineWithEndDot } from './sparkline';
 import { getAmountDecimals, formatSignedMoney, renderTrendIcon } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 import { signClass } from '../../foundation/helpers';
 
 function getSelectedPeriod(): (typeof RETURN_PERIODS)[number] {
-  return findReturnPeriod(engine.get()?.settings.returnPeriod);
+  return getReturnPeriodOrToday(engine.get()?.settings.returnPeriod);
 }
 
 function renderHeading(): Markup {
   const [code, , periodText] = getSelectedPeriod();
-  return html`<span>${renderDotSeparatedList([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${renderDotSeparatedUnbreakableItems([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function renderPeriodMenuButton(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(translateAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(chooseUnambiguousPhrase('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders a row of buttons, and a menu that replaces them where five buttons don't fit. */

@@ -58,7 +58,7 @@ function showConnectionCard(host: HTMLElement): () => void {
  * Shows the card and aligns the theme's background picture with it. The returned function only stops the alignment. The
  * card stays on the page.
  */
-export function showWelcomeCard(host: HTMLElement): () => void {
+export function showWelcomeCardAndAlignBackdrop(host: HTMLElement): () => void {
   if (isManualEntryLocked()) return showConnectionCard(host);
   setHtml(
     host,

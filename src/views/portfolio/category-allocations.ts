@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Amounts, LiveView } from '../../diary/types';
-import { getPlannedAssetWeights } from '../../forms/plan/category-plan';
+import { getPlannedAssetWeightsInCategory } from '../../forms/plan/category-plan';
 
 /** A category with its value, plan and assets, as all cards of the portfolio screen use it. */
 export interface CategoryAllocation extends AllocationRow {
@@ -43,7 +43,7 @@ export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
         known: engine.category(row.name) !== null,
         weighs: rows.includes(row) && (row.plan > 0 || row.value > 0),
         items,
-        shares: getPlannedAssetWeights(requireOpenDiary(), row.name, items),
+        shares: getPlannedAssetWeightsInCategory(requireOpenDiary(), row.name, items),
       };
     })
     .toSorted((a, b) => b.value - a.value);

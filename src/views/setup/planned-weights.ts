@@ -5,7 +5,7 @@ import { num } from '../../foundation/text/numbers';
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
 
-export function formatPlannedWeight(weight: number): string {
+export function formatWeightAsPercentNumber(weight: number): string {
   const value = Math.round(weight * 1000) / 10;
   return num(value, value % 1 ? 1 : 0);
 }
@@ -34,6 +34,6 @@ export function getRemainingWeight(sumOfOtherWeights: number): number {
 }
 
 /** Whether the weights add up to 100%, or to 0 if there is no plan. */
-export function isValidPlannedTotal(totalWeight: number): boolean {
+export function isPlanCompleteOrEmpty(totalWeight: number): boolean {
   return totalWeight === 0 || Math.abs(totalWeight - 1) <= SUM_TOLERANCE;
 }

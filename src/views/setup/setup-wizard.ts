@@ -16,7 +16,7 @@ import {
   type SetupCategoryRow,
   createCategoryRowsFromDiary,
 } from './category-rows';
-import { isValidPlannedTotal, formatPlannedWeight, convertPercentToWeight } from './planned-weights';
+import { isPlanCompleteOrEmpty, formatWeightAsPercentNumber, convertPercentToWeight } from './planned-weights';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
@@ -141,9 +141,9 @@ export class SetupWizard {
   }
 
   goToNext(): void {
-    const hasInvalidTotal = this.step === 'plan' && !isValidPlannedTotal(this.plannedTotal);
+    const hasInvalidTotal = this.step === 'plan' && !isPlanCompleteOrEmpty(this.plannedTotal);
     const problem = hasInvalidTotal
-      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlannedWeight(this.plannedTotal) })
+      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatWeightAsPercentNumber(this.plannedTotal) })
       : this.saveStep();
     if (problem) toast(problem, 'err');
     else this.goTo(STEPS.slice(getSetupStepIndex(this.step) + 1).find(isStepNeeded) ?? 'done');

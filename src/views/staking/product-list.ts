@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { renderStakingWarning } from './staking-calculator';
 import type { StakeEditor } from './stake-editor';
-import { formatDayCount, joinWithMiddleDots, formatPercentValue, formatAnnualRate } from './stake-texts';
+import { formatDayCount, joinWithMiddleDots, formatPercentWithTwoDecimals, formatCompactPercent } from './stake-texts';
 import { fmtQtyShort, num } from '../../foundation/text/numbers';
 
 const MAX_PRODUCTS = 12;
@@ -14,7 +14,7 @@ function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
   const { base, bonus, min, soldOut } = product;
   const title = joinWithMiddleDots(
     product.flex ? T('Гибкий') : formatDayCount(product.days),
-    formatAnnualRate(product.apr),
+    formatCompactPercent(product.apr),
     product.newUser && T('для новых'),
   );
   const terms = joinWithMiddleDots(
@@ -23,7 +23,7 @@ function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
     soldOut && T('распродано'),
   );
   return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(isFollowed)}">
-    <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentValue(product.apr)}</b></span></button>`;
+    <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentWithTwoDecimals(product.apr)}</b></span></button>`;
 }
 
 export function renderStakingProductList({ draft, products, errorText: failure }: StakeEditor): Markup {

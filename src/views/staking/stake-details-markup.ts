@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
 import { isManualEntryLocked } from '../../forms/manual-entry';
-import { translateAmbiguousWord, T } from '../../foundation/i18n';
+import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { renderStakingWarning } from './staking-calculator';
@@ -14,7 +14,7 @@ import {
   joinWithMiddleDots,
   renderStakeLogo,
   formatPayoutInterval,
-  formatPercentValue,
+  formatPercentWithTwoDecimals,
   formatUnits,
   formatStakingProduct,
   renderStakeStatusBadge,
@@ -30,7 +30,7 @@ const MAX_LISTED = { rates: 8, changes: 20, pays: 60 };
 
 function renderHeader(stake: Stake, plan: StakePlan): Markup {
   const terms = joinWithMiddleDots(
-    T('{p} годовых', { p: formatPercentValue(stake.apr) }),
+    T('{p} годовых', { p: formatPercentWithTwoDecimals(stake.apr) }),
     formatStakingProduct(stake) || (stake.ex && ex.name(stake.ex)),
     formatPayoutInterval(stake),
     stake.compound ? T('сложный процент') : T('фиксированный процент'),
@@ -70,14 +70,17 @@ function renderFacts(stake: Stake, plan: StakePlan): Markup {
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    renderStakingFigure(T(translateAmbiguousWord('Депозит', 'Сумма в стейкинге')), formatUnits(stake.qty, assetId)),
+    renderStakingFigure(T(chooseUnambiguousPhrase('Депозит', 'Сумма в стейкинге')), formatUnits(stake.qty, assetId)),
     renderStakingFigure(
       T('Начислено'),
       `+${formatUnits(plan.earned, assetId)}`,
       'pos',
       formatValueOfUnits(plan.earned, assetId),
     ),
-    renderStakingFigure(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), formatPercentValue(apy * 100)),
+    renderStakingFigure(
+      stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'),
+      formatPercentWithTwoDecimals(apy * 100),
+    ),
     renderStakingFigure(T('Доход в год'), `≈ ${formatUnits(plan.principal * apy, assetId)}`),
     renderStakingFigure(T('Срок'), joinWithMiddleDots(formatStakeTerm(stake), stake.autoRenew && T('автопродление'))),
     renderKeyDate(stake, plan),
@@ -107,7 +110,11 @@ function renderEntry(title: MarkupPart, subtitle: MarkupPart, right?: MarkupPart
 }
 
 function renderRate({ d, apr }: { d: string; apr: number }): Markup {
-  return renderEntry(T('с {d}', { d: formatNumericDate(d) }), '', html`<b class="num">${formatPercentValue(apr)}</b>`);
+  return renderEntry(
+    T('с {d}', { d: formatNumericDate(d) }),
+    '',
+    html`<b class="num">${formatPercentWithTwoDecimals(apr)}</b>`,
+  );
 }
 
 function renderChange({ d, t, ch, auto, fix }: StakeChange, assetId: string): Markup {

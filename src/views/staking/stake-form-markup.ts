@@ -6,7 +6,7 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { renderButtonBesideLabel, renderOptionElements } from '../../forms/fields/form-fields';
 import type { NumberField } from '../../forms/fields/number-field';
-import { translateAmbiguousWord, T } from '../../foundation/i18n';
+import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderStakingCalculator } from './staking-calculator';
@@ -69,7 +69,7 @@ function renderAmounts(editor: StakeEditor, availableUnits: number): Markup {
   const yearlyLabel = html`<small>${T('годовых')}</small>`;
   const readonlyRate = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearlyLabel}</div>
     <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
-  return html`<div class="two">${renderNumberField(editor.qty, T(translateAmbiguousWord('Депозит', 'Сумма в стейкинге')), { more: renderButtonBesideLabel('all', T('Всё')), under: hint })}
+  return html`<div class="two">${renderNumberField(editor.qty, T(chooseUnambiguousPhrase('Депозит', 'Сумма в стейкинге')), { more: renderButtonBesideLabel('all', T('Всё')), under: hint })}
     ${draft.src ? readonlyRate : renderNumberField(apr, T('Процент'), { more: yearlyLabel, unit: '%' })}</div>`;
 }
 

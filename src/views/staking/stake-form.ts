@@ -9,7 +9,7 @@ import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditor, type StakePreset } from './stake-editor';
 import { renderStakeForm } from './stake-form-markup';
-import { addStakeChangeLogEntry } from './stake-record';
+import { copyStakeWithChangeLogEntry } from './stake-record';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -52,7 +52,7 @@ function saveStake(editor: StakeEditor, sheet: Sheet): void {
     return;
   }
   const { record, edit } = editor;
-  engine.saveStake(edit ? addStakeChangeLogEntry(record, edit, Date.now()) : record);
+  engine.saveStake(edit ? copyStakeWithChangeLogEntry(record, edit, Date.now()) : record);
   sheet.close();
   const successText = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
   void app.afterDataChange(edit ? successText : T('Стейкинг добавлен'));

@@ -9,7 +9,7 @@ import {
   createStakeFromDraft,
   createStakeEdit,
   calculateMaxStakeDeposit,
-  addStakeChangeLogEntry,
+  copyStakeWithChangeLogEntry,
 } from './stake-record';
 import { addDays } from '../../foundation/time/days';
 
@@ -20,7 +20,7 @@ const OLD: Stake = { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start:
 function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
   const edit = createStakeEdit(old, TODAY);
   edit.fromToday &&= fromToday;
-  return addStakeChangeLogEntry(createStakeFromDraft({ ...old, ...changes }, edit), edit, 7);
+  return copyStakeWithChangeLogEntry(createStakeFromDraft({ ...old, ...changes }, edit), edit, 7);
 }
 
 test('a stake is stored in whole days, without what its terms have no use for', () => {
@@ -132,7 +132,7 @@ test('a stake that was saved without an exchange has none until somebody chooses
   vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
   const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
   expect(
-    addStakeChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
+    copyStakeWithChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
   ).not.toHaveProperty('log');
   expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });

@@ -24,12 +24,12 @@ export function formatDayCount(count: number): string {
   return T('{n} дн.', { n: count });
 }
 
-export function formatPercentValue(percent: number): string {
+export function formatPercentWithTwoDecimals(percent: number): string {
   return `${num(percent, 2)}%`;
 }
 
 /** Formats a percentage, without decimals if it is a whole number. */
-export function formatAnnualRate(percent: number): string {
+export function formatCompactPercent(percent: number): string {
   return `${num(percent, percent % 1 ? 2 : 0)}%`;
 }
 
@@ -90,7 +90,7 @@ type FormatValue = (value: unknown, asset?: Asset | null) => string;
 
 const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue]>([
   ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
-  ['apr', ['ставка', (percent) => formatAnnualRate(Number(percent))]],
+  ['apr', ['ставка', (percent) => formatCompactPercent(Number(percent))]],
   ['payout', ['выплата', (code) => lowercaseFirstLetter(T(getPayoutPhrase(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => formatDayCount(Number(n))]],
   ['compound', ['начисление', getInterestTypeLabel]],

@@ -9,7 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import {
   formatNumericDate,
   joinWithMiddleDots,
-  formatPercentValue,
+  formatPercentWithTwoDecimals,
   formatUnits,
   formatValueOfUnits,
 } from './stake-texts';
@@ -37,7 +37,7 @@ function renderLines(stake: Stake): Markup {
       `≈ ${joinWithMiddleDots(formatUnits(yearlyReward, asset), formatValueOfUnits(yearlyReward, asset))}`,
       'stk-year',
     ),
-    stake.compound && renderLine(T('Эффективная доходность (APY)'), formatPercentValue(apy * 100)),
+    stake.compound && renderLine(T('Эффективная доходность (APY)'), formatPercentWithTwoDecimals(apy * 100)),
     stake.term > 0 && [
       renderLine(T('Доход за срок'), formatUnits(calculateTermReward(stake), asset)),
       renderLine(T('Блокировка до'), formatNumericDate(termEnd)),

@@ -15,7 +15,7 @@ import {
   formatInDisplayCurrency,
   formatPayoutInterval,
   formatUnits,
-  formatAnnualRate,
+  formatCompactPercent,
   renderStakeStatusBadge,
   formatStakeTerm,
   formatValueOfUnits,
@@ -30,7 +30,7 @@ export function row(stake: Stake): Markup {
   const status = findDepletingOperation(stake)
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
     : renderStakeStatusBadge(plan);
-  const title = joinWithMiddleDots(engine.asset(stake.asset)?.ticker ?? stake.asset, formatAnnualRate(stake.apr));
+  const title = joinWithMiddleDots(engine.asset(stake.asset)?.ticker ?? stake.asset, formatCompactPercent(stake.apr));
   const exchangeName = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
   const terms = joinWithMiddleDots(
     formatUnits(stake.qty, stake.asset),

@@ -3,7 +3,7 @@
  * `FavouritesPanelHooks`.
  */
 import { getQuoteName } from '../../app/quotes/quote-rows';
-import { handleButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { setInnerHtml } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
@@ -63,7 +63,7 @@ export class FavouritesPanel {
     disposables.add(() => host.classList.remove('watchlist'));
     disposables.add(this.columns.bind(host));
     disposables.add(onFavouritesChange(() => this.onFavouritesChange()));
-    handleButtonClicks(host, disposables.signal, this.createClickHandlers());
+    bindButtonClicks(host, disposables.signal, this.createClickHandlers());
     host.addEventListener('click', (event) => this.openInstrument(event), { signal: disposables.signal });
     enableFavouriteDragging(host, disposables.signal);
     this.refresh();

@@ -1,5 +1,5 @@
 /** A sheet in which the user creates a group of favourites, or renames, moves and deletes one. */
-import { handleButtonClicks } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -44,7 +44,7 @@ export function openFavouriteGroupSheet(ownerDisposables: DisposableStore, group
   field?.focus({ preventScroll: true });
   field?.select();
   if (!group) return;
-  handleButtonClicks(sheet.body, disposables.signal, {
+  bindButtonClicks(sheet.body, disposables.signal, {
     step: (offset) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(offset)),
     async delete() {
       if (!(await confirmRemoval())) return;

@@ -1,6 +1,6 @@
 /** The sheet in which the user searches for an instrument to open in a chart. */
 import { describeSearchError } from '../../app/quotes/instrument-results';
-import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { moveFocusByKey } from '../../foundation/ui/menus/menus';
@@ -87,7 +87,7 @@ class InstrumentSearchSheet {
         this.choose(this.rows[0]);
       } else if (event.key.startsWith('Arrow')) moveFocusByKey(event, [this.field, ...$$('[data-choose]', body)]);
     });
-    handleButtonClicks(body, this.disposables.signal, {
+    bindButtonClicks(body, this.disposables.signal, {
       category: (id) => this.setCategory(parseCategory(id)),
       choose: (_, button) => this.choose(this.findResult(button)),
       wstar: (_, button) => this.toggleFavouriteResult(this.findResult(button)),

@@ -14,7 +14,7 @@ import { deepCopy } from '../../foundation/helpers';
 import { formatUsd } from '../../foundation/text/money';
 
 /** A result that is neither an asset of the portfolio nor in the quote list. */
-export interface NewInstrument {
+export interface NewInstrumentResult {
   title: string;
   sub: string;
   /** Shown at the right: the price, or a short note if there is none. */
@@ -25,13 +25,13 @@ export interface NewInstrument {
   favourite: QuoteItem;
 }
 
-export type SearchResult = NewInstrument | InstrumentInfo;
+export type SearchResult = NewInstrumentResult | InstrumentInfo;
 
 function createPairQuote(src: string, sym: string, name: string, sub2: string): QuoteItem {
   return { src, sym, name, ...(sub2 && { sub2 }) };
 }
 
-export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrument {
+export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrumentResult {
   const q = createPairQuote(src, sym, name, sub);
   const description = [getCoinName(base), sym].filter(Boolean).join(' · ');
   return { title: name, sub: sub || description, price: p ? formatUsd(p) : undefined, q, favourite: q };
@@ -39,18 +39,18 @@ export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair)
 
 type PopularCoin = readonly [pair: string, ticker: string, name: string];
 
-export function createCoinResult([sym, ticker, name]: PopularCoin): NewInstrument {
+export function createCoinResult([sym, ticker, name]: PopularCoin): NewInstrumentResult {
   const q = createPairQuote(DEFAULT_EXCHANGE, sym, ticker, getTokenDescription(ticker));
   return { title: ticker, sub: name, q, favourite: { ...q, sub2: name } };
 }
 
-export function createStablecoinResult([sym, ticker, name]: PopularCoin): NewInstrument {
+export function createStablecoinResult([sym, ticker, name]: PopularCoin): NewInstrumentResult {
   const q = createPairQuote(AVERAGE_EXCHANGE, sym, ticker, getTokenDescription(ticker));
   const [title, sub] = [`${ticker} / USDT`, T(name)];
   return { title, sub, q, favourite: { ...q, name: title, sub2: sub, type: 'currency' } };
 }
 
-export function createTetherResult(): NewInstrument {
+export function createTetherResult(): NewInstrumentResult {
   const sub = T(USDT.sub2 ?? '');
   const q = { ...deepCopy(USDT), sub2: sub };
   return { title: getQuoteName(USDT), sub, q, favourite: q };
@@ -59,7 +59,7 @@ export function createTetherResult(): NewInstrument {
 export function createSuggestedInstrumentResult(
   [sym, short, name, logo]: SuggestedInstrument,
   type: string,
-): NewInstrument {
+): NewInstrumentResult {
   const q = { src: 'tv', sym, name: short, sub2: T(name), type, logo };
   return { title: short, sub: q.sub2, note: sym.split(':')[0], q, favourite: q };
 }
@@ -73,7 +73,7 @@ export function createTradingViewResult({
   exchange,
   cur,
   logo,
-}: TradingViewSearchResult): NewInstrument {
+}: TradingViewSearchResult): NewInstrumentResult {
   const instrumentType = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
   const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: instrumentType, ...(logo && { logo }) };
   return { title: `${symbol} · ${exchange}`, sub: name, note: cur, q: { ...favourite, cur }, favourite };

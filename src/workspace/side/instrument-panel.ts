@@ -21,7 +21,7 @@ import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestInstrumentPr
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -43,7 +43,7 @@ function renderQuote(meta: InstrumentInfo): Markup {
   const { text, ch } = getNewestInstrumentPrice(meta);
   const at = meta.quote && getQuoteTime(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedList([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayPriceRange(meta.quote)}`;
+    <p class="sub">${renderDotSeparatedUnbreakableItems([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayPriceRange(meta.quote)}`;
 }
 
 function renderAddAssetButton(): Markup {

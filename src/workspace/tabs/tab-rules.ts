@@ -22,7 +22,7 @@ export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
  * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether anything was
  * removed.
  */
-export function removeUnavailableCells(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
+export function removeUnavailableAndDuplicateCells(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
   const count = (): number => tabRow.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
   const singleInstruments = new Set<string | null>();

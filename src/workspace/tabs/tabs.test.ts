@@ -6,7 +6,7 @@ import {
   type GetInstrumentKey,
   getNeighbourTabId,
   openInstrumentInTabs,
-  removeUnavailableCells,
+  removeUnavailableAndDuplicateCells,
 } from './tab-rules';
 import { parseWorkspaceState } from './parse-workspace-state';
 import type { ChartCell, LayoutId, OpenInstrumentOptions, WorkspaceTab, TabRow } from './types';
@@ -79,7 +79,7 @@ test.each([
   ['>2v: BTC *ETH', '>2v: BTC *ETH', false],
 ])('pruned, %s is %s', (before, after, changed) => {
   const tabs = row(before);
-  expect([removeUnavailableCells(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([removeUnavailableAndDuplicateCells(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
   expect(tabs.cur === null).toBe(!after.includes('>'));
 });
 
@@ -139,7 +139,7 @@ test('what a smaller layout leaves out comes back in its place, but for what was
   turn('2v');
   openInstrumentInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
   removeCell(one, 0);
-  removeUnavailableCells({ tabs: [one], cur: one.id }, instKey);
+  removeUnavailableAndDuplicateCells({ tabs: [one], cur: one.id }, instKey);
   expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
 });
 

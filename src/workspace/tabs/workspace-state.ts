@@ -18,7 +18,7 @@ export function isDesktopApp(): boolean {
 }
 
 /** Whether a test or a special build has switched the workspace off with a global variable. */
-export function isWorkspaceDisabled(): boolean {
+export function isWorkspaceDisabledByFlag(): boolean {
   return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
 }
 
@@ -27,7 +27,7 @@ export function isWorkspaceDisabled(): boolean {
  * a tab is visible.
  */
 export function enabled(): boolean {
-  if (isWorkspaceDisabled()) return false;
+  if (isWorkspaceDisabledByFlag()) return false;
   return (
     isDesktopApp() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(workspaceState?.cur)
   );

@@ -1,7 +1,7 @@
 /** The actions of the buttons in the toolbar and in the headers of charts and the side panel, by data attribute. */
 import { save } from '../../app/save';
 import { studiesSheet } from '../../charts/indicators/sheets/study-catalogue-sheet';
-import { getChartSettings } from '../../charts/model/chart-settings';
+import { getOpenDiarySettings } from '../../charts/model/chart-settings';
 import { parsePriceChartType } from '../../charts/widgets/chart-controls';
 import { toggleFavourite } from '../favourites/favourite-button';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -32,7 +32,7 @@ function setChartType({ cellView, value }: ButtonClick): void {
 
 function toggleAverageLine({ view, cellView }: ButtonClick): void {
   const on = !cellView.widget.state.avg;
-  getChartSettings().chartAvg = on;
+  getOpenDiarySettings().chartAvg = on;
   save();
   for (const { widget } of view.cellViews) widget.setAvg(on);
 }

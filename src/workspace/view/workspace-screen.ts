@@ -18,7 +18,7 @@ import {
   previewRemovedCells,
   getNeighbourTabId,
   openInstrumentInTabs,
-  removeUnavailableCells,
+  removeUnavailableAndDuplicateCells,
 } from '../tabs/tab-rules';
 import { enabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from '../tabs/types';
@@ -223,7 +223,7 @@ export class WorkspaceScreen implements TabHost {
 
   private onDataChange(): void {
     this.replaceMissingAssets();
-    if (removeUnavailableCells(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
+    if (removeUnavailableAndDuplicateCells(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
     if (this.tabView?.tab !== getCurrentTab(getWorkspaceState()) || !this.tabView?.refreshInstruments())
       this.removeTabView();
     this.draw();

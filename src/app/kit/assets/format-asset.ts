@@ -17,7 +17,7 @@ export function formatAssetWeight(weightFraction: number): string {
  * The length of the line under an asset, which shows its weight in the portfolio: a number of per cent without the
  * sign. One decimal keeps the line still during small price changes.
  */
-export function formatWeightBarWidth(weightFraction: number): string {
+export function formatWeightBarPercent(weightFraction: number): string {
   return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
 }
 

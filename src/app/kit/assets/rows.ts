@@ -8,7 +8,7 @@ import {
   formatGain,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarWidth,
+  formatWeightBarPercent,
   formatAssetWeight,
   renderStakedUnitsBadge,
   getTickerOrId,
@@ -50,5 +50,5 @@ function renderAssetContent(row: AssetRow, live: LiveView): Markup {
 
 /** An asset as a row of the list on a phone. */
 export function assetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarWidth(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarPercent(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
 }

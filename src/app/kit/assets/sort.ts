@@ -80,7 +80,7 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 }
 
 /** Includes assets that were sold since the last close, so that the rows add up to today's change. */
-export function getAssetRowsIncludingSold(live: LiveView): AssetRow[] {
+export function getAssetRowsIncludingSoldToday(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getDisplayedAssetRows(live), ...sold];
 }

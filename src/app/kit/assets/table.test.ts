@@ -9,7 +9,7 @@ import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { state } from '../../state';
 import { assetListItem } from './rows';
-import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsIncludingSold, sortBar } from './sort';
+import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsIncludingSoldToday, sortBar } from './sort';
 import { assetTotals } from './table';
 import { assetsBlock, renderGroupedAssets } from './block';
 
@@ -126,7 +126,7 @@ it('until the days before are closed no asset tells a change of the day, and the
   Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
   state.catchingUp = true;
   onTestFinished(() => void (state.catchingUp = false));
-  const rows = assetRowsSorted(live, getAssetRowsIncludingSold(live));
+  const rows = assetRowsSorted(live, getAssetRowsIncludingSoldToday(live));
   expect(rows.map(({ id, dayAbs, dayPct }) => [id, dayAbs, dayPct])).toEqual(
     ['ETH', 'BTC', 'USDT', 'SBER'].map((id) => [id, null, null]),
   );
@@ -186,7 +186,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
   engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
   const after = engine.liveView({ ETH: { p: 51 } });
-  const rows = assetRowsSorted(after, getAssetRowsIncludingSold(after));
+  const rows = assetRowsSorted(after, getAssetRowsIncludingSoldToday(after));
   expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
     ['ETH', 10],
     ['USDT', 0],

@@ -11,7 +11,7 @@ import {
   formatGain,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarWidth,
+  formatWeightBarPercent,
   formatAssetWeight,
   getTickerOrId,
 } from './format-asset';
@@ -133,7 +133,7 @@ function renderTableRow(
   formatters: AmountFormatters,
   renderRow: AssetRowRenderer,
 ): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarWidth(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarPercent(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
 }
 
 /**

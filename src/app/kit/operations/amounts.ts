@@ -86,7 +86,7 @@ export function opAmount(record: JournalRecord): OpAmount | null {
  * Converts an operation's dollars to the display currency, at the operation's own exchange rate or else at that of its
  * day.
  */
-export function convertDollarsAtOperationRate(
+export function convertOperationDollarsToDisplayCurrency(
   record: JournalRecord,
   dollars: number | null | undefined,
 ): number | null {
@@ -108,5 +108,5 @@ export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
  */
 export function getAmountInDisplayCurrency(record: JournalRecord): number | null {
   const amount = getJournalRowAmount(record);
-  return amount && (amount.cur ? amount.v : convertDollarsAtOperationRate(record, amount.v));
+  return amount && (amount.cur ? amount.v : convertOperationDollarsToDisplayCurrency(record, amount.v));
 }

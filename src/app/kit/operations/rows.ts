@@ -7,7 +7,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { displayCur } from '../../rates/display-currency';
 import { formatMoneyInCurrency } from '../format-money';
-import { type OpAmount, convertDollarsAtOperationRate, getJournalRowAmount } from './amounts';
+import { type OpAmount, convertOperationDollarsToDisplayCurrency, getJournalRowAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
 import { fmtDate } from '../../../foundation/time/date-text';
@@ -19,7 +19,7 @@ function formatAmount({ v, plain, cur }: OpAmount, record: JournalRecord): strin
   const options = { sign: !plain };
   return cur
     ? formatMoney(v, cur, options)
-    : formatMoneyInCurrency(displayCur(), convertDollarsAtOperationRate(record, v), options);
+    : formatMoneyInCurrency(displayCur(), convertOperationDollarsToDisplayCurrency(record, v), options);
 }
 
 /** How many units of the asset came in or went out. */

@@ -9,7 +9,7 @@ import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
 import { depCurOf } from '../fiat-deposits';
 import { displayCur } from '../../rates/display-currency';
-import { convertDollarsAtOperationRate } from './amounts';
+import { convertOperationDollarsToDisplayCurrency } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money, formatMoneyInCurrency, price, formatPriceInCurrency } from '../format-money';
 import { fmtDate } from '../../../foundation/time/date-text';
@@ -83,7 +83,7 @@ function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] 
   const fee =
     op.feeIn === 'asset'
       ? formatUnits(op.fee, ticker(op.asset))
-      : formatMoneyInCurrency(displayCur(), convertDollarsAtOperationRate(op, op.fee));
+      : formatMoneyInCurrency(displayCur(), convertOperationDollarsToDisplayCurrency(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
     `${formatUnits(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,

@@ -4,7 +4,7 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { get } from '../../../diary/opening/open-diary';
 import { getPortfolioConnectionName } from './rows';
-import { open, runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import { open, runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
 import { refresh } from '../../../diary/combined/open-portfolio';
 import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
@@ -85,7 +85,7 @@ export function handleCombinedPortfolioCardClicks(openMembersSheet: () => void):
     if (sumopen !== undefined) open(sumopen);
     else if (sumsync === undefined) openMembersSheet();
     else {
-      runWhenLeaderTab(() => {
+      runWhenLeaderOrTimeout(() => {
         refresh();
         redraw();
       });

@@ -7,7 +7,7 @@ import { get } from '../../../diary/opening/open-diary';
 import { readPortfolio } from '../../../diary/registry/portfolio-files';
 import { current, list } from '../../../diary/registry/portfolio-registry';
 import { getPortfolioConnectionName } from './rows';
-import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import { redraw } from './combined-card';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
 import { memberIds, setMembers } from '../../../diary/combined/open-portfolio';
@@ -67,7 +67,7 @@ export function membersSheet(id = current(), onSaved?: () => void): ReturnType<t
             return;
           }
           self.close();
-          runWhenLeaderTab(() => saveMembers(id, selected, onSaved));
+          runWhenLeaderOrTimeout(() => saveMembers(id, selected, onSaved));
         },
       },
     ],

@@ -5,7 +5,7 @@ import { html } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
 import { remove, rename } from '../../../diary/portfolios/edit-portfolios';
 import { count, current, entry, list, type PortfolioEntry } from '../../../diary/registry/portfolio-registry';
-import { open, runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import { open, runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import { membersSheet } from './members';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -21,7 +21,7 @@ function saveName(sheet: Sheet, id: string, after?: () => void): void {
     return;
   }
   sheet.close();
-  runWhenLeaderTab(() => {
+  runWhenLeaderOrTimeout(() => {
     rename(id, name);
     void store.written();
     after?.();
@@ -53,7 +53,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
     return;
   sheet.close();
-  runWhenLeaderTab(() => deletePortfolio(id, next, after));
+  runWhenLeaderOrTimeout(() => deletePortfolio(id, next, after));
 }
 
 /** Opens the sheet of a portfolio. `onChanged` is called after it was renamed, deleted or opened. */

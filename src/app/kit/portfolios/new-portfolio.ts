@@ -7,7 +7,7 @@ import { store } from '../../../foundation/store';
 import { create, type NewPortfolioOptions } from '../../../diary/portfolios/edit-portfolios';
 import { list } from '../../../diary/registry/portfolio-registry';
 import { nameTaken } from './rows';
-import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import { pickHtml, toggleSelectedPortfolio } from './members';
 import { haptic, $, $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -101,7 +101,7 @@ function findInputError(name: string, { kind, members }: Choice): string | null 
 }
 
 function createPortfolio(name: string, options: NewPortfolioOptions, message: string, after?: CreatedHandler): void {
-  runWhenLeaderTab(async () => {
+  runWhenLeaderOrTimeout(async () => {
     const id = create(name, options);
     if (id === null) return;
     after?.(id);

@@ -4,7 +4,7 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../../foundation/ui/dot-separated';
 import { QZ } from '../../../foundation/qz';
 import { count, current, list, type PortfolioEntry } from '../../../diary/registry/portfolio-registry';
 import './rows.css';
@@ -23,7 +23,7 @@ function formatPortfolioValue({ id, usd }: PortfolioEntry): string | null {
 /** The second line of a portfolio's row. */
 function describePortfolio(one: PortfolioEntry): Markup {
   const open = one.id === current();
-  return renderDotSeparatedList([
+  return renderDotSeparatedUnbreakableItems([
     open && T('открыт'),
     one.kind === 'api' && getPortfolioConnectionName(one),
     one.kind === 'sum' && T('общий'),

@@ -16,7 +16,7 @@ export function canDrawingHaveAlert(toolId: ToolId): boolean {
 }
 
 /** Returns the drawing's alert rule, or null if there is none or if it is disabled. */
-export function getDrawingAlert(editor: DrawingEditor, id: string): object | null {
+export function getEnabledDrawingAlert(editor: DrawingEditor, id: string): object | null {
   const rule = QZ.alerts?.drawAlertOf(editor.key, id);
   return rule?.enabled ? rule : null;
 }
@@ -30,7 +30,7 @@ function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
  * Saves the diary and then confirms the new alert. If the drawing ends in the past, warns instead that the alert can't
  * fire until the drawing is extended.
  */
-export function showAlertAddedToast(drawing: Drawing): void {
+export function saveAndAnnounceDrawingAlert(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];
   if (until >= Date.now()) return void saveDiaryNow(T('Оповещение: когда цена пересечёт рисунок'));
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
@@ -41,13 +41,13 @@ export function toggleDrawingAlert(editor: DrawingEditor, id: string): void {
   if (!drawing) return;
   if (!canDrawingHaveAlert(drawing.type))
     return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
-  if (getDrawingAlert(editor, id)) {
+  if (getEnabledDrawingAlert(editor, id)) {
     QZ.alerts?.removeDrawAlerts(editor.key, [id]);
     toast(T('Оповещение по рисунку выключено'));
     editor.show();
   } else {
     addDrawingAlert(editor, drawing);
-    showAlertAddedToast(drawing);
+    saveAndAnnounceDrawingAlert(drawing);
   }
 }
 

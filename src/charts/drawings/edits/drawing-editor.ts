@@ -8,7 +8,13 @@ import { getChartFont, fontPx } from '../../paint/chart-font';
 import { type TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { DrawingUndoHistory } from '../store/undo-history';
 import { drawings, findDrawing, isDrawingShownOnTimeframe } from '../store/drawing-store';
-import { type Drawing, getLastPointTime, type DrawingPoints, type DrawingSketch, type ToolId } from '../tools/drawing';
+import {
+  type Drawing,
+  getLatestPointTime,
+  type DrawingPoints,
+  type DrawingSketch,
+  type ToolId,
+} from '../tools/drawing';
 import type { DrawingHandle, TextMeasurer } from '../tools/tool';
 import { isToolId } from '../tools/drawing-tools';
 
@@ -134,7 +140,7 @@ export class DrawingEditor {
    */
   replay(getReplayTime = (): number => Infinity): void {
     this.getReplayTime = getReplayTime;
-    const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLastPointTime(drawing)] as const);
+    const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLatestPointTime(drawing)] as const);
     this.hiddenUntil = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
     if (this.sel && this.hiddenUntil.has(this.sel)) this.select(null);
   }

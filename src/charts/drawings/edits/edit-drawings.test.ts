@@ -13,7 +13,7 @@ import {
   getStoredDrawings,
 } from '../store/drawing-store';
 import type { Drawing, DrawingPatch } from '../tools/drawing';
-import { getDrawingAlert, toggleDrawingAlert } from './drawing-alerts';
+import { getEnabledDrawingAlert, toggleDrawingAlert } from './drawing-alerts';
 import {
   addDrawing,
   addHorizontalLine,
@@ -187,5 +187,5 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
 
   removeDrawing(editor, ray ?? '');
   undoOrRedo(editor, 'undo');
-  expect([drawings(KEY).length, getDrawingAlert(editor, ray ?? '')]).toEqual([3, null]);
+  expect([drawings(KEY).length, getEnabledDrawingAlert(editor, ray ?? '')]).toEqual([3, null]);
 });

@@ -18,7 +18,7 @@ import {
   type DrawingSketch,
 } from '../tools/drawing';
 import { STYLE_FIELDS } from '../tools/drawing-style';
-import { shiftDrawing } from '../tools/drawing-tools';
+import { getShiftedDrawingPoints } from '../tools/drawing-tools';
 import type { DrawingEditor } from './drawing-editor';
 
 /** Marks the prices of a share's drawing as current, so that only later share splits adjust them. */
@@ -95,7 +95,8 @@ export function pasteDrawing(editor: DrawingEditor, original: Drawing | null): D
   const { lock: _, ...copy } = deepCopy(original);
   const coordinates = editor.find(original.id) && editor.view();
   const shiftedPoints =
-    coordinates && shiftDrawing(copy, 2, -0.04 * (coordinates.layout.hi - coordinates.layout.lo), coordinates);
+    coordinates &&
+    getShiftedDrawingPoints(copy, 2, -0.04 * (coordinates.layout.hi - coordinates.layout.lo), coordinates);
   const pasted = saveDrawing(editor, withCurrentUnits(editor, { ...copy, ...shiftedPoints, id: uid() }));
   editor.select(pasted.id);
   return pasted;

@@ -6,7 +6,7 @@ import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
 export class CandleIndexConverter {
-  private readonly candleLength: number;
+  private readonly candleLengthMs: number;
   private readonly first: number;
   private readonly last: number;
 
@@ -16,7 +16,7 @@ export class CandleIndexConverter {
   ) {
     this.first = this.getOpenTime(0);
     this.last = this.getOpenTime(candles.length - 1);
-    this.candleLength = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
+    this.candleLengthMs = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
   }
 
   private getOpenTime(index: number): number {
@@ -27,8 +27,8 @@ export class CandleIndexConverter {
   idxOf(t: number): number {
     const lastIndex = this.candles.length - 1;
     if (lastIndex < 0) return 0;
-    if (t >= this.last) return lastIndex + (t - this.last) / this.candleLength;
-    if (t <= this.first) return (t - this.first) / this.candleLength;
+    if (t >= this.last) return lastIndex + (t - this.last) / this.candleLengthMs;
+    if (t <= this.first) return (t - this.first) / this.candleLengthMs;
     const next = binarySearch(1, lastIndex, (i) => this.getOpenTime(i) <= t);
     const before = this.getOpenTime(next - 1);
     return next - 1 + (t - before) / Math.max(1, this.getOpenTime(next) - before);
@@ -36,8 +36,8 @@ export class CandleIndexConverter {
 
   timeOf(index: number): number {
     const lastIndex = this.candles.length - 1;
-    if (index >= lastIndex) return this.last + (index - lastIndex) * this.candleLength;
-    if (index <= 0) return this.first + index * this.candleLength;
+    if (index >= lastIndex) return this.last + (index - lastIndex) * this.candleLengthMs;
+    if (index <= 0) return this.first + index * this.candleLengthMs;
     const whole = Math.floor(index);
     return this.getOpenTime(whole) + (index - whole) * (this.getOpenTime(whole + 1) - this.getOpenTime(whole));
   }

@@ -54,7 +54,7 @@ export function getTopEdge({ left, top, right }: Box): Segment {
 }
 
 /** Returns the four corners in order, with the first one again at the end. */
-export function getBoxCorners(box: Box): Point[] {
+export function getBoxOutline(box: Box): Point[] {
   const [start, next] = getTopEdge(box);
   return [start, next, { x: box.right, y: box.bottom }, { x: box.left, y: box.bottom }, start];
 }

@@ -4,7 +4,7 @@ import type { DrawingEditor, DrawingDrag } from '../edits/drawing-editor';
 import { applyDrawingPatch } from '../edits/edit-drawings';
 import { getDistance } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
-import { shiftDrawing } from '../tools/drawing-tools';
+import { getShiftedDrawingPoints } from '../tools/drawing-tools';
 import { getPointAtPointer } from './create-drawing';
 
 /** The distance in pixels below which a press counts as a tap and not as a drag. */
@@ -27,7 +27,12 @@ export function dragDrawingTo(
   if (drag.kind === 'none') drag.movedPoints = {};
   else if (drag.handle) drag.movedPoints = drag.handle.getMovedPoints(getPointAtPointer(coordinates, pointer));
   else
-    drag.movedPoints = shiftDrawing(drawing, candles, coordinates.toData(pointer).v - drag.grabbedPoint.v, coordinates);
+    drag.movedPoints = getShiftedDrawingPoints(
+      drawing,
+      candles,
+      coordinates.toData(pointer).v - drag.grabbedPoint.v,
+      coordinates,
+    );
 }
 
 /**

@@ -14,12 +14,12 @@ import {
   createPoint,
   START,
 } from '../edits/fixture';
-import { getDrawingScaleLabels, selectFittingScaleLabels } from '../paint/scale-labels';
+import { getDrawingPriceScaleLabels, selectFittingPriceScaleLabels } from '../paint/price-scale-labels';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import { drawings } from '../store/drawing-store';
 import type { DrawingSketch } from '../tools/drawing';
 import {
-  handlePointerHover,
+  updateHoverAndGetCursor,
   handlePointerMove,
   handlePointerDown,
   handlePointerUp,
@@ -56,7 +56,7 @@ describe('making', () => {
     board.setTool('trend');
     drag(getScreenPoint(10, 100));
     drag(getScreenPoint(10, 102));
-    handlePointerHover(board, getScreenPoint(20, 150));
+    updateHoverAndGetCursor(board, getScreenPoint(20, 150));
     expect([drawings(KEY), board.draft?.b]).toEqual([[], createPoint(20, 150)]);
     drag(getScreenPoint(30, 200));
     expect([board.selected(), board.tool]).toEqual([{ type: 'trend', id: board.sel, ...ENDS }, null]);
@@ -127,7 +127,7 @@ test('the label of a level that the price comes near steps aside, to the side of
   const near = layout.Y(price);
   for (const v of [price + 1, price - 1]) put({ type: 'hline', a: createPoint(1, v) });
   expect(
-    getDrawingScaleLabels(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near))),
+    getDrawingPriceScaleLabels(board, layout).map(({ y = 0 }) => Math.sign(y - near) * Math.floor(Math.abs(y - near))),
   ).toEqual([-20, 20]);
 });
 
@@ -182,7 +182,7 @@ describe('picking', () => {
     put({ type: 'hline', a: createPoint(1, 900) });
     const layout = board.chart.layout as ChartLayout;
     const getLabelledPrices = (): number[] =>
-      selectFittingScaleLabels(getDrawingScaleLabels(board, layout), layout).map(({ v }) => v);
+      selectFittingPriceScaleLabels(getDrawingPriceScaleLabels(board, layout), layout).map(({ v }) => v);
     expect(getLabelledPrices()).toEqual([100]);
     board.select(second ?? null);
     expect(getLabelledPrices()).toEqual([110]);

@@ -48,7 +48,7 @@ export function findDrawingAt(
 }
 
 /** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
-export function findHandleAt(
+export function findSelectedDrawingHandleAt(
   editor: DrawingEditor,
   coordinates: DrawingCoordinates,
   pointer: Point,

@@ -10,7 +10,7 @@ import type { DrawingCoordinates } from '../geometry/coordinates';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import { DEF } from '../tools/drawing-tools';
 import { dragDrawingTo, finishDrawingDrag, detectDoubleTap } from './drag-drawing';
-import { findDrawingAt, findHandleAt } from './hit-test';
+import { findDrawingAt, findSelectedDrawingHandleAt } from './hit-test';
 import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing';
 
 /** How near in pixels the mouse must be to a handle, to a drawing, and to a drawing that the eraser removes. */
@@ -36,7 +36,7 @@ function selectAndGrabDrawingAt(
   pointer: Point,
   reach: typeof MOUSE_REACH,
 ): boolean {
-  const handle = findHandleAt(editor, coordinates, pointer, reach.handle) ?? undefined;
+  const handle = findSelectedDrawingHandleAt(editor, coordinates, pointer, reach.handle) ?? undefined;
   const drawing = handle ? editor.selected() : findDrawingAt(editor, coordinates, pointer, reach.drawing);
   editor.select(drawing?.id ?? null);
   if (!drawing) return false;
@@ -136,13 +136,14 @@ function findTargetUnderMouse(
 ): { id: string | null; cursor: string | null } {
   const coordinates = getCoordinatesIfSelectable(editor, pointer);
   if (!coordinates || !pointer) return { id: null, cursor: null };
-  if (findHandleAt(editor, coordinates, pointer, HOVERED_HANDLE_REACH)) return { id: editor.sel, cursor: 'move' };
+  if (findSelectedDrawingHandleAt(editor, coordinates, pointer, HOVERED_HANDLE_REACH))
+    return { id: editor.sel, cursor: 'move' };
   const id = findDrawingAt(editor, coordinates, pointer, MOUSE_REACH.drawing)?.id ?? null;
   return { id, cursor: id && 'pointer' };
 }
 
 /** Highlights the drawing under the mouse and returns the CSS cursor. Null leaves the cursor to the chart. */
-export function handlePointerHover(editor: DrawingEditor, pointer: Point | null): string | null {
+export function updateHoverAndGetCursor(editor: DrawingEditor, pointer: Point | null): string | null {
   const { id, cursor } = findTargetUnderMouse(editor, pointer);
   if (id !== editor.hover) editor.chart.draw();
   editor.hover = id;

@@ -2,7 +2,7 @@
 import { flag } from '../../model/chart-settings';
 import type { ChartLayout } from '../../model/types';
 import { theme } from '../../paint/theme-colours';
-import { getDrawingAlert } from '../edits/drawing-alerts';
+import { getEnabledDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor, DrawingDraft } from '../edits/drawing-editor';
 import { clipSegmentToBox } from '../geometry/segments';
 import { DrawingCoordinates } from '../geometry/coordinates';
@@ -67,7 +67,7 @@ export function paintDrawings(editor: DrawingEditor, ctx: CanvasRenderingContext
   ctx.save();
   ctx.lineCap = 'round';
   ctx.lineJoin = 'round';
-  for (const drawing of shown) paintDrawing(context, drawing, getDrawingAlert(editor, drawing.id) !== null);
+  for (const drawing of shown) paintDrawing(context, drawing, getEnabledDrawingAlert(editor, drawing.id) !== null);
   for (const id of new Set([editor.hover, editor.sel])) {
     const marked = shown.find((drawing) => drawing.id === id);
     if (marked) paintSelectionMarks(context, marked, id === editor.sel);

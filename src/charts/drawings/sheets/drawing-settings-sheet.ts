@@ -8,11 +8,11 @@ import { toggleSwitch } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
-import { getDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
+import { getEnabledDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { applyDrawingPatchIfValid } from '../edits/edit-drawings';
 import type { Drawing, DrawingPatch, DrawingPoints } from '../tools/drawing';
-import { isColor, getDrawingStyle } from '../tools/drawing-style';
+import { isHexColor, getDrawingStyle } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
 import { updateStyleFieldPreview } from './style-fields';
 import { renderDrawingSettings, getEditablePoints } from './drawing-settings-markup';
@@ -79,7 +79,7 @@ class DrawingSettingsForm {
     updateStyleFieldPreview(input);
     // The text has the colour of the line until the user chooses another.
     const ofText = $<HTMLInputElement>('[name="textColor"]', this.root);
-    if (input.name !== 'color' || !ofText || isColor(this.opened.textColor) || this.isEdited(ofText)) return;
+    if (input.name !== 'color' || !ofText || isHexColor(this.opened.textColor) || this.isEdited(ofText)) return;
     ofText.value = input.value;
     this.initialValues.set(ofText, ofText.value);
     updateStyleFieldPreview(ofText);
@@ -119,7 +119,7 @@ export function openDrawingSettings(editor: DrawingEditor, id: string): Sheet | 
   if (open && !open.closed) return open;
   const opened = editor.find(id);
   if (!opened) return null;
-  const hadAlert = canDrawingHaveAlert(opened.type) ? getDrawingAlert(editor, id) !== null : null;
+  const hadAlert = canDrawingHaveAlert(opened.type) ? getEnabledDrawingAlert(editor, id) !== null : null;
 
   const submit = (): void => {
     const edited = form.readEditedFields();
@@ -131,7 +131,7 @@ export function openDrawingSettings(editor: DrawingEditor, id: string): Sheet | 
     if (!applyDrawingPatchIfValid(editor, id, patch)) return form.showError();
     // The alert may have fired while the sheet was open, so it changes only if the user has moved the switch.
     const wantsAlert = form.isSwitchOn('alert') ?? null;
-    if (wantsAlert !== hadAlert && wantsAlert !== (getDrawingAlert(editor, id) !== null))
+    if (wantsAlert !== hadAlert && wantsAlert !== (getEnabledDrawingAlert(editor, id) !== null))
       toggleDrawingAlert(editor, id);
     handle.close();
   };

@@ -1,7 +1,7 @@
 /** Returns the style that the user chose last for drawings of this tool, which new drawings get. */
 import { ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
 import type { StoredStyle, DrawingSketch, ToolId } from '../tools/drawing';
-import { isColor, STYLE_FIELDS, getDrawingStyle } from '../tools/drawing-style';
+import { isHexColor, STYLE_FIELDS, getDrawingStyle } from '../tools/drawing-style';
 
 export function getLastStyleOfTool(tool: ToolId): StoredStyle {
   const stored = readSettingsRecord(tool, readSettingsRecord('styles', readSettingsRecord('chartKit')));
@@ -19,7 +19,7 @@ export function saveLastStyleOfTool(drawing: DrawingSketch): void {
     w,
     dash,
     ...(drawing.opacity != null && { opacity }),
-    ...(isColor(drawing.textColor) && { textColor }),
+    ...(isHexColor(drawing.textColor) && { textColor }),
     ...(drawing.textSize != null && { textSize }),
   };
 }

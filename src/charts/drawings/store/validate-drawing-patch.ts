@@ -1,7 +1,7 @@
 /** Checks changes of a drawing. A change with one invalid value is rejected as a whole. */
 import { isFiniteNumber } from '../../../foundation/type-guards';
 import { normalizeDrawingText, type Drawing, isBrushPath, isTimePricePoint, type DrawingPatch } from '../tools/drawing';
-import { DASH_PATTERNS, isColor, TEXT_SIZE_RANGE, LINE_WIDTHS } from '../tools/drawing-style';
+import { DASH_PATTERNS, isHexColor, TEXT_SIZE_RANGE, LINE_WIDTHS } from '../tools/drawing-style';
 
 type ValueCheck = (value: unknown) => boolean;
 
@@ -15,8 +15,8 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, ValueCheck>> = {
   b: isTimePricePoint,
   pts: isBrushPath,
   off: isFiniteNumber,
-  color: isColor,
-  textColor: isColor,
+  color: isHexColor,
+  textColor: isHexColor,
   opacity: isBetween(0, 1),
   textSize: isBetween(TEXT_SIZE_RANGE.least, TEXT_SIZE_RANGE.most),
   w: (value) => LINE_WIDTHS.some((width) => width === value),

@@ -4,7 +4,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop, popDone, popSet } from '../../../foundation/ui/menus/popover';
 import { renew } from '../../../foundation/ui/reconcile-html';
-import { getDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
+import { getEnabledDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor, StyleMenu } from '../edits/drawing-editor';
 import { duplicateDrawing, removeDrawing, applyDrawingPatch, undoOrRedo } from '../edits/edit-drawings';
 import { renderDrawingIconButton, renderToolIcon } from '../sheets/drawing-icons';
@@ -54,7 +54,7 @@ function renderSelectedDrawingToolbar(editor: DrawingEditor, drawing: Drawing): 
   const { pop } = editor;
   const style = getDrawingStyle(drawing);
   const hasLine = type !== 'text';
-  const [alert, lock] = [getDrawingAlert(editor, id) !== null, Boolean(drawing.lock)];
+  const [alert, lock] = [getEnabledDrawingAlert(editor, id) !== null, Boolean(drawing.lock)];
   const buttons = [
     renderButton('color', html`<i class="ck-dot" style="--swatch:${style.color}"></i>`, T('Цвет'), pop === 'color'),
     hasLine && renderButton('width', 'width', T('Толщина линии'), pop === 'width'),

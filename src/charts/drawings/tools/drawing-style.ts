@@ -25,19 +25,19 @@ export const STYLE_FIELDS = ['color', 'w', 'dash', 'opacity', 'textColor', 'text
 
 export type DrawingStyle = Required<StoredStyle>;
 
-export function isColor(value: unknown): value is string {
+export function isHexColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 }
 
 export function getDrawingStyle(stored: StoredStyle): DrawingStyle {
-  const color = isColor(stored.color) ? stored.color : DEFAULT_COLOR;
+  const color = isHexColor(stored.color) ? stored.color : DEFAULT_COLOR;
   const w = LINE_WIDTHS.find((width) => width === stored.w) ?? 2;
   return {
     color,
     w,
     dash: stored.dash === 1 || stored.dash === 2 ? stored.dash : 0,
     opacity: isFiniteNumber(stored.opacity) ? clamp(stored.opacity, 0, 1) : 1,
-    textColor: isColor(stored.textColor) ? stored.textColor : color,
+    textColor: isHexColor(stored.textColor) ? stored.textColor : color,
     textSize: isFiniteNumber(stored.textSize)
       ? clamp(stored.textSize, TEXT_SIZE_RANGE.least, TEXT_SIZE_RANGE.most)
       : 13 + (w - 2) * 2,

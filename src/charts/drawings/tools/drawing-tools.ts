@@ -64,7 +64,7 @@ export function computeDrawingGeometry(
  * Returns the drawing's points after moving it by a number of candles and a price difference. A centred point moves
  * from one candle's middle to another's.
  */
-export function shiftDrawing(
+export function getShiftedDrawingPoints(
   drawing: DrawingSketch,
   candleCount: number,
   priceChange: number,

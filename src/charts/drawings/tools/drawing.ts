@@ -118,7 +118,7 @@ export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, splitRat
   });
 }
 
-export function getLastPointTime({ a, b, pts = [] }: DrawingPoints): number {
+export function getLatestPointTime({ a, b, pts = [] }: DrawingPoints): number {
   return Math.max(...[a, b, ...pts].map((point) => point?.t ?? -Infinity));
 }
 

@@ -11,7 +11,7 @@ import {
   createBox,
   getDistanceToPolyline,
   isInBox,
-  getBoxCorners,
+  getBoxOutline,
   getTopEdge,
   expandBox,
 } from '../geometry/segments';
@@ -88,7 +88,7 @@ export const measure: DrawingTool = {
     const at = { x: textBox.left + 7, y: textBox.top + 10.5 };
     return {
       shapes: [
-        { kind: 'area', points: getBoxCorners(box), pen: { color, alpha: 0.14 } },
+        { kind: 'area', points: getBoxOutline(box), pen: { color, alpha: 0.14 } },
         { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
         { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
         createArrowHead(priceTip, isRising ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
@@ -99,7 +99,7 @@ export const measure: DrawingTool = {
       labelLine: getTopEdge(box),
       near(press) {
         if (isInBox(press, expandBox(textBox, 3))) return 0;
-        return isInBox(press, box) ? INSIDE_DISTANCE : getDistanceToPolyline(press, getBoxCorners(box));
+        return isInBox(press, box) ? INSIDE_DISTANCE : getDistanceToPolyline(press, getBoxOutline(box));
       },
     };
   },

@@ -1,4 +1,4 @@
-import { createBox, getBoxCorners, getTopEdge } from '../geometry/segments';
+import { createBox, getBoxOutline, getTopEdge } from '../geometry/segments';
 import { getCornerHandles, createTintedArea, type DrawingTool } from './tool';
 
 export const rect: DrawingTool = {
@@ -8,6 +8,6 @@ export const rect: DrawingTool = {
   handles: getCornerHandles,
   getGeometry({ a, b }) {
     const box = createBox(a, b);
-    return { shapes: createTintedArea(getBoxCorners(box)), labelLine: getTopEdge(box) };
+    return { shapes: createTintedArea(getBoxOutline(box)), labelLine: getTopEdge(box) };
   },
 };

@@ -14,7 +14,7 @@ export interface VisibleCandles {
  * reference is the value painted before. Columns are counted from the first candle and not from the edge of the view,
  * because the line would otherwise flicker during panning.
  */
-export function downsampleVisibleValues(
+export function getDownsampledIndexRuns(
   values: InputValues,
   { i0, i1, slot }: VisibleCandles,
   referenceValue?: number,

@@ -3,7 +3,7 @@ import { clamp } from '../../../foundation/helpers';
 import type { LiquidationLevels } from '../maths/liquidation-levels';
 import { type HeatGrid, renderHeatMapPixels } from '../maths/heat-map-pixels';
 import { studyParams } from '../study-params';
-import type { StudyFrame, StudyHost } from '../types';
+import type { StudyFrame, ChartStudyState } from '../types';
 
 const MAX_COLUMNS = 6000;
 
@@ -14,9 +14,9 @@ interface HeatMapImage {
   empty: boolean;
 }
 
-const images = new WeakMap<StudyHost, HeatMapImage>();
+const images = new WeakMap<ChartStudyState, HeatMapImage>();
 
-function getHeatMapImage(studyState: StudyHost, heat: LiquidationLevels, grid: HeatGrid): HeatMapImage {
+function getHeatMapImage(studyState: ChartStudyState, heat: LiquidationLevels, grid: HeatGrid): HeatMapImage {
   const cached = images.get(studyState);
   const gridKey = Object.values(grid).join();
   if (cached?.heat === heat && cached.grid === gridKey) return cached;
@@ -31,7 +31,11 @@ function getHeatMapImage(studyState: StudyHost, heat: LiquidationLevels, grid: H
   return picture;
 }
 
-export function paintHeatMap(studyState: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: LiquidationLevels): void {
+export function paintHeatMap(
+  studyState: ChartStudyState,
+  { ctx, layout, i0 }: StudyFrame,
+  heat: LiquidationLevels,
+): void {
   const { plotW, plotH, padT, slot, lo, hi } = layout;
   // Levels that no candle has reached extend beyond the last candle to the plot's edge.
   const lastIndex = Math.min(

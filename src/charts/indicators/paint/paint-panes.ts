@@ -8,7 +8,7 @@ import { traceRoundRect } from '../../paint/canvas-shapes';
 import { getChartFont, fontPx } from '../../paint/chart-font';
 import { MIN_PANE_HEIGHT, getCustomPaneValueRange, computePaneGeometry, type PaneGeometry } from '../pane-layout';
 import { type StudyParams, studyParams } from '../study-params';
-import type { HorizontalBand, StudyFrame, StudyHost, StudyValues } from '../types';
+import type { HorizontalBand, StudyFrame, ChartStudyState, StudyValues } from '../types';
 import { findLastValue, getVisibleStudyValues } from '../study-values';
 import { computePaneValueRange, hasOverboughtLevels, paintStudyInPane } from './paint-pane-study';
 import { SeriesPlotter } from './series-plotter';
@@ -69,7 +69,7 @@ function paintPaneScale(
   if (plot.band.height > 24) write(lo, bottom - 5);
 }
 
-function paintPane(studyState: StudyHost, frame: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
+function paintPane(studyState: ChartStudyState, frame: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
   const { ctx, layout } = frame;
   ctx.fillStyle = colours.grid;
   ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
@@ -91,7 +91,7 @@ function paintPane(studyState: StudyHost, frame: StudyFrame, row: PaneGeometry, 
   else paintPaneScale(plot, value, params, range, colours.axis);
 }
 
-export function paintStudyPanes(studyState: StudyHost, frame: StudyFrame, colours: ChartColours): void {
+export function paintStudyPanes(studyState: ChartStudyState, frame: StudyFrame, colours: ChartColours): void {
   const { ctx, layout } = frame;
   const rows = computePaneGeometry(studyState.key, layout);
   studyState.paneScales.clear();

@@ -7,7 +7,7 @@ import { hexA } from '../../../foundation/pictures/colors';
 import type { ChartLayout } from '../../model/types';
 import { type StudyParams, studyKind, studyParams } from '../study-params';
 import { getVisibleStudies } from '../enabled-studies';
-import type { StudyFrame, StudyHost, StudyValuesOf } from '../types';
+import type { StudyFrame, ChartStudyState, StudyValuesOf } from '../types';
 import { findLastValue, getVisibleStudyValues } from '../study-values';
 import { paintTradeBubbles, paintLiquidationDots } from './event-circles';
 import { paintHeatMap } from './paint-heat-map';
@@ -41,7 +41,7 @@ function paintVolume(frame: StudyFrame, { volume, avg }: StudyValuesOf<'volume'>
   });
 }
 
-export function paintStudiesUnderCandles(studyState: StudyHost, frame: StudyFrame): void {
+export function paintStudiesUnderCandles(studyState: ChartStudyState, frame: StudyFrame): void {
   const all = getVisibleStudyValues(studyState, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
   if (heat?.form === 'heat') paintHeatMap(studyState, frame, heat.heat);
@@ -62,7 +62,7 @@ function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValuesOf
   if (params.mid) plot.strokeLine(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
-export function paintStudiesOverCandles(studyState: StudyHost, frame: StudyFrame): void {
+export function paintStudiesOverCandles(studyState: ChartStudyState, frame: StudyFrame): void {
   const { padT, plotH, Y } = frame.layout;
   const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.paintClipped(() => {
@@ -81,8 +81,8 @@ export function paintStudiesOverCandles(studyState: StudyHost, frame: StudyFrame
  * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
  * label of the current price.
  */
-export function getStudyScaleLabels(
-  studyState: StudyHost,
+export function getStudyPriceScaleLabels(
+  studyState: ChartStudyState,
   layout: ChartLayout,
 ): { v: number; color: string; y: number }[] {
   const points = studyState.chart.points();

@@ -4,7 +4,7 @@ import { clamp } from '../../../foundation/helpers';
 import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/canvas-shapes';
 import type { InputValues } from '../maths/formula-table';
 import type { HorizontalBand, StudyFrame } from '../types';
-import { downsampleVisibleValues } from './downsampling';
+import { getDownsampledIndexRuns } from './downsampling';
 
 export function getDashPatternForStyle(style: string | undefined): number[] {
   return style === 'dashed' ? [7, 5] : style === 'dotted' ? [1.5, 3.5] : [];
@@ -35,7 +35,7 @@ export class SeriesPlotter {
 
   downsample(values: InputValues, base?: number): number[][] {
     const { i0, i1, layout } = this.frame;
-    return downsampleVisibleValues(values, { i0, i1, slot: layout.slot }, base);
+    return getDownsampledIndexRuns(values, { i0, i1, slot: layout.slot }, base);
   }
 
   /** Continues the current path of the canvas through the values at these indexes. */

@@ -93,7 +93,7 @@ function readAmountField(field: HTMLInputElement, rule: NumberRule): unknown {
 }
 
 /** Reads the form without its colours, because only the colours that the user has changed are stored. */
-export function readStudySettings(form: HTMLFormElement): StudySettingsInput {
+export function readStudySettingsExceptColours(form: HTMLFormElement): StudySettingsInput {
   const patch: SettingsRecord = {};
   for (const field of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')) {
     if (field instanceof HTMLSelectElement) patch[field.name] = field.value;

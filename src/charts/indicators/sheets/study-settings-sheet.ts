@@ -14,7 +14,7 @@ import {
   getStoredStudyParams,
   studyName,
 } from '../study-params';
-import { readStudySettings, renderStudySettings } from './study-settings-form';
+import { readStudySettingsExceptColours, renderStudySettings } from './study-settings-form';
 import './sheets.css';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { $, setText, el } from '../../../foundation/ui/elements';
@@ -39,7 +39,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
   let applyTimer: ReturnType<typeof setTimeout> | undefined;
 
   const read = (): { patch: SettingsRecord; disorder: boolean } => {
-    const { patch, hasDisorderedPair } = readStudySettings(form);
+    const { patch, hasDisorderedPair } = readStudySettingsExceptColours(form);
     setText($('.cki-error', form), hasDisorderedPair ? T('Первое значение должно быть меньше второго') : '');
     return { patch: { ...patch, ...colours }, disorder: hasDisorderedPair };
   };

@@ -7,7 +7,7 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
-import { isTradingView } from '../../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { liq } from '../../../market/liq';
@@ -120,7 +120,7 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
 
 /** Returns the line of the liquidation for which the chart was opened, if it belongs to this instrument. */
 export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
-  if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingView(inst)) return [];
+  if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
   const coin = ex.baseOf(inst.src === AVERAGE_EXCHANGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];

@@ -3,7 +3,7 @@ import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { getChartSettings } from '../../model/chart-settings';
+import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { TradeMark, MarkSide } from '../../model/types';
 import { toast } from '../../../foundation/ui/toasts';
 import { $$, haptic } from '../../../foundation/ui/elements';
@@ -115,13 +115,13 @@ export function hasOperationsOn(assetIds: readonly string[]): boolean {
 
 /** Whether the user's trades are shown on charts. */
 export function marksOn(): boolean {
-  return getChartSettings().chartTrades !== false;
+  return getOpenDiarySettings().chartTrades !== false;
 }
 
 /** Shows or hides the trades on all charts and returns the new state. `button` is an additional button to update. */
 export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
-  getChartSettings().chartTrades = on;
+  getOpenDiarySettings().chartTrades = on;
   save();
   haptic();
   for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));

@@ -3,7 +3,7 @@ import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { isTradingView } from '../../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
@@ -12,10 +12,10 @@ import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
 import { getWarmUpCandleCount } from '../../indicators/study-params';
-import { attach, type ChartKit } from '../../kit/chart-kit';
-import { getChartSettings } from '../../model/chart-settings';
+import { attach, type StudyAndDrawingKit } from '../../kit/study-and-drawing-kit';
+import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
-import { markSelectedButton, handleButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
+import { markSelectedButton, bindButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
 import { fullscreenChart } from '../fullscreen-chart';
 import {
   assetForInst,
@@ -54,7 +54,7 @@ import { num, getSmallNumberDecimals } from '../../../foundation/text/numbers';
 import { formatUsd } from '../../../foundation/text/money';
 
 function createDefaultFormatter(inst: Instrument): ValueFormatter {
-  if (!isTradingView(inst)) return (price, like) => formatUsd(price, false, like);
+  if (!isTradingViewInstrument(inst)) return (price, like) => formatUsd(price, false, like);
   return (price, like = price) => {
     const size = Math.abs(like);
     return num(price, size >= 10 ? 2 : size >= 0.001 ? 4 : getSmallNumberDecimals(size));
@@ -74,7 +74,7 @@ export class AssetChart implements AssetChartContext {
   /** The ids of the diary's assets that correspond to this instrument. */
   markIds: string[];
   readonly chart: Chart;
-  readonly kit: ChartKit | null = null;
+  readonly kit: StudyAndDrawingKit | null = null;
   /** The replay that is running. After changing it, call `load` or `pauseFeeds`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
@@ -110,8 +110,8 @@ export class AssetChart implements AssetChartContext {
     this.fmt = opts.fmt ?? createDefaultFormatter(own);
     this.state = {
       tf: isKeyOf(candles.TF, opts.tf) ? opts.tf : '4h',
-      type: opts.type ?? parsePriceChartType(getChartSettings().chartType),
-      avg: getChartSettings().chartAvg !== false,
+      type: opts.type ?? parsePriceChartType(getOpenDiarySettings().chartType),
+      avg: getOpenDiarySettings().chartAvg !== false,
     };
     this.avgFn = opts.avg ?? avgForInst(shown);
     this.markIds = assetsForInst(own).map(({ id }) => id);
@@ -135,7 +135,7 @@ export class AssetChart implements AssetChartContext {
     this.host.prepend(el(renderAssetChartControls(this, buttons)));
     updatePurchasePriceButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
-    handleButtonClicks(this.host, this.abortController.signal, {
+    bindButtonClicks(this.host, this.abortController.signal, {
       atf: (code) => this.setTf(code),
       atype2: (code) => this.setType(parsePriceChartType(code)),
       amarks: () => this.toggleTradeMarks(),
@@ -366,7 +366,7 @@ export class AssetChart implements AssetChartContext {
 
   /** Writes the line under the chart, optionally with a button that opens TradingView's own chart. */
   foot(text: string, offer?: 'offerWidget'): void {
-    const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
+    const offered = offer !== undefined && isTradingViewInstrument(this.inst) && !this.opts.noWidget;
     if (setHtml(this.footerElement, renderChartFooter(text, offered)))
       $('button', this.footerElement)?.addEventListener('click', () => this.replaceWithTradingViewWidget());
   }
@@ -422,7 +422,7 @@ export class AssetChart implements AssetChartContext {
 
   private toggleAverageLine(): void {
     this.setAvg(!this.state.avg);
-    getChartSettings().chartAvg = this.state.avg;
+    getOpenDiarySettings().chartAvg = this.state.avg;
     save();
     haptic();
   }

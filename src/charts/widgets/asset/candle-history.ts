@@ -5,7 +5,7 @@
 import { T } from '../../../foundation/i18n';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
-import { isTradingView } from '../../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
 import { AndroidOnlyError } from '../../../market/shares/history';
@@ -32,7 +32,7 @@ const MIN_RELOAD_INTERVAL = 15 * SECOND;
 const CONFIRM_DELAY = 4 * SECOND;
 
 export class CandleHistory {
-  readonly candleLength: number;
+  readonly candleLengthMs: number;
   /** What the chart shows: nothing yet, candles, or the diary's daily prices instead of them. */
   shownData: 'nothing' | 'candles' | 'days' = 'nothing';
   /** The current request. The result of any other request is ignored. */
@@ -53,7 +53,7 @@ export class CandleHistory {
     readonly inst: Instrument,
     readonly tf: ChartTimeframe,
   ) {
-    this.candleLength = candles.TF[tf].ms;
+    this.candleLengthMs = candles.TF[tf].ms;
     this.cacheKey = `${inst.key}|${tf}`;
   }
 
@@ -68,7 +68,7 @@ export class CandleHistory {
     const available =
       archived.length > MIN_CACHED_CANDLES || widget.replay
         ? archived
-        : (readCachedCandles(this.cacheKey, this.candleLength) ?? []);
+        : (readCachedCandles(this.cacheKey, this.candleLengthMs) ?? []);
     // These candles aren't cached again, because they would then never expire.
     if (available.length > MIN_CACHED_CANDLES) this.showCandles(available);
     else if (!widget.replay) this.setChartData([], {});
@@ -107,9 +107,9 @@ export class CandleHistory {
   }
 
   private getRequiredHistory(): RequiredHistory {
-    const { widget, inst, candleLength: candleLengthMs } = this;
+    const { widget, inst, candleLengthMs } = this;
     // Stock exchanges are closed at night and on weekends, so the same number of candles covers more time.
-    const sessions = !isTradingView(inst) ? 1 : candleLengthMs < DAY ? 5 : 1.5;
+    const sessions = !isTradingViewInstrument(inst) ? 1 : candleLengthMs < DAY ? 5 : 1.5;
     return { warmUpCandles: Math.ceil(widget.reach() * sessions), needsWholeDays: widget.countsFromMidnight() };
   }
 
@@ -163,7 +163,7 @@ export class CandleHistory {
   private showFailure(error: unknown): void {
     const { widget } = this;
     const isElsewhere = error instanceof AndroidOnlyError;
-    this.setChartData([], {}, this.candleLength, isElsewhere ? error.message : T('Источник данных недоступен'));
+    this.setChartData([], {}, this.candleLengthMs, isElsewhere ? error.message : T('Источник данных недоступен'));
     widget.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: getErrorMessage(error) }), 'offerWidget');
   }
 
@@ -171,10 +171,10 @@ export class CandleHistory {
   showCandles(fresh: readonly Candle[]): void {
     const { chart, source } = this.widget;
     const hasCandles = this.shownData === 'candles';
-    const points = mergeOlderPoints(fresh, hasCandles ? chart.points() : [], this.candleLength);
+    const points = mergeOlderPoints(fresh, hasCandles ? chart.points() : [], this.candleLengthMs);
     const last = points.at(-1);
     const quote = source.price.latest;
-    if (last && quote && isRecentPrice(quote) && !isTradingView(this.inst) && this.tf !== '1s')
+    if (last && quote && isRecentPrice(quote) && !isTradingViewInstrument(this.inst) && this.tf !== '1s')
       if (isWithinCandle(Date.now(), last, this.tf) && isWithinCandle(quote.ts, last, this.tf))
         points[points.length - 1] = applyPriceToCandle(last, quote.p);
     this.shownData = 'candles';
@@ -182,7 +182,7 @@ export class CandleHistory {
     this.setChartData(points, hasCandles ? { keepView: true } : getInitialView(this.tf, points));
   }
 
-  private setChartData(points: Candle[], view: ViewOptions, tfMs = this.candleLength, nothing?: string): void {
+  private setChartData(points: Candle[], view: ViewOptions, tfMs = this.candleLengthMs, nothing?: string): void {
     const { widget } = this;
     const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
     const notes = { refLines: widget.refLines(), marks: widget.marks() };
@@ -190,12 +190,12 @@ export class CandleHistory {
   }
 
   async loadOlder({ t }: Candle): Promise<Candle[]> {
-    const { inst, tf, candleLength: candleLengthMs } = this;
+    const { inst, tf, candleLengthMs } = this;
     // The replay shows its earlier candles until the new ones have loaded.
     if (this.widget.replay && this.loading) return [];
     if (this.shownData === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
     return candles.direct(inst, tf, t - OLDER_CANDLES_PER_REQUEST * candleLengthMs, t, {
-      loose: isTradingView(inst) && candleLengthMs < DAY,
+      loose: isTradingViewInstrument(inst) && candleLengthMs < DAY,
     });
   }
 

@@ -4,7 +4,7 @@
  */
 import { store } from '../../../foundation/store';
 import { isRecord, recordOrEmpty } from '../../../foundation/type-guards';
-import { isTradingView, YAHOO_FEED_PREFIX } from '../../../market/archive/instruments';
+import { isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../../market/archive/instruments';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
@@ -104,7 +104,7 @@ export class ChartPriceSource {
 
   label(): string {
     const { shown } = this;
-    if (!isTradingView(shown)) return `${ex.name(shown.src)} · ${shown.sym}`;
+    if (!isTradingViewInstrument(shown)) return `${ex.name(shown.src)} · ${shown.sym}`;
     const feed = candles.via(shown) ?? shown.sym;
     return feed.startsWith(YAHOO_FEED_PREFIX)
       ? `Yahoo Finance · ${feed.slice(YAHOO_FEED_PREFIX.length)}`

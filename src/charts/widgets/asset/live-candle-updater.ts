@@ -1,7 +1,7 @@
 /** Updates the last candle of a chart with live prices. One-second candles are made of single trades. */
 import { clamp } from '../../../foundation/helpers';
 import { MINUTE } from '../../../foundation/time/durations';
-import { isTradingView } from '../../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
 import { type LiveTrade, ticks, type TradeSubscription } from '../../../market/ticks';
@@ -54,8 +54,8 @@ export class LiveCandleUpdater {
     if (history.shownData !== 'candles') return history.reloadIfOlderThan(MINUTE);
     const last = history.getRunningCandle();
     if (!last) return;
-    if (isTradingView(history.inst)) this.handleSessionPrice(last, price);
-    else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.candleLength) history.reloadIfOlderThan();
+    if (isTradingViewInstrument(history.inst)) this.handleSessionPrice(last, price);
+    else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.candleLengthMs) history.reloadIfOlderThan();
     else if (isRecentPrice(price))
       history.updateRunningCandle(updateOrStartCandle(last, price.p, price.ts, history.tf));
   }
@@ -72,18 +72,18 @@ export class LiveCandleUpdater {
     const { history } = this;
     if (p === last.c || ts < last.t) return;
     if (isWithinCandle(ts, last, history.tf)) history.updateRunningCandle(applyPriceToCandle(last, p));
-    else history.reloadIfOlderThan(clamp(history.candleLength / 2, MINUTE, 15 * MINUTE));
+    else history.reloadIfOlderThan(clamp(history.candleLengthMs / 2, MINUTE, 15 * MINUTE));
   }
 
   private handleSecondTrades(batch: readonly LiveTrade[]): void {
     const { widget, history } = this;
     const { chart } = widget;
     if (batch.length === 0 || history.loading || widget.replay) return;
-    if (history.shownData === 'nothing') history.showCandles(ticks.timeBars(batch, history.candleLength));
+    if (history.shownData === 'nothing') history.showCandles(ticks.timeBars(batch, history.candleLengthMs));
     else
       for (const trade of batch) {
         const last = chart.points().at(-1);
-        chart.updateLast(ticks.step(last && { ...last, v: last.v ?? null }, trade, { ms: history.candleLength }));
+        chart.updateLast(ticks.step(last && { ...last, v: last.v ?? null }, trade, { ms: history.candleLengthMs }));
       }
     const leftEdge = chart.vp ? chart.vp.right - chart.vp.bars : 0;
     if (chart.points().length > MAX_SECOND_CANDLES && leftEdge > MIN_DISTANCE_FROM_VIEW)

@@ -7,12 +7,12 @@ import { createAttachmentSnippet } from '../../markdown/snippets';
 import { setPageHeaderText } from '../shared-markup';
 import { createPersistentView } from '../../kit/persistent-view';
 import { libraryState, returnToLibrary } from '../navigation';
-import { uploadPictures, uploadVideo } from './attachments';
+import { pickAndUploadPictures, pickAndUploadVideo } from './attachments';
 import { ArticleEditorView, type TextInput } from './article-editor-view';
 import { getDiscardChangesTexts } from './render-article-editor';
 import { openLinkSheet } from './link-sheet';
 import { ArticleEditorModel } from './article-editor-model';
-import { findInterruptedArticle } from './unsaved-article-store';
+import { findArticleEditedBeforeReload } from './unsaved-article-store';
 import { toggleSwitch } from '../../../foundation/ui/choices';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
@@ -48,9 +48,9 @@ function createClickHandlers(view: ArticleEditorView): ClickHandlers {
     libtab: (tab) => view.change(() => (model.tab = tab === 'view' ? 'view' : 'text')),
     libmark: (key) => view.insertMark(key),
     liblink: () => openLinkSheet(model.selectedText, (link) => view.change(() => model.replaceSelection(link))),
-    libphoto: () => view.upload(uploadPictures(model, isOnScreen)),
-    libvideo: () => view.upload(uploadVideo(model, isOnScreen)),
-    libcover: () => view.upload(uploadPictures(model, isOnScreen, true)),
+    libphoto: () => view.upload(pickAndUploadPictures(model, isOnScreen)),
+    libvideo: () => view.upload(pickAndUploadVideo(model, isOnScreen)),
+    libcover: () => view.upload(pickAndUploadPictures(model, isOnScreen, true)),
     libuncover: () => view.change(() => (article.cover = null)),
     libtotext: (id) => view.change(() => insertAttachment(id), T('Вставлено в текст')),
     libtocover: (id) =>
@@ -93,7 +93,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 }
 
 function redirectIfUnavailable(): boolean {
-  if (isAdmin()) libraryState.edit ??= findInterruptedArticle();
+  if (isAdmin()) libraryState.edit ??= findArticleEditedBeforeReload();
   const refused = !libraryState.edit || !isAdmin();
   if (refused) returnToLibrary();
   return refused;

@@ -13,7 +13,7 @@ import { favSheet } from '../coins/favorite-coins-sheet';
 import { editSheet } from '../editor/profile-editor';
 import { renderProfileMessage, renderProfileCard } from './render-profile-card';
 import { ratingHelp } from './rating-help';
-import { reportProfile } from './report-profile';
+import { openProfileReportSheet } from './report-profile';
 import { ProfilePostTabs } from './profile-posts';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -81,7 +81,7 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     tab: (tab) => posts.showTab(tab === 'ideas' ? tab : 'community'),
     more: () => posts.loadMore(),
     item: openItem,
-    report: () => reportProfile(id),
+    report: () => openProfileReportSheet(id),
   });
   sheet.body.addEventListener('click', handleClick);
   watchBanStatus(sheet, refreshBan);

@@ -9,7 +9,7 @@ import { REPORT_REASONS } from '../../rules/report-reasons';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
-export function reportProfile(id: string): void {
+export function openProfileReportSheet(id: string): void {
   if (openSignInIfGuest(T('Чтобы пожаловаться, нужен аккаунт'))) return;
   const send = async (reason: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
     try {

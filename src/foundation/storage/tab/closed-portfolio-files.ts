@@ -5,7 +5,7 @@ import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, HostPort } from './ports';
+import type { FilesPort, NativeHostPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
 
@@ -17,7 +17,7 @@ const LIST_COPY_FILE = `${PORTFOLIO_LIST_FILE}-copy`;
 
 interface Dependencies {
   diary(): DiaryPort;
-  host(): HostPort | null;
+  host(): NativeHostPort | null;
   files: FilesPort;
   notes: WriteAheadLog;
   leaderElection: LeaderElection;

@@ -6,7 +6,7 @@ import {
   DIARY_FILE,
   getPortfolioFileName,
   isChangeNote,
-  isPortfolioFile,
+  isPortfolioOrListFile,
   MARKET_FILE,
   getPortfolioIdOfFile,
   PORTFOLIO_LIST_FILE,
@@ -19,7 +19,7 @@ import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
 
 const isDiaryRecord = (name: string): boolean =>
-  name === DIARY_FILE || name === MARKET_FILE || isChangeNote(name) || isPortfolioFile(name);
+  name === DIARY_FILE || name === MARKET_FILE || isChangeNote(name) || isPortfolioOrListFile(name);
 
 export class DataLossCheck {
   constructor(
@@ -42,7 +42,7 @@ export class DataLossCheck {
       return there && now ? this.hasSameData('portfolio', there, now) : there === now;
     };
     const moved = refusedNames
-      .filter((name) => isPortfolioFile(name) && name !== PORTFOLIO_LIST_FILE)
+      .filter((name) => isPortfolioOrListFile(name) && name !== PORTFOLIO_LIST_FILE)
       .map(getPortfolioIdOfFile);
     return (
       this.hasSameData('portfolio', main, this.diary.filed(open)) &&

@@ -19,7 +19,7 @@ function getSettingsEntries(patch: Patch | null): Entries {
 }
 
 /** If the patch changes a part of the demo account, replaces that part by the whole account from `settings`. */
-export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUNT_SETTING]?: unknown }): void {
+export function includeWholeDemoAccountIfChanged(patch: Patch | null, settings: { [ACCOUNT_SETTING]?: unknown }): void {
   const entry = getSettingsEntries(patch).find(([name]) => name === ACCOUNT_SETTING);
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT_SETTING] };
 }

@@ -3,7 +3,7 @@
  * diary exist, or if a small test record can't be read back, the file is probably there.
  */
 import { MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
-import type { HostPort } from './ports';
+import type { NativeHostPort } from './ports';
 
 const TEST_RECORD = 'qz-trial';
 
@@ -11,7 +11,7 @@ const TEST_RECORD = 'qz-trial';
  * Whether the host has a record that is written only beside a diary. Then the diary's file probably exists, even if it
  * can't be read.
  */
-export function hasRecordsThatImplyDiary(nativeHost: HostPort): boolean {
+export function hasRecordsThatImplyDiary(nativeHost: NativeHostPort): boolean {
   return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => nativeHost.read(name) !== null);
 }
 
@@ -19,7 +19,7 @@ export function hasRecordsThatImplyDiary(nativeHost: HostPort): boolean {
  * Writes a test record and reads it back. "refused" means that it couldn't be written, so nothing is known about
  * reading.
  */
-export function testHostReading(nativeHost: HostPort): 'works' | 'fails' | 'refused' {
+export function testHostReading(nativeHost: NativeHostPort): 'works' | 'fails' | 'refused' {
   const text = String(Date.now());
   if (!nativeHost.write(TEST_RECORD, text)) return 'refused';
   const works = nativeHost.read(TEST_RECORD) === text;

@@ -12,7 +12,7 @@ import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-por
 import { type MainFileContent, readMainFile } from './read-main-file';
 import type { LeaderElection } from './leader-election';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, HostPort } from './ports';
+import type { FilesPort, NativeHostPort } from './ports';
 import type { ClosedPortfolioFiles } from './closed-portfolio-files';
 import type { BrowserFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
@@ -28,7 +28,7 @@ interface StoredMarketData {
 
 interface Dependencies {
   diary(): DiaryPort;
-  host(): HostPort | null;
+  host(): NativeHostPort | null;
   files: FilesPort;
   leaderElection: LeaderElection;
   notes: WriteAheadLog;

@@ -19,7 +19,7 @@ export interface FilesPort {
  * The files of a native host. A write that returns true is on the disk. The host can't list its files, and returns null
  * both for a missing file and after a read error.
  */
-export interface HostPort extends Omit<FilesPort, 'names'> {
+export interface NativeHostPort extends Omit<FilesPort, 'names'> {
   /** Writes a file whose name is also stored in a list, so that it is found when all data is deleted. */
   writeListed(name: string, text: string): boolean;
 }
@@ -66,7 +66,7 @@ export interface PagePort {
 export interface DiaryStoragePorts {
   diary(): DiaryPort;
   /** Null in a browser. */
-  host(): HostPort | null;
+  host(): NativeHostPort | null;
   tabs: TabsPort;
   disk: DiskPort;
   userMessages: UserMessagesPort;

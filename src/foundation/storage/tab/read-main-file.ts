@@ -5,7 +5,7 @@ import { DIARY_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, getPortfolioId } from '../diary-port';
 import { hasRecordsThatImplyDiary, testHostReading } from './host-reading';
-import type { FilesPort, HostPort } from './ports';
+import type { FilesPort, NativeHostPort } from './ports';
 
 export interface MainFileContent {
   /** Null if the file is missing or unreadable. */
@@ -32,7 +32,7 @@ export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
  * open, because the others would be forgotten.
  */
 export async function readMainFileWithRetry(
-  host: HostPort,
+  host: NativeHostPort,
   hasPortfolioList: () => boolean,
   isDiaryOpen: () => boolean,
 ): Promise<MainFileContent | null> {

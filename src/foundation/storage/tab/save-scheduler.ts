@@ -3,7 +3,7 @@ import type { DiaryPort } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { WriteScope, MainFile } from './main-file';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { HostPort, PagePort, UserMessagesPort } from './ports';
+import type { NativeHostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 
 const SAVE_DELAY_MS = 600;
@@ -14,7 +14,7 @@ const IDLE_MS = 10_000;
 
 interface Dependencies {
   diary(): DiaryPort;
-  host(): HostPort | null;
+  host(): NativeHostPort | null;
   leaderElection: LeaderElection;
   mainFile: MainFile;
   notes: WriteAheadLog;

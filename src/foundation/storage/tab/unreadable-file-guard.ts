@@ -6,10 +6,10 @@ import { isJsonObjectText } from '../local-copy';
 import { DIARY_FILE, MARKET_FILE, DAMAGED_FILE_PREFIX } from '../keys';
 import { testHostReading } from './host-reading';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, HostPort, PagePort, UserMessagesPort } from './ports';
+import type { FilesPort, NativeHostPort, PagePort, UserMessagesPort } from './ports';
 
 interface Dependencies {
-  host(): HostPort | null;
+  host(): NativeHostPort | null;
   files: FilesPort;
   notes: WriteAheadLog;
   page: PagePort;
@@ -85,7 +85,7 @@ export class UnreadableFileGuard {
   }
 
   /** Reads the file again. The file counts as missing only if the native host can read another file. */
-  private readAgain(host: HostPort): void {
+  private readAgain(host: NativeHostPort): void {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObjectText(text)) {

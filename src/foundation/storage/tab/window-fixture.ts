@@ -5,7 +5,7 @@ import { parseJson } from '../parse-json';
 import type { DiaryPort, DiaryDocument } from '../diary-port';
 import { type SimulatedBrowser, type SimulatedHost, SimulatedPage, MAX_NOTE_LENGTH } from './world-fixture';
 import { ownerOf } from './notes-fixture';
-import type { HostPort, DiaryStoragePorts } from './ports';
+import type { NativeHostPort, DiaryStoragePorts } from './ports';
 import { DiaryStorage } from './diary-storage';
 
 interface Entry {
@@ -53,7 +53,7 @@ export class SimulatedWindow {
     this.tab = new DiaryStorage(this.ports(host?.of(this.page) ?? null));
   }
 
-  private ports(host: HostPort | null): DiaryStoragePorts {
+  private ports(host: NativeHostPort | null): DiaryStoragePorts {
     const { browser, page } = this;
     const diary: Partial<DiaryPort> = {
       get: () => castToAppDiary(this.doc),

@@ -1,7 +1,7 @@
 /** A simulated browser with its disk and tabs, and a simulated native host, for tests with Vitest's fake timers. */
 import { type RecordChange, WriteConflictError } from '../database';
 import type { Disk } from '../disk';
-import type { HostPort, TabsPort } from './ports';
+import type { NativeHostPort, TabsPort } from './ports';
 
 const DISK_MS = 5;
 const MESSAGE_MS = 1;
@@ -218,7 +218,7 @@ export class SimulatedHost {
   }
 
   /** The host's files as one page sees them. A closed page can't read or write anymore. */
-  of(page: SimulatedPage): HostPort {
+  of(page: SimulatedPage): NativeHostPort {
     const write = (name: string, text: string): boolean =>
       page.alive && fits(text.length, this.freeSpace) && Boolean(this.files.set(name, text));
     return {

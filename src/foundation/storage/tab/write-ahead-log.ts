@@ -16,7 +16,7 @@ import { getPortfolioFileName, isChangeNote, CHANGE_NOTE_PREFIX } from '../keys'
 import { parseJson } from '../parse-json';
 import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
-import { DemoAccountVersionTracker, includeWholeDemoAccount } from './demo-account';
+import { DemoAccountVersionTracker, includeWholeDemoAccountIfChanged } from './demo-account';
 import { keepOnlyDaysPatch, removeDaysPatch, DiarySnapshot } from './diary-snapshot';
 import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
@@ -200,7 +200,7 @@ export class WriteAheadLog {
       ...owners,
     );
     if (!patch) return false;
-    includeWholeDemoAccount(patch, otherDoc.settings);
+    includeWholeDemoAccountIfChanged(patch, otherDoc.settings);
     before.applyRemotePatch(doc, patch);
     return true;
   }
@@ -238,7 +238,7 @@ export class WriteAheadLog {
     const patch = switched ? this.selectSharedChanges(difference) : difference;
     if (switched) this.snapshot = new DiarySnapshot(doc, this.ports.diary());
     if (patch) {
-      includeWholeDemoAccount(patch, doc.settings);
+      includeWholeDemoAccountIfChanged(patch, doc.settings);
       this.writeNotes(portfolioId, patch);
     }
     const canBeRecorded = !patch || keepsFieldTypes(patch, before.emptyDiary);

@@ -9,7 +9,7 @@ import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { saveCoinCategories, findClickedChoiceRow, renderChoiceRow } from './coin-category';
+import { applyCoinCategoriesAndSave, findClickedChoiceRow, renderChoiceRow } from './coin-category';
 import { haptic, $$, $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
@@ -54,7 +54,7 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
     else if (ticks.has(coin.id) && coin.cat === name && home) coin.cat = engine.ensureCategory(home).name;
   }
   sheet.close();
-  saveCoinCategories(T('Категория сохранена'));
+  applyCoinCategoriesAndSave(T('Категория сохранена'));
 }
 
 /** Opens the sheet of a category. */

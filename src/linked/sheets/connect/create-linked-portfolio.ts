@@ -1,6 +1,6 @@
 /** Creates a linked portfolio and starts its first sync. */
 import { pf } from '../../../app/pf';
-import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import type { AccountConnection } from '../../../diary/types';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -23,7 +23,7 @@ export async function createLinkedPortfolio(
   connection: AccountConnection,
   successText: string,
 ): Promise<boolean> {
-  await new Promise<void>((resolve) => runWhenLeaderTab(resolve));
+  await new Promise<void>((resolve) => runWhenLeaderOrTimeout(resolve));
   const id = pf.create(name, { api: { ...connection, created: Date.now() } });
   if (id === null) return false;
   after?.(id);

@@ -16,7 +16,7 @@ import { isSyncResultSaved } from '../card/user-sync';
 import { type AcceptedKey, storeKeyIfValid, type KeyCandidate } from './store-new-key';
 import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
 import { AUTO_DETECT, renderKeyHelp, renderKeyFields } from './key-fields';
-import { forgetUnused, createOpenConnectionGetter } from './device-connections';
+import { forgetUnused, createOpenPortfolioConnectionGetter } from './device-connections';
 import { renderChoiceField } from './form-fields';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { haptic } from '../../../foundation/ui/elements';
@@ -146,7 +146,7 @@ export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | 
     );
   if (!('relink' in target)) return openKeySheet(null, (accepted) => createPortfolio(target, accepted));
   const connection = api.link();
-  const getOpenConnection = createOpenConnectionGetter();
+  const getOpenConnection = createOpenPortfolioConnectionGetter();
   if (connection && api.retired(connection.ex)) return showRefusal(createUnsupportedExchangeError(connection).message);
   return connection && openKeySheet(connection, (accepted) => replaceKey(getOpenConnection(), accepted));
 }

@@ -12,7 +12,7 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, norm, short, valid } from '../../connection/chains';
 import { snapshot } from '../../wallet/snapshot';
 import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
-import { listConnectionsOnDevice } from './device-connections';
+import { listConnectionsOfAllPortfolios } from './device-connections';
 import { renderChoiceField, renderTextField, renderInputFeedback } from './form-fields';
 import { looksSecret } from './secret';
 import { haptic } from '../../../foundation/ui/elements';
@@ -38,7 +38,7 @@ function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
  */
 function hasPortfolio(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
-  return listConnectionsOnDevice().links.some(
+  return listConnectionsOfAllPortfolios().links.some(
     (connection) => connection.chain === chain && plain(connection.addr) === plain(address),
   );
 }

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
-import { formatHeldQuantity, formatDecimalText, parseTypedAmount } from './amounts';
+import { convertQuantityToDecimalText, formatDecimalText, parseTypedAmount } from './amounts';
 
 test.each([
   ['ru', '65 000,5', '65000.5'],
@@ -27,7 +27,7 @@ test.each([
   [987_654_321.999_99, '987654321.9999'],
   [2e13, '20000000000000'],
   [-1e-12, '0'],
-])('all of %s is "%s", never more than is held', (held, text) => expect(formatHeldQuantity(held)).toBe(text));
+])('all of %s is "%s", never more than is held', (held, text) => expect(convertQuantityToDecimalText(held)).toBe(text));
 
 test('an open order is read in the language of its reader', () => {
   onTestFinished(() => void i18n.set('ru'));

@@ -28,7 +28,7 @@ export function formatDecimalText(decimal: string): string {
  * Converts a held quantity to a decimal text for an order. The result is never rounded up. Rounding errors of earlier
  * additions, such as 0.29999999999999993 for 0.3, are removed.
  */
-export function formatHeldQuantity(quantity: number): string {
+export function convertQuantityToDecimalText(quantity: number): string {
   if (!(quantity > 0)) return '0';
   const decimals = clamp(RELIABLE_DIGITS - Math.floor(quantity).toFixed(0).length, 0, DECIMALS);
   return removeTrailingZeros(quantity.toFixed(decimals + 4).slice(0, -4));

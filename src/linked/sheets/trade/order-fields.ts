@@ -10,7 +10,7 @@ import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../connection/coins';
 import type { OpenOrder } from '../../orders/order-lists';
-import { formatHeldQuantity, formatDecimalText } from './amounts';
+import { convertQuantityToDecimalText, formatDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
 
@@ -18,7 +18,7 @@ const MAX_CHIPS = 12;
 
 const toOptions = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function listHeldCoins(connection: AccountConnection): string[] {
+export function listHeldCoinCodes(connection: AccountConnection): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
     api?.ex === connection.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
@@ -52,7 +52,7 @@ function formatBalance(
   price: number | undefined,
 ): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(formatHeldQuantity(getHeldUnits(connection, c))), 8),
+    a: num(Number(convertQuantityToDecimalText(getHeldUnits(connection, c))), 8),
     c,
     b: num(getHeldUnits(connection, q), 2),
     q,
@@ -67,7 +67,7 @@ export function renderOrderFields(
   draft: SpotOrderDraft,
   price: number | undefined,
 ): Markup {
-  const coins = toOptions(listHeldCoins(connection).slice(0, MAX_CHIPS));
+  const coins = toOptions(listHeldCoinCodes(connection).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
   const quotes = renderChoice(draft, 'quote', toOptions(STABLE));

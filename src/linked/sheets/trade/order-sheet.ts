@@ -11,11 +11,11 @@ import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
-import { formatHeldQuantity } from './amounts';
+import { convertQuantityToDecimalText } from './amounts';
 import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
-import { getHeldUnits, listHeldCoins, renderOrderFields, renderOrderRow } from './order-fields';
+import { getHeldUnits, listHeldCoinCodes, renderOrderFields, renderOrderRow } from './order-fields';
 import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
 import { haptic } from '../../../foundation/ui/elements';
 
@@ -37,7 +37,7 @@ class OrderSheet {
   private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
   constructor(private readonly accountLink: AccountConnection) {
-    this.draft = { code: listHeldCoins(accountLink)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
+    this.draft = { code: listHeldCoinCodes(accountLink)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
     this.form = new FormSheet({
       title: T('Торговля · {ex}', { ex: api.exName(accountLink.ex) }),
       button: { icon: 'zap' },
@@ -48,7 +48,10 @@ class OrderSheet {
       clickHandlers: {
         mode: (_, { dataset }) => this.handleChoice(dataset['mode'] ?? ''),
         all: (form) =>
-          form.setValue('amount', localizeDecimalMark(formatHeldQuantity(getHeldUnits(accountLink, this.readCode())))),
+          form.setValue(
+            'amount',
+            localizeDecimalMark(convertQuantityToDecimalText(getHeldUnits(accountLink, this.readCode()))),
+          ),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },

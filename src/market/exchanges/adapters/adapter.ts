@@ -54,7 +54,7 @@ export type IntervalCodes = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
 /** Creates one function for each kind of request, with its own timeout. Only candles may be read from a cache. */
-export function createExchangeRequests(fetchJson: FetchJson, host: string) {
+export function createExchangeFetchers(fetchJson: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
     (path: string, query: Query = {}) => {
@@ -123,7 +123,12 @@ export function requireList(exchange: string, answer: unknown): unknown[] {
  * Creates a function that reads a list from an exchange's response. Several exchanges report errors with HTTP status
  * 200 and their own code. These must be thrown: an empty list would mean that nothing was traded.
  */
-export function createListReader(exchange: string, statusField: string, successStatus: string, messageField: string) {
+export function createResponseListReader(
+  exchange: string,
+  statusField: string,
+  successStatus: string,
+  messageField: string,
+) {
   return (answer: unknown, ...path: string[]): unknown[] => {
     const rows = valueAtPath(answer, ...path);
     if (Array.isArray(rows) && parseText(valueAtPath(answer, statusField)) === successStatus) return rows;

@@ -10,7 +10,7 @@ import {
   requireList,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
@@ -33,7 +33,7 @@ const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
 export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.binance);
+  const get = createExchangeFetchers(fetchJson, HOSTS.binance);
   const fetchPrices = async (query?: typeof TRADED) =>
     requireList(NAME, await get.list(PRICES, query)).map((row) => ({
       sym: parseText(valueAtPath(row, 'symbol')),

@@ -4,19 +4,19 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
-const readRows = createListReader(NAME, 'code', '0', 'msg');
+const readRows = createResponseListReader(NAME, 'code', '0', 'msg');
 
 function createTimestamp() {
   return { timestamp: Date.now() };
@@ -35,7 +35,7 @@ function readBingxCandle(row: unknown): ReturnType<typeof readCandleFields> {
 }
 
 export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.bingx);
+  const get = createExchangeFetchers(fetchJson, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
     const data = valueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');

@@ -5,12 +5,12 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
@@ -26,7 +26,7 @@ const iv = {
   '1D': '1Dutc',
   '1W': '1Wutc',
 };
-const readRows = createListReader(NAME, 'code', '00000', 'msg');
+const readRows = createResponseListReader(NAME, 'code', '00000', 'msg');
 
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
@@ -43,7 +43,7 @@ function getPageSize(tf: string, recent: boolean): number {
 }
 
 export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.bitget);
+  const get = createExchangeFetchers(fetchJson, HOSTS.bitget);
   return {
     iv,
     max: PAGE,

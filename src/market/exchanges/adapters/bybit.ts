@@ -4,22 +4,22 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
-const readRows = createListReader(NAME, 'retCode', '0', 'retMsg');
+const readRows = createResponseListReader(NAME, 'retCode', '0', 'retMsg');
 
 export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.bybit);
+  const get = createExchangeFetchers(fetchJson, HOSTS.bybit);
   return {
     iv,
     max: 1000,

@@ -9,7 +9,7 @@ import {
   parsePriceIfTraded,
   requireList,
   parseNumber,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseSecondsAsMs,
   parseText,
   createTicker,
@@ -27,7 +27,7 @@ function calculateOpen(row: unknown): number | null {
 }
 
 export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.gate);
+  const get = createExchangeFetchers(fetchJson, HOSTS.gate);
   return {
     iv,
     max: 1000,

@@ -5,11 +5,11 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseSecondsAsMs,
   parseText,
   createTicker,
@@ -27,10 +27,10 @@ const iv = {
   '1W': '1week',
 };
 const max = 2000;
-const readRows = createListReader(NAME, 'status', 'ok', 'err-msg');
+const readRows = createResponseListReader(NAME, 'status', 'ok', 'err-msg');
 
 export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.htx);
+  const get = createExchangeFetchers(fetchJson, HOSTS.htx);
   return {
     iv,
     max,

@@ -4,11 +4,11 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseSecondsAsMs,
   parseText,
   createTicker,
@@ -25,7 +25,7 @@ const iv = {
   '1D': '1day',
   '1W': '1week',
 };
-const readRows = createListReader(NAME, 'code', '200000', 'msg');
+const readRows = createResponseListReader(NAME, 'code', '200000', 'msg');
 
 /** Calculates the price of 24 hours ago, because KuCoin reports only the last price and the change. */
 function calculateOpen(row: unknown): number | null {
@@ -35,7 +35,7 @@ function calculateOpen(row: unknown): number | null {
 }
 
 export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.kucoin);
+  const get = createExchangeFetchers(fetchJson, HOSTS.kucoin);
   return {
     iv,
     max: 1500,

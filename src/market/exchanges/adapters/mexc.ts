@@ -8,7 +8,7 @@ import {
   requireList,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
@@ -17,7 +17,7 @@ const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
 export function createMexcAdapter(fetchJson: FetchJson) {
-  const get = createExchangeRequests(fetchJson, HOSTS.mexc);
+  const get = createExchangeFetchers(fetchJson, HOSTS.mexc);
   return {
     iv,
     // A page holds about this many candles, whatever the request's limit.

@@ -4,22 +4,22 @@ import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createListReader,
+  createResponseListReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
   readCandleFields,
-  createExchangeRequests,
+  createExchangeFetchers,
   parseText,
   createTicker,
 } from './adapter';
 
 const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
-const readRows = createListReader(NAME, 'code', '0', 'msg');
+const readRows = createResponseListReader(NAME, 'code', '0', 'msg');
 
 export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(fetchJson, HOSTS.okx);
+  const get = createExchangeFetchers(fetchJson, HOSTS.okx);
   return {
     iv,
     max: 100,

@@ -1,6 +1,6 @@
 /** The trading window over a full-screen chart. */
 import { roundPrice } from '../../../charts/model/short-numbers';
-import { handleButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
@@ -76,7 +76,7 @@ export class TradeWindow {
       if (event.button === 0 && isOnHeader(event) && !el.classList.contains('pinned')) dragTradeWindow(el, head, event);
     });
     head.addEventListener('dblclick', (event) => isOnHeader(event) && this.toggleMinimised());
-    handleButtonClicks(el, this.abortController.signal, {
+    bindButtonClicks(el, this.abortController.signal, {
       twpin: () => this.togglePinned(),
       twmin: () => this.toggleMinimised(),
       twaccount: () => this.showAccount(),

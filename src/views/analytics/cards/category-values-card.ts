@@ -10,7 +10,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { type Color, sanitizeColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
-import { keepLastPointPerBucket, type DayPoint, getChangeInPeriod } from '../figures/buckets';
+import { reduceToLastValuePerBucket, type DayPoint, getChangeInPeriod } from '../figures/buckets';
 import {
   listAssetChartLines,
   listCategoryChartLines,
@@ -225,7 +225,7 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
       name,
       color,
       width,
-      points: keepLastPointPerBucket(points, timeframe),
+      points: reduceToLastValuePerBucket(points, timeframe),
     }));
     const data = addTimeframeToChartData(timeframe, { series, fmt: (value) => formatAmount(value) });
     const view = createChartViewForPeriod(cardContext.period);

@@ -2,7 +2,7 @@
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { keepLastPointPerBucket, createDayPoint, getChangeInPeriod } from '../figures/buckets';
+import { reduceToLastValuePerBucket, createDayPoint, getChangeInPeriod } from '../figures/buckets';
 import { getBuyingExchangeRate, getSellingExchangeRate } from '../figures/rates';
 import type { AnalyticsCard } from '../parts/card';
 import { getCardTimeframe, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
@@ -63,7 +63,7 @@ export const exchangeRateCard: AnalyticsCard = {
     const series = lines.map(({ name, color, points }) => ({
       name,
       color,
-      points: keepLastPointPerBucket(points, timeframe),
+      points: reduceToLastValuePerBucket(points, timeframe),
     }));
     const chart = createCardChart(
       cardContext,

@@ -1,7 +1,7 @@
 /** A chart of the money that was brought into the portfolio, less the money taken out. */
 import { conv, dayView } from '../../../app/kit/format-money';
 import { pagerHtml } from '../../../app/kit/pager';
-import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
@@ -92,7 +92,7 @@ export const inflowCard: AnalyticsCard = {
       conv(1, null, currency) !== null && html`${totals}${renderBucketList(buckets, timeframe, formatAmount)}`;
     setInnerHtml(cardContext.body, html`${controls}${SHORT_PLOT_PLACEHOLDER}${totalsAndList}`);
     bindSettingButtons(cardContext, 'inflowTf', () => (requestedPage = 0));
-    handleButtonClicks(cardContext.body, cardContext.signal, {
+    bindButtonClicks(cardContext.body, cardContext.signal, {
       bucket: (bucket) => openInflowBreakdown(bucket, { ...conversion, timeframe, period, onChange: rebuild }),
       page(index) {
         requestedPage = Number(index);

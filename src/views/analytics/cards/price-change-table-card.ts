@@ -1,6 +1,6 @@
 /** A table of each asset's price changes over spans from one minute to four years. */
 import { app } from '../../../app/app';
-import { isAssetDisplayCurrency } from '../../../app/kit/format-money';
+import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
 import { requireElement } from '../../../charts/widgets/chart-controls';
@@ -12,7 +12,7 @@ import { QZ } from '../../../foundation/qz';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
 import { SECOND } from '../../../foundation/time/durations';
-import { isTradingView } from '../../../market/archive/instruments';
+import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { PriceChangePeriod } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
 import type { Instrument } from '../../../market/types';
@@ -90,13 +90,13 @@ function renderChangeCell(change: number | null | undefined, span: PriceChangePe
 
 function renderInstrumentRow(instrument: Instrument, spans: readonly PriceChangePeriod[]): Markup {
   const { p, ch: changes } = candles.analyze(instrument);
-  const price = isTradingView(instrument) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
+  const price = isTradingViewInstrument(instrument) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
   const cells = spans.map((span) => renderChangeCell(changes[span], span));
   return html`<tr data-inst="${instrument.key}"><td><button type="button"><b class="ell">${getInstrumentName(instrument)}</b><small>${price}</small></button></td>${cells}</tr>`;
 }
 
 function listSelectableInstruments(): Instrument[] {
-  return candles.instruments().filter(({ assetId = '' }) => !isAssetDisplayCurrency(engine.asset(assetId)));
+  return candles.instruments().filter(({ assetId = '' }) => !isFiatAssetInDisplayCurrency(engine.asset(assetId)));
 }
 
 function getHeldValue({ assetId = '' }: Instrument): number {

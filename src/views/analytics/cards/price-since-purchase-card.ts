@@ -1,5 +1,5 @@
 /** A card that compares the current price of each asset with its average purchase price. */
-import { isAssetDisplayCurrency } from '../../../app/kit/format-money';
+import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
@@ -26,7 +26,7 @@ interface PriceChange {
 }
 
 function isMarketAsset(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset) && !isAssetDisplayCurrency(asset);
+  return asset.kind === 'market' && !engine.isStable(asset) && !isFiatAssetInDisplayCurrency(asset);
 }
 
 function listPriceChanges({ live }: AnalyticsData): PriceChange[] {

@@ -3,7 +3,7 @@ import {
   getBucketEnd,
   formatBucket,
   getBucketStart,
-  keepLastPointPerBucket,
+  reduceToLastValuePerBucket,
   createDayPoint,
   getChangeInPeriod,
   type AnalyticsTimeframe,
@@ -29,11 +29,11 @@ it('counts quarters from one', () => {
 const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
 it('closes a bucket with the last value that it has', () => {
-  expect(keepLastPointPerBucket(line.slice(0, 6), 'W')).toEqual([
+  expect(reduceToLastValuePerBucket(line.slice(0, 6), 'W')).toEqual([
     createDayPoint('2024-02-26', 0),
     createDayPoint('2024-03-04', 6),
   ]);
-  expect(keepLastPointPerBucket(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
+  expect(reduceToLastValuePerBucket(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
 });
 
 it('measures a change between the first and the last value of a period', () => {

@@ -74,7 +74,7 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 /**
  * Reduces a line to one point for each bucket. The point has the bucket's last known value and lies on its first day.
  */
-export function keepLastPointPerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
+export function reduceToLastValuePerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
   return groupByTimeframe(points, timeframe).map(({ b, items }) =>
     createDayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null),

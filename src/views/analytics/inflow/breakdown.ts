@@ -4,7 +4,7 @@ import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
 import type { DatePeriod } from '../../../app/kit/periods';
-import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Day } from '../../../diary/types';
@@ -100,7 +100,7 @@ export function openInflowBreakdown(bucketStart: Day, options: BreakdownOptions)
     });
   }
 
-  handleButtonClicks(sheet.body, abortController.signal, {
+  bindButtonClicks(sheet.body, abortController.signal, {
     add: () => edit(undefined),
     edit: (key) => edit(items.find((item) => item.key === key)),
     op(id) {

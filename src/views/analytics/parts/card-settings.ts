@@ -2,7 +2,7 @@
 import { periodRange } from '../../../app/kit/periods';
 import { displayCur } from '../../../app/rates/display-currency';
 import { save } from '../../../app/save';
-import { getChartSettings, ensureSettingsRecord, readSettingsRecord } from '../../../charts/model/chart-settings';
+import { getOpenDiarySettings, ensureSettingsRecord, readSettingsRecord } from '../../../charts/model/chart-settings';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';
 import type { Day } from '../../../diary/types';
@@ -14,11 +14,11 @@ export const PERIOD_CODES = ['1M', '3M', '6M', '1Y', 'ALL'] as const;
 export const ANALYTICS_TIMEFRAMES: readonly AnalyticsTimeframe[] = ['D', 'W', 'M', 'Q', 'Y'];
 
 export function getAnalyticsSetting(key: keyof Settings): unknown {
-  return getChartSettings()[key];
+  return getOpenDiarySettings()[key];
 }
 
 export function saveAnalyticsSetting<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
-  getChartSettings()[key] = value;
+  getOpenDiarySettings()[key] = value;
   save();
 }
 
@@ -47,7 +47,7 @@ export function getListSetting(key: keyof Settings): string[] | null {
 }
 
 /** Returns the dates that the user has entered for the card's custom period, even while another period is selected. */
-export function getCustomCardPeriod(cardId: string): { from: Day | null; to: Day | null } {
+export function getEnteredCustomDates(cardId: string): { from: Day | null; to: Day | null } {
   const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
 }
@@ -55,7 +55,7 @@ export function getCustomCardPeriod(cardId: string): { from: Day | null; to: Day
 export function getCardPeriod(cardId: string): CardPeriod {
   const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
   const code = ownCode ?? findValidChoice(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, getCustomCardPeriod(cardId)) };
+  return { code, ...periodRange(code, getEnteredCustomDates(cardId)) };
 }
 
 export function getCardCurrency(cardId: string): string {

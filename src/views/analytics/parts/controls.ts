@@ -2,15 +2,15 @@
 import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSettingName } from '../../../diary/settings';
-import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
-import { translateAmbiguousWord, T } from '../../../foundation/i18n';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
+import { chooseUnambiguousPhrase, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { AnalyticsTimeframe } from '../figures/buckets';
 import type { CardPeriod, CardContext } from './card';
 import {
-  getCustomCardPeriod,
+  getEnteredCustomDates,
   saveAnalyticsSetting,
   saveCardSetting,
   getNextCardCurrency,
@@ -66,7 +66,7 @@ function formatPeriod({ code, from, to }: CardPeriod): string {
 
 export function renderPeriodDropdown(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" title="${T(translateAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T(chooseUnambiguousPhrase('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders an amount as a button that switches to the next currency. */
@@ -80,7 +80,7 @@ function selectPeriod(cardContext: CardContext, code: string): void {
 }
 
 function openCustomPeriod(cardContext: CardContext): void {
-  const { from, to } = getCustomCardPeriod(cardContext.id);
+  const { from, to } = getEnteredCustomDates(cardContext.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
     saveCardSetting(cardContext.id, 'cardRange', { from: first, to: last });
     selectPeriod(cardContext, 'CUSTOM');
@@ -94,7 +94,7 @@ function openPeriodMenu(cardContext: CardContext, anchor: HTMLElement): void {
 }
 
 export function bindCardControls(cardContext: CardContext): void {
-  handleButtonClicks(cardContext.body, cardContext.signal, {
+  bindButtonClicks(cardContext.body, cardContext.signal, {
     period: (code) => selectPeriod(cardContext, code),
     custom: () => openCustomPeriod(cardContext),
     periods: (_, anchor) => openPeriodMenu(cardContext, anchor),
@@ -119,7 +119,7 @@ export function bindSettingButtons(
   settingName: TextSettingName,
   onChange?: () => void,
 ): void {
-  handleButtonClicks(cardContext.body, cardContext.signal, {
+  bindButtonClicks(cardContext.body, cardContext.signal, {
     choice(value, button) {
       if (button.classList.contains('active')) return;
       saveAnalyticsSetting(settingName, value);

@@ -1,5 +1,5 @@
 /** A sheet in which the user selects what a card shows. Nothing changes until the user presses "Показать". */
-import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -76,7 +76,7 @@ export function openCardFilter(filter: CardFilter): void {
     ],
   });
   const draw = (): unknown => renew(sheet.body, renderFilter(filter, selectedKeys));
-  handleButtonClicks(sheet.body, abortController.signal, {
+  bindButtonClicks(sheet.body, abortController.signal, {
     tick(key) {
       if (!selectedKeys.delete(key)) selectedKeys.add(key);
       draw();

@@ -12,7 +12,7 @@ import { fetchOne, kept } from '../../../market/datasets/dataset-cache';
 import type { StoredMarketDataset, MarketDatasetId, MarketDatasets } from '../../../market/datasets/types';
 import { renderMissingData, renderSingleCard, renderOfflineNotice } from './page-markup';
 import { renderDataSourceFooter } from './source-footer';
-import { updateScrollShadows, bindTableEvents } from './table';
+import { updateScrollShadows, bindTableKeyboardAndScroll } from './table';
 import { bindClickHandlers, type PlotOptions, getOverridableDurationMs, type MarketPageSession } from './page-session';
 import { $ } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fit-text';
@@ -52,7 +52,7 @@ export class MarketPage<Id extends MarketDatasetId> {
     private readonly id: Id,
     private readonly renderContent: (data: MarketDatasets[Id], chart: ChartRenderer) => Markup,
   ) {
-    bindTableEvents(session.host);
+    bindTableKeyboardAndScroll(session.host);
     this.render();
     void this.fetchDocument();
     session.runEvery(getOverridableDurationMs('QZ_MK_POLL_MS', MINUTE), () => this.fetchDocument());

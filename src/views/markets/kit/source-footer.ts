@@ -6,7 +6,7 @@ import { HOUR } from '../../../foundation/time/durations';
 import { formatDayAndTime, explainDataSourceError } from '../../../market/datasets/texts';
 import type { SourceLink, StoredMarketDataset, MarketDatasetId } from '../../../market/datasets/types';
 import { renderMarketWarning } from './page-markup';
-import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
+import { renderDotSeparatedUnbreakableItems } from '../../../foundation/ui/dot-separated';
 import { relTime } from '../../../foundation/time/date-text';
 
 /**
@@ -20,7 +20,7 @@ function renderSourceLink({ name, url }: SourceLink): MarkupPart {
 function renderSources({ data, okAt }: StoredMarketDataset): Markup {
   const { source, histSource } = data ?? {};
   const history = source && histSource && histSource.name !== source.name && histSource;
-  const sourceTexts = renderDotSeparatedList([
+  const sourceTexts = renderDotSeparatedUnbreakableItems([
     source && translateWithMarkup('Источник: {s}', { s: renderSourceLink(source) }),
     history && translateWithMarkup('история — {s}', { s: renderSourceLink(history) }),
     okAt && T('сервер обновил {t}', { t: relTime(okAt) }),

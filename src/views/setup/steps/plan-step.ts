@@ -6,9 +6,9 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import { getCategoryRowName, type SetupCategoryRow } from '../category-rows';
 import {
-  isValidPlannedTotal,
+  isPlanCompleteOrEmpty,
   getEvenWeight,
-  formatPlannedWeight,
+  formatWeightAsPercentNumber,
   getRemainingWeight,
   changeWeightBySteps,
 } from '../planned-weights';
@@ -43,7 +43,7 @@ export const plan: SetupStep = {
     wizard,
   ) => html`${renderSetupStepHeading(T('План распределения'), T('Какую долю портфеля держать в каждой категории. Приложение покажет отклонение и подскажет, что докупить. План можно оставить пустым и задать позже.'))}
     <div>${wizard.rows.map((row, index) => renderShareRow(wizard, row, index))}</div>
-    <p class="setup-sum ${isValidPlannedTotal(wizard.plannedTotal) ? 'good' : 'off'}"><b>${T('Итого')}</b><span class="fig">${formatPlannedWeight(wizard.plannedTotal)}%</span></p>
+    <p class="setup-sum ${isPlanCompleteOrEmpty(wizard.plannedTotal) ? 'good' : 'off'}"><b>${T('Итого')}</b><span class="fig">${formatWeightAsPercentNumber(wizard.plannedTotal)}%</span></p>
     <div class="setup-tools">${renderSetupStepButton('even', T('Поровну'), 'sm')}${renderSetupStepButton('rest', T('Остаток — в фонд'), 'sm')}${renderSetupStepButton('none', T('Без плана'), 'plain sm')}</div>`,
   renderFooter: () => renderBackAndNextButtons(T('Далее')),
   handlers: {

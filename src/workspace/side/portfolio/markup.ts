@@ -4,7 +4,7 @@ import { getTodayChangeOfAllAssets } from '../../../app/kit/assets/table';
 import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
-import { translateAmbiguousWord, T } from '../../../foundation/i18n';
+import { chooseUnambiguousPhrase, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { SortOrder } from '../../columns/list-columns';
@@ -95,7 +95,7 @@ export function renderPortfolioSummary(rows: readonly AssetRow[]): Markup {
   const gain = sumGainsSincePurchase(rows);
   const { dayAbs: amount = null, dayPct: fraction = null } = live ? getTodayChangeOfAllAssets(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${formatAmount(live?.usd)}</b></p>
-    ${renderGain(T(translateAmbiguousWord('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && renderGain(T('С покупки'), gain)}`;
+    ${renderGain(T(chooseUnambiguousPhrase('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && renderGain(T('С покупки'), gain)}`;
 }
 
 export function renderPortfolioControls(grouping: string, { key, dir }: SortOrder): Markup {

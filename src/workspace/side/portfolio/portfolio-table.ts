@@ -1,8 +1,8 @@
 /** The open portfolio's assets in the side panel, grouped and sorted as the user chose. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
-import { getAssetRowsIncludingSold } from '../../../app/kit/assets/sort';
+import { getAssetRowsIncludingSoldToday } from '../../../app/kit/assets/sort';
 import { state } from '../../../app/state';
-import { handleButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
@@ -68,7 +68,7 @@ class PortfolioTable implements SidePanelContent {
       if (!host.querySelector('.ui-pick.open, .kc-row:active')) this.onActiveChartChange();
     });
     openInstrumentOnRowClick(host, charts);
-    handleButtonClicks(host, disposables.signal, {
+    bindButtonClicks(host, disposables.signal, {
       uipick: (name, button) => this.openMenu(name, button),
       tpdir: () => this.toggleSort(getSortOrder().key),
     });
@@ -81,7 +81,7 @@ class PortfolioTable implements SidePanelContent {
 
   onActiveChartChange(): void {
     const findPart = (name: string): HTMLElement => requireElement(this.host, name);
-    const all = state.live ? getAssetRowsIncludingSold(state.live) : [];
+    const all = state.live ? getAssetRowsIncludingSoldToday(state.live) : [];
     const { key, dir } = getSortOrder();
     // A sold asset counts for the day's change, but it has no open gain.
     const listedRows = getGrouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;

@@ -1,5 +1,5 @@
 import { BackoffTracker } from './backoff-tracker';
-import { UnreachableDataSources } from './unreachable-data-sources';
+import { UnreachableDataSourceTracker } from './unreachable-data-source-tracker';
 import type { DataSourceResponse } from './source';
 
 interface RefusalOptions {
@@ -17,9 +17,9 @@ interface RefusalOptions {
  * refusal, so at first it only applies to the client that sent the request. It applies to all clients as soon as
  * several clients, or the server itself, were refused.
  */
-export class RefusingDataSources {
+export class DataSourceRefusalTracker {
   private readonly backoffs = new BackoffTracker();
-  private readonly reports = new UnreachableDataSources();
+  private readonly reports = new UnreachableDataSourceTracker();
   private readonly responses = new Map<string, DataSourceResponse>();
 
   /** Returns the data source's refusal if it still applies to this client, with the time that is left. */

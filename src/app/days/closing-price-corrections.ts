@@ -8,7 +8,7 @@ import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
-import { saveDiaryWithCorrectedDays } from './day-repair';
+import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
 import { listMissingPricesOfLastClosedDay } from './missing-closing-prices';
 import { getStockCloseInDollars } from './stock-closes';
 
@@ -32,14 +32,14 @@ const SAME_PRICE_TOLERANCE = 1e-5;
  * Whether better closing prices of yesterday are known but not saved yet, because the changes of other devices have to
  * be checked first. Differences that are too small to be seen don't count.
  */
-export function hasUnsavedMidnightPrices(): boolean {
+export function hasUnsavedClosingPriceCorrections(): boolean {
   const better = findBetterCloses();
   const counted = better.length > 0 ? (engine.lastClosed()?.a ?? {}) : {};
   return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME_PRICE_TOLERANCE);
 }
 
 /** Saves better closing prices of yesterday, if the app may change the diary now. */
-export function saveMidnightPrices(): void {
+export function saveClosingPriceCorrections(): void {
   const better = areAutomaticDiaryEditsAllowed() ? findBetterCloses() : [];
-  if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryWithCorrectedDays();
+  if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryAndAnnounceCorrectedDays();
 }

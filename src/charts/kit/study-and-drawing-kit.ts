@@ -10,7 +10,7 @@ import {
   getVolumeHeightFraction,
   paintStudiesOverCandles,
   paintStudiesUnderCandles,
-  getStudyScaleLabels,
+  getStudyPriceScaleLabels,
 } from '../indicators/paint/paint-price-plot-studies';
 import { paintStudyPanes } from '../indicators/paint/paint-panes';
 import * as panes from '../indicators/pane-layout';
@@ -19,18 +19,26 @@ import { studiesSheet } from '../indicators/sheets/study-catalogue-sheet';
 import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
 import { findStudyAt } from '../indicators/find-study-at';
 import { getVisibleStudies, studies } from '../indicators/enabled-studies';
-import type { StudyHost, StudyValues } from '../indicators/types';
+import type { ChartStudyState, StudyValues } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
-import type { Candle, Chart, ChartColours, ValueFormatter, ChartKitHooks, ChartLayout, Point } from '../model/types';
+import type {
+  Candle,
+  Chart,
+  ChartColours,
+  ValueFormatter,
+  StudyAndDrawingHooks,
+  ChartLayout,
+  Point,
+} from '../model/types';
 import { setActive } from './active-kit';
 import { updateStudyLegend } from './study-legend';
 import { renderTradeAndLiquidationLegend } from './trade-and-liquidation-legend';
 import { PaneControls } from './pane-controls';
 import { bindStudyButtons } from './study-buttons';
-import './chart-kit.css';
+import './study-and-drawing-kit.css';
 import { focusStudyNameAt } from './focus-study-name';
 
-export interface ChartKitOptions {
+export interface StudyAndDrawingKitOptions {
   /** The key of the instrument, under which its drawings, alerts and pane layout are stored. */
   key: string;
   /** The instrument's name in alerts. */
@@ -42,25 +50,25 @@ export interface ChartKitOptions {
 
 type Canvas = CanvasRenderingContext2D;
 
-export class ChartKit implements ChartKitHooks, StudyHost {
+export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState {
   readonly key: string;
   readonly title: string;
   readonly drawings: DrawingLayer;
-  onTool: ChartKitOptions['onTool'];
-  onChange: ChartKitOptions['onChange'];
+  onTool: StudyAndDrawingKitOptions['onTool'];
+  onChange: StudyAndDrawingKitOptions['onChange'];
 
-  cache: StudyHost['cache'] = null;
-  eventData: StudyHost['eventData'] = {};
+  cache: ChartStudyState['cache'] = null;
+  eventData: ChartStudyState['eventData'] = {};
   eventVersion = 0;
-  eventRequest: StudyHost['eventRequest'] = null;
-  readonly paneScales: StudyHost['paneScales'] = new Map();
+  eventRequest: ChartStudyState['eventRequest'] = null;
+  readonly paneScales: ChartStudyState['paneScales'] = new Map();
 
   private readonly paneControls: PaneControls;
   private readonly abortController = new AbortController();
 
   constructor(
     readonly chart: Chart,
-    { key, title = '', onTool, onChange }: ChartKitOptions,
+    { key, title = '', onTool, onChange }: StudyAndDrawingKitOptions,
   ) {
     this.onTool = onTool;
     this.onChange = onChange;
@@ -148,7 +156,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     updateStudyLegend(this, list, focus, points, top);
   }
   drawAxis(ctx: Canvas, layout: ChartLayout, formatValue: ValueFormatter): number[] {
-    return this.drawings.drawAxis(ctx, layout, formatValue, getStudyScaleLabels(this, layout));
+    return this.drawings.drawAxis(ctx, layout, formatValue, getStudyPriceScaleLabels(this, layout));
   }
 
   paneHeight(h: number, padT?: number, padB?: number): number {
@@ -236,8 +244,8 @@ export class ChartKit implements ChartKitHooks, StudyHost {
 }
 
 /** Adds indicators and drawings to a price chart and makes it the one that receives keyboard shortcuts. */
-export function attach(chart: Chart, options: ChartKitOptions): ChartKit {
-  const kit = new ChartKit(chart, options);
+export function attach(chart: Chart, options: StudyAndDrawingKitOptions): StudyAndDrawingKit {
+  const kit = new StudyAndDrawingKit(chart, options);
   chart.kit = kit;
   setActive(kit);
   chart.draw();

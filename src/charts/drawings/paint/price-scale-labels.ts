@@ -12,7 +12,7 @@ import { DEF } from '../tools/drawing-tools';
 import { createPriceLabelAvoider } from '../../model/price-label';
 
 /** A coloured label with a price on the price scale. */
-export interface ScaleLabel {
+export interface PriceScaleLabel {
   v: number;
   color: string;
   /** The vertical position in pixels, if it differs from that of the price. */
@@ -23,11 +23,11 @@ export interface ScaleLabel {
 const MIN_LABEL_DISTANCE = 15;
 
 /** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */
-export function getDrawingScaleLabels(editor: DrawingEditor, layout: ChartLayout): ScaleLabel[] {
+export function getDrawingPriceScaleLabels(editor: DrawingEditor, layout: ChartLayout): PriceScaleLabel[] {
   if (flag('hide')) return [];
   const coordinates = new DrawingCoordinates(editor.chart, layout);
   const avoidPriceLabel = createPriceLabelAvoider(editor.chart.points(), layout);
-  const createLabels = (drawing: Drawing): ScaleLabel[] =>
+  const createLabels = (drawing: Drawing): PriceScaleLabel[] =>
     DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
       v: point.v,
       color: getDrawingStyle(drawing).color,
@@ -41,12 +41,12 @@ export function getDrawingScaleLabels(editor: DrawingEditor, layout: ChartLayout
 }
 
 /** Returns the labels that are in view. Of two that would overlap, only the earlier one is returned. */
-export function selectFittingScaleLabels(
-  labels: readonly ScaleLabel[],
+export function selectFittingPriceScaleLabels(
+  labels: readonly PriceScaleLabel[],
   { Y: getY, padT: plotTop, plotH: plotHeight }: ChartLayout,
-): ScaleLabel[] {
-  const visibleLabels: ScaleLabel[] = [];
-  const yOf = ({ v, y }: ScaleLabel): number => y ?? getY(v);
+): PriceScaleLabel[] {
+  const visibleLabels: PriceScaleLabel[] = [];
+  const yOf = ({ v, y }: PriceScaleLabel): number => y ?? getY(v);
   for (const label of labels) {
     const y = yOf(label);
     if (
@@ -60,13 +60,13 @@ export function selectFittingScaleLabels(
 }
 
 /** Paints the labels that don't overlap, and returns their vertical centres. */
-export function paintScaleLabels(
+export function paintFittingPriceScaleLabels(
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,
   formatValue: ValueFormatter,
-  labels: readonly ScaleLabel[],
+  labels: readonly PriceScaleLabel[],
 ): number[] {
-  const visibleLabels = selectFittingScaleLabels(labels, layout).map(({ v, color, y = layout.Y(v) }) => ({
+  const visibleLabels = selectFittingPriceScaleLabels(labels, layout).map(({ v, color, y = layout.Y(v) }) => ({
     v,
     color,
     y,

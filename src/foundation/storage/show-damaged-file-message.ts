@@ -20,7 +20,7 @@ async function saveFileForUser(name: string, text: string): Promise<void> {
  * Shows a message with the name of the backup, and a button to download it. `isPartlyReadable` means that the portfolio
  * has opened without its damaged records.
  */
-export function reportDamagedFile(backupFileName: string, fileText: string, isPartlyReadable: boolean): void {
+export function showDamagedFileMessage(backupFileName: string, fileText: string, isPartlyReadable: boolean): void {
   const text = isPartlyReadable
     ? T(
         'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',

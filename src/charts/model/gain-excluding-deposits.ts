@@ -2,7 +2,7 @@
  * Returns how much a portfolio gained between two moments, without the money that was paid in or out between them.
  * `capital` is the amount that the gain is relative to.
  */
-export function computeChangeWithoutFlow(
+export function computeGainExcludingDeposits(
   valueBefore: number,
   netDeposits: number,
   valueNow: number,

@@ -10,7 +10,7 @@ const CLIENTS_FOR_ALL = 3;
 /** The client that sent the request. Undefined for the server itself, whose requests are never unusual. */
 type Client = string | undefined;
 
-export class UnreachableDataSources {
+export class UnreachableDataSourceTracker {
   /** For each data source, when each client last had no response. The most recent source is last. */
   private readonly failuresBySource = new Map<string, Map<Client, number>>();
 
