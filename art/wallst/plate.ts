@@ -1,4 +1,4 @@
-// Makes pictures look like engravings. Scenes are painted in tones that have a direction; `printed` turns the tones
+// Makes pictures look like engravings. Scenes are painted in tones that have a direction; `printPlate` turns the tones
 // into lines.
 import { getCloudNoise, noise } from '../brush/chance';
 import { clamp, ease, parseHexColour } from '../brush/colour';

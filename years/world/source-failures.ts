@@ -16,7 +16,7 @@ const SOURCE_ADDRESSES = {
 } as const;
 
 /**
- * `silent`: no response. `late`: a very slow response. `refuses`: an error response. `splitVertically`: half of the prices or
+ * `silent`: no response. `late`: a very slow response. `refuses`: an error response. `halves`: half of the prices or
  * candles are missing. `lags`: old prices are repeated. `mistakes`: the prices of two coins are swapped.
  */
 const FAILURE_KINDS = ['silent', 'late', 'refuses', 'halves', 'lags', 'mistakes'] as const;

@@ -10,7 +10,7 @@ export function isOlderThan(timestamp: number | null | undefined, ageMs: number)
 }
 
 /**
- * Whether a cooldown is still running. If more than `maxMs` is left, the clock was set back and the cooldown no longer
+ * Whether a cooldown is still running. If more than `maxCooldownMs` is left, the clock was set back and the cooldown no longer
  * counts.
  */
 export function isCoolingDown(cooldownEnd: number | null | undefined, maxCooldownMs: number): boolean {

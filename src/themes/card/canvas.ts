@@ -123,7 +123,7 @@ export function strokePath(context: CardContext, paint: CanvasPaint, width: numb
 }
 
 /**
- * Begins a path in the form of a rounded rectangle. The functions up to `through` only create a path; the caller fills,
+ * Begins a path in the form of a rounded rectangle. The functions up to `tracePolyline` only create a path; the caller fills,
  * strokes or clips it.
  */
 export function rr(context: CardContext, x: number, y: number, w: number, h: number, r: number): void {

@@ -36,7 +36,7 @@ function shotAt(progress: number): { ball: Point3D; bulge: Bulge; inNet: number 
   return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
 }
 
-/** `arrived` is called when the stadium's picture is loaded. */
+/** `onLoaded` is called when the stadium's picture is loaded. */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const surface = addNightCanvas(host, 'fb-splash');
   const { width, height } = surface;

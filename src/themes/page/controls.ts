@@ -22,7 +22,7 @@ export type SettingChoices = readonly (readonly [value: string, label: string])[
 
 export interface ThemeControl {
   /**
-   * The setting's name. A click on an element with the attribute `data-th-<field>` calls `press` with the attribute's
+   * The setting's name. A click on an element with the attribute `data-th-<field>` calls `onClick` with the attribute's
    * value.
    */
   field: string;

@@ -18,7 +18,7 @@ import { drawAvenue, drawStreet } from './traffic/draw';
 import type { Roads } from './traffic/roads';
 import { hasWater, isRiverView } from './walls';
 
-/** `arrived` is called when a picture that was missing in a frame is loaded. */
+/** `onLoaded` is called when a picture that was missing in a frame is loaded. */
 export function createFramePainter(world: CityLife, roads: Roads, onLoaded: () => void) {
   const drawClouds = createClouds();
   const vessels: Vessels = { ship: createVessel('ship', onLoaded), tram: createVessel('tram', onLoaded) };

@@ -16,7 +16,7 @@ interface Print {
   bitmap: ImageBitmap | null;
 }
 
-/** `arrived` is called when all held pictures are decoded or have failed. */
+/** `onLoaded` is called when all held pictures are decoded or have failed. */
 export function createDecodedPictures(album: PictureCache, onLoaded: () => void): DecodedPictures {
   const held = new Map<string, Print>();
 

@@ -19,7 +19,7 @@ export interface Baked extends StadiumSetting {
   heads: FanHead[];
 }
 
-/** `arrived` is called when the missing pictures have loaded or failed. */
+/** `onLoaded` is called when the missing pictures have loaded or failed. */
 export function createBackdrop(sharpest: number, onLoaded: () => void) {
   const surface = createSurface(1, 1, sharpest);
   const oven = createBakeScheduler();

@@ -14,7 +14,7 @@ const BAND = 3;
 /** The share of the height that is visible in the reflection. */
 const MIRRORED = 0.8;
 
-/** `arrived` is called when the picture can be drawn. */
+/** `onLoaded` is called when the picture can be drawn. */
 export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
   // The middle of the keel in the picture of the river, and the pixels that a metre takes there.

@@ -64,7 +64,7 @@ function bakeNight(back: Surface, source: ReturnType<typeof getPictureSource>, p
   return leaves && ((front, up, t) => drawBridgeLeaves(front, leaves, up, t));
 }
 
-/** Until the city is loaded, the sky and the river are shown; `arrived` is called when it is there. */
+/** Until the city is loaded, the sky and the river are shown; `onLoaded` is called when it is there. */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const front = addNightCanvas(host, 'spb-splash');
   const { ctx: pen, width, height } = front;
