@@ -1,4 +1,4 @@
-/** Loads the modules, from the lowest layer to the highest, and starts the app. */
+/** Loads the modules and starts the app. */
 import './foundation/qz';
 import './lang';
 import './foundation/util';
