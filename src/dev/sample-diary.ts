@@ -109,8 +109,8 @@ function createOperationOfEachType(): Operation[] {
   ];
 }
 
-function createSampleDiary(count: number): Diary {
-  const rows = SAMPLE_ASSETS.slice(0, count);
+function createSampleDiary(assetCount: number): Diary {
+  const rows = SAMPLE_ASSETS.slice(0, assetCount);
   const bought = rows.map((row) =>
     createOperation(400, '10:00', 'buy', { asset: row[0], qty: row[4], price: row[7], fund: 'ext' }),
   );
@@ -151,9 +151,9 @@ function createSampleDiary(count: number): Diary {
 }
 
 /** Opens the sample diary in a currency. Nothing is stored. */
-export function openSampleDiary(count: number, currency: string): void {
+export function openSampleDiary(assetCount: number, currency: string): void {
   Object.assign(store, { save: () => {} });
-  const doc = engine.set(createSampleDiary(count));
+  const doc = engine.set(createSampleDiary(assetCount));
   doc.settings.displayCur = currency;
   for (const [id, , , , , p, ch24] of SAMPLE_ASSETS) {
     if (id !== ASSET_WITHOUT_QUOTE) state.prices[id] = { p, ch24, ts: Date.now() };

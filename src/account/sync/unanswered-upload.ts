@@ -8,14 +8,14 @@ import type { SyncJob } from './sync-session';
 import { downloadAccountCopy } from './transfer';
 
 /** `accountRev` is the account's latest revision. */
-export async function resolveUnansweredUpload(job: SyncJob, accountRev: number): Promise<void> {
+export async function resolveUnansweredUpload(job: SyncJob, latestRevision: number): Promise<void> {
   const { session } = job;
   const { sent = [], marks = [] } = job.state;
   const baseRev = sent.at(-1)?.over;
-  if (baseRev === undefined || accountRev === baseRev) return;
+  if (baseRev === undefined || latestRevision === baseRev) return;
 
   // The latest copy contains the mark of the last upload of each device that it includes.
-  const latest = accountRev > 0 ? await job.waitFor(downloadAccountCopy(session.ports)) : null;
+  const latest = latestRevision > 0 ? await job.waitFor(downloadAccountCopy(session.ports)) : null;
   const namedMarks = latest && readVersionVector(latest.obj);
   const acceptedUpload = sent.find(({ mark }) => namedMarks?.includes(mark));
   if (!latest || !acceptedUpload) return session.updateState({ sent: [] });

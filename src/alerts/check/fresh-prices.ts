@@ -64,12 +64,14 @@ export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveH
   return Boolean(ticker && isSplitSuspectedForTicker(ticker));
 }
 
-export function adjustClosingPriceForSplit(rule: StoredAlertRule, closingPrice: number): number {
+export function adjustClosingPriceForSplit(rule: StoredAlertRule, lastClosingPrice: number): number {
   const [ticker, last] = [getWatchedStockTicker(rule), engine.lastClosed()];
   const splitFactor = ticker && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${ticker}`), last.d) : 1;
   const now = getFreshPriceInDollars(getRuleAsset(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
-  return now && isUnadjustedForSplit(closingPrice, now, splitFactor) ? closingPrice / splitFactor : closingPrice;
+  return now && isUnadjustedForSplit(lastClosingPrice, now, splitFactor)
+    ? lastClosingPrice / splitFactor
+    : lastClosingPrice;
 }
 
 /** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */

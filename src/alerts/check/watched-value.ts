@@ -103,12 +103,13 @@ function isRubleRateOutdated(): boolean {
 }
 
 /** Returns null while the value is missing, outdated or incomplete. */
-export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
-  if (rule.target === 'asset') return getWatchedAssetPrice(rule);
-  if (rule.target === 'index') return getWatchedIndexValue(rule);
-  if (rule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
+export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
+  if (sharpMoveRule.target === 'asset') return getWatchedAssetPrice(sharpMoveRule);
+  if (sharpMoveRule.target === 'index') return getWatchedIndexValue(sharpMoveRule);
+  if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
-  const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForMissedSplits(live) : null;
+  const adjustedView =
+    sharpMoveRule.target === 'portfolio' && state.online && live ? adjustViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)
     ? { key: PORTFOLIO_SERIES_KEY, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
     : null;

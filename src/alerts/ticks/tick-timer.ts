@@ -7,13 +7,13 @@ import { native } from '../../foundation/native';
  */
 export function createAlertTimerStarter(
   checkAlerts: () => unknown,
-  intervalOverrideName: string,
+  intervalVariableName: string,
   defaultMs: number,
 ): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   return () => {
     clearInterval(timer);
-    const intervalMs = Number(Reflect.get(globalThis, intervalOverrideName)) || defaultMs;
+    const intervalMs = Number(Reflect.get(globalThis, intervalVariableName)) || defaultMs;
     timer = setInterval(() => (native.desktop || !document.hidden) && checkAlerts(), intervalMs);
   };
 }

@@ -24,9 +24,9 @@ export function getElapsedTradingMs({ hours }: ExchangeSession, moment: EpochMil
 export function subtractTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
-  tradingTimeMs: EpochMilliseconds,
+  weightedTradingMs: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingMs(session, moment) - tradingTimeMs;
+  let left = getElapsedTradingMs(session, moment) - weightedTradingMs;
   for (const [from, to, weight] of session.hours) {
     if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
     left -= (to - from) * weight;

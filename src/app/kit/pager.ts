@@ -3,12 +3,12 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
 /** The page numbers to show: the first, the last, and the current one with its neighbours. Null stands for a gap. */
-function listPageNumbers(current: number, count: number, endless: boolean): (number | null)[] {
+function listPageNumbers(current: number, count: number, isLastPageUnknown: boolean): (number | null)[] {
   const from = Math.max(0, current - 1);
   const to = Math.min(count - 1, current + 1);
   const before = from === 0 ? [] : from === 1 ? [0] : [0, null];
   const end = to === count - 2 ? [count - 1] : [null, count - 1];
-  const after = to === count - 1 ? [] : endless ? [null] : end;
+  const after = to === count - 1 ? [] : isLastPageUnknown ? [null] : end;
   return [...before, ...Array.from({ length: to - from + 1 }, (_, i) => from + i), ...after];
 }
 
@@ -20,11 +20,11 @@ export function renderPageButtons(
   pageIndex: number,
   pageCount: number,
   dataAttribute: string,
-  { next = T('Дальше'), endless: isEndless = false } = {},
+  { next = T('Дальше'), endless: isLastPageUnknown = false } = {},
 ): Markup {
   const step = (to: number, name: string, label: string): Markup =>
     html`<button type="button" data-${dataAttribute}="${to}" aria-label="${label}" ${(to < 0 || to >= pageCount) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = listPageNumbers(pageIndex, pageCount, isEndless).map((i) =>
+  const numbers = listPageNumbers(pageIndex, pageCount, isLastPageUnknown).map((i) =>
     i === null
       ? html`<span>…</span>`
       : html`<button type="button" data-${dataAttribute}="${i}" ${i === pageIndex && html`class="on" aria-current="page"`}>${i + 1}</button>`,

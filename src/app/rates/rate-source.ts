@@ -34,13 +34,17 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
 /** The latest rate. A rate from another source is accepted only after a long failure of the usual one. */
 export async function fetchLatestExchangeRate(
   currency: string,
-  knownSource: KnownRateSource | null,
-  source: string = getRateSource(currency),
+  storedRateSource: KnownRateSource | null,
+  preferredSource: string = getRateSource(currency),
 ): Promise<OfficialRate> {
-  const latestRate = await (source === MARKET_RATE_SOURCE
+  const latestRate = await (preferredSource === MARKET_RATE_SOURCE
     ? cb.onMarket(currency).catch(() => cb.today(currency))
-    : fetchBankRate(currency, knownSource));
-  if (latestRate.src !== source && knownSource?.src === source && !isOlderThan(knownSource.ts, MAX_FAILURE_TIME))
-    throw new Error(`${cb.srcName(source)} is silent`);
+    : fetchBankRate(currency, storedRateSource));
+  if (
+    latestRate.src !== preferredSource &&
+    storedRateSource?.src === preferredSource &&
+    !isOlderThan(storedRateSource.ts, MAX_FAILURE_TIME)
+  )
+    throw new Error(`${cb.srcName(preferredSource)} is silent`);
   return latestRate;
 }

@@ -26,6 +26,6 @@ export function paintChart(frame: PaintFrame, kit: StudyAndDrawingHooks | null, 
   if (layout.paneH > 0) runOrLogErrorOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, colours));
   paintLastValueLabel(frame);
   paintReferenceLines(frame);
-  const kitLabelYs = kit?.drawAxis?.(ctx, layout, frame.formatValue) ?? [];
-  paintTickLabels(frame, kitLabelYs);
+  const indicatorAndDrawingLabelYs = kit?.drawAxis?.(ctx, layout, frame.formatValue) ?? [];
+  paintTickLabels(frame, indicatorAndDrawingLabelYs);
 }

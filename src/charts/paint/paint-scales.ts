@@ -32,12 +32,12 @@ export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame
  * Paints the texts of both scales, except those that a label would partly cover. `kitLabelYs` are the vertical centres
  * of the labels of indicators and drawings.
  */
-export function paintTickLabels(frame: PaintFrame, kitLabelYs: readonly number[]): void {
+export function paintTickLabels(frame: PaintFrame, indicatorAndDrawingLabelYs: readonly number[]): void {
   const { ctx, layout, plotData, ticks, times, lastValueLabelY, th: colours } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   const lineLabelYs = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
-  const labelYs = [lastValueLabelY ?? NaN, ...lineLabelYs, ...kitLabelYs];
+  const labelYs = [lastValueLabelY ?? NaN, ...lineLabelYs, ...indicatorAndDrawingLabelYs];
   ctx.font = getChartFont(500);
   for (const { y, text } of ticks)
     if (!labelYs.some((labelY) => Math.abs(y - labelY) <= 15)) paintText(ctx, text, padL + plotW + 8, y, colours.axis);

@@ -11,9 +11,9 @@ import { openPostMenu } from './menu';
 import { openNewsReader } from './news-reader';
 import { sharePost } from './share-post';
 
-export function getPostReactionTarget(id: string): ReactionTarget | undefined {
-  const record = findPost(id);
-  return record && { record, send: (kind, on) => server.react(record.feed, id, kind, on) };
+export function getPostReactionTarget(postId: string): ReactionTarget | undefined {
+  const record = findPost(postId);
+  return record && { record, send: (kind, on) => server.react(record.feed, postId, kind, on) };
 }
 
 function withPost(action: (post: Post) => unknown): (id: string) => void {

@@ -14,8 +14,8 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
 /** The whole picture over a blurred copy of it that fills the frame. */
-export function renderCover(address: string | null): Markup | null {
-  const source = pic(address);
+export function renderCover(imageUrl: string | null): Markup | null {
+  const source = pic(imageUrl);
   if (!source) return null;
   const picture = html`<img src="${source}" alt="" loading="lazy">`;
   return html`<span class="lib-cover">${picture}${picture}</span>`;

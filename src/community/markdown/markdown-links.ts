@@ -27,19 +27,19 @@ function createForwardSearch(text: string, pattern: RegExp): (from: number) => n
 
 export function findMarkdownLinks(
   line: string,
-  opener: string,
+  linkStart: string,
   isAccepted: (found: LinkMatch) => boolean,
 ): LinkMatch[] {
   const all: LinkMatch[] = [];
   const textEnd = createForwardSearch(line, /]/g);
   const addressEnd = createForwardSearch(line, /[)\s]/g);
-  for (let from = line.indexOf(opener); from >= 0;) {
+  for (let from = line.indexOf(linkStart); from >= 0;) {
     const middle = textEnd(from);
     const end = line[middle + 1] === '(' ? addressEnd(middle + 2) : -1;
     const found = { from, middle, to: end + 1 };
     const whole = line[end] === ')' && end > middle + 2 && isAccepted(found);
     if (whole) all.push(found);
-    from = line.indexOf(opener, whole ? found.to : middle);
+    from = line.indexOf(linkStart, whole ? found.to : middle);
   }
   return all;
 }

@@ -12,13 +12,13 @@ import type { Amounts, Asset, Day, Diary, InflowEdits, HoldingMove, Operation, O
 export function renameAndSumAmounts(
   amounts: Readonly<Amounts>,
   getNewName: (name: string) => string,
-  total = createAmounts(),
+  sums = createAmounts(),
 ): Amounts {
   for (const [name, value] of Object.entries(amounts)) {
     const key = getNewName(name);
-    total[key] = (total[key] ?? 0) + (Number(value) || 0);
+    sums[key] = (sums[key] ?? 0) + (Number(value) || 0);
   }
-  return total;
+  return sums;
 }
 
 /** Renames the keys of a record. When keys become equal, the first value is kept. */
@@ -47,11 +47,11 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
  */
 export function convertMemberOperations(
   { id: memberId, doc, ledger, names }: MappedMember,
-  afterDay: Day,
+  lastDayWithoutMoves: Day,
 ): Operation[] {
   const results = new Map<Operation, OperationMoves>();
   for (const { d, entries } of ledger.steps)
-    if (d > afterDay) for (const entry of entries) results.set(entry.op, entry);
+    if (d > lastDayWithoutMoves) for (const entry of entries) results.set(entry.op, entry);
   // The transfer of a deleted category's leftover units is generated, not stored. The combined portfolio can't generate
   // it, because another member may still have that category.
   const handedOver = [...results]

@@ -32,12 +32,12 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  * currency. A price whose currency has no rate on that day is left out.
  */
 export function adjustLivePricesToDayRates(
-  livePrices: Readonly<Amounts>,
+  livePricesAndRates: Readonly<Amounts>,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
   dayRates: DayExchangeRates,
 ): Amounts {
-  const prices: Amounts = Object.assign(Object.create(null), livePrices);
-  for (const [key, liveRate] of Object.entries(livePrices)) {
+  const prices: Amounts = Object.assign(Object.create(null), livePricesAndRates);
+  for (const [key, liveRate] of Object.entries(livePricesAndRates)) {
     const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
     const rate = getDayRateOrZero(dayRates, currency);

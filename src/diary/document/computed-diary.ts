@@ -30,10 +30,10 @@ export interface ComputedDiary {
 }
 
 /** Creates a record without a prototype, because users may choose names such as "constructor". */
-export function createAmounts(from?: Readonly<Amounts> | null): Amounts {
+export function createAmounts(initialAmounts?: Readonly<Amounts> | null): Amounts {
   const copy = Object.create(null) as Amounts;
   // `Object.assign` takes three times as long, and a rebuild copies hundreds of records.
-  for (const name in from) copy[name] = from[name] as number;
+  for (const name in initialAmounts) copy[name] = initialAmounts[name] as number;
   return copy;
 }
 

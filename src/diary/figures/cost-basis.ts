@@ -349,12 +349,13 @@ export function calculateAveragePriceAfterOperation(computed: ComputedDiary, op:
 export function setManualAveragePrice(
   computed: ComputedDiary,
   assetId: string,
-  averagePrice: number | null | undefined,
+  averagePriceInDollars: number | null | undefined,
   now: EpochMilliseconds,
 ): void {
   const asset = computed.index.findAsset(assetId);
   if (!asset) return;
-  if (averagePrice && averagePrice > 0) asset.entry = { avg: averagePrice, d: isoDate(new Date(now)), t: now };
+  if (averagePriceInDollars && averagePriceInDollars > 0)
+    asset.entry = { avg: averagePriceInDollars, d: isoDate(new Date(now)), t: now };
   else delete asset.entry;
   computed.memo.delete('costs');
 }

@@ -38,10 +38,10 @@ export function applyMoveToAllocation(alloc: Allocation, { id, units, from, to }
   if (to !== null) addUnits(alloc, to, id, units);
 }
 
-export function applyMoveToUnits(unitsById: Amounts, { id, units, from, to }: HoldingMove): void {
+export function applyMoveToUnits(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
   if (from !== null && to !== null) return;
-  const held = (unitsById[id] ?? 0) + (to === null ? -units : units);
-  unitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
+  const held = (totalUnitsById[id] ?? 0) + (to === null ? -units : units);
+  totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
 /** Applies a move to the holdings. Every change of a ledger state uses this function. */

@@ -25,7 +25,7 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
  */
 export function convertAccountCorrections(
   doc: Diary,
-  getOriginalUnits: (correction: Operation) => number | undefined = () => undefined,
+  getOriginalUnitChange: (correction: Operation) => number | undefined = () => undefined,
 ): Operation[] {
   if (!doc.ops.some(isAccountCorrection)) return doc.ops;
   const { steps } = replayLedger(new DiaryIndex(doc), dayNow());
@@ -33,7 +33,7 @@ export function convertAccountCorrections(
   return doc.ops.flatMap((op) => {
     if (!isAccountCorrection(op)) return op;
     const entry = entries.get(op.id) ?? { op, flow: 0, moves: [] };
-    const units = getOriginalUnits(op) ?? getUnitChange(entry.moves, op.asset ?? '');
+    const units = getOriginalUnitChange(op) ?? getUnitChange(entry.moves, op.asset ?? '');
     return Math.abs(units) > UNIT_EPSILON ? convertCorrection(op, units, entry) : [];
   });
 }

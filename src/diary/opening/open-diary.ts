@@ -67,8 +67,8 @@ export function rev(): number {
  * The first day whose figures may have changed since an earlier revision: an empty text for all days, `AFTER_ALL_DAYS`
  * for none.
  */
-export function findFirstDayChangedSince(revision: number): Day {
-  return firstChangedDays.slice(revision).reduce((first, day) => (day < first ? day : first), AFTER_ALL_DAYS);
+export function findFirstDayChangedSince(figuresRevision: number): Day {
+  return firstChangedDays.slice(figuresRevision).reduce((first, day) => (day < first ? day : first), AFTER_ALL_DAYS);
 }
 
 /** Records that the diary was changed now. */

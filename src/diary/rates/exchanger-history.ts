@@ -109,9 +109,14 @@ export function archiveExchangerQuotes(settings: Settings, today: Day): boolean 
  * diary, `to` those of the copy. With `isBackupFile`, the latest quotes in the copy are also stored for the day on
  * which the copy was made. A copy from the account doesn't need this, because another device continues that day.
  */
-export function carryOverExchangeRates(from: Settings, to: Settings, today: Day, isBackupFile: boolean): void {
-  archiveExchangerQuotes(from, today);
-  to.heard = mergeExchangerQuotes(to.heard, from.heard);
-  if (isBackupFile) archiveExchangerQuotes(to, today);
-  copyNewerRates(from, to);
+export function carryOverExchangeRates(
+  replacedSettings: Settings,
+  newSettings: Settings,
+  today: Day,
+  isBackupFile: boolean,
+): void {
+  archiveExchangerQuotes(replacedSettings, today);
+  newSettings.heard = mergeExchangerQuotes(newSettings.heard, replacedSettings.heard);
+  if (isBackupFile) archiveExchangerQuotes(newSettings, today);
+  copyNewerRates(replacedSettings, newSettings);
 }

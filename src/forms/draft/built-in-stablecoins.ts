@@ -6,21 +6,21 @@ import { engine } from '../../diary/engine';
  */
 const OPTION_PREFIX = '__b:';
 
-export function isBuiltinStablecoinOption(option: string | null | undefined): option is string {
-  return option?.startsWith(OPTION_PREFIX) ?? false;
+export function isBuiltinStablecoinOption(optionValue: string | null | undefined): optionValue is string {
+  return optionValue?.startsWith(OPTION_PREFIX) ?? false;
 }
 
 export function listMissingStablecoinOptions(): string[] {
   return engine.missingBuiltins().map(({ id }) => OPTION_PREFIX + id);
 }
 
-export function getBuiltinStablecoinTicker(option: string): string {
-  return option.slice(OPTION_PREFIX.length);
+export function getBuiltinStablecoinTicker(optionValue: string): string {
+  return optionValue.slice(OPTION_PREFIX.length);
 }
 
 /** Returns the asset's id in the diary. If a built-in stablecoin was selected, its asset is added first. */
-export function getOrCreateAssetId(option: string): string {
-  return isBuiltinStablecoinOption(option)
-    ? (engine.ensureBuiltin(getBuiltinStablecoinTicker(option))?.id ?? option)
-    : option;
+export function getOrCreateAssetId(optionValue: string): string {
+  return isBuiltinStablecoinOption(optionValue)
+    ? (engine.ensureBuiltin(getBuiltinStablecoinTicker(optionValue))?.id ?? optionValue)
+    : optionValue;
 }

@@ -26,16 +26,16 @@ function isValidTime(time: string): boolean {
 export function resolveOperationTime(
   { d, time }: DayAndTime,
   now: EpochMilliseconds,
-  opened?: DayAndTime & { t?: EpochMilliseconds },
+  openedOperationTime?: DayAndTime & { t?: EpochMilliseconds },
 ): EpochMilliseconds {
-  const isUnchanged = opened?.time === time;
-  if (isUnchanged && opened.d === d && opened.t) return opened.t;
+  const isUnchanged = openedOperationTime?.time === time;
+  if (isUnchanged && openedOperationTime.d === d && openedOperationTime.t) return openedOperationTime.t;
   const today = d === isoDate(new Date(now));
   if (time) {
-    const isNow = today && ((isUnchanged && !opened.t) || time === engine.hhmm(now));
+    const isNow = today && ((isUnchanged && !openedOperationTime.t) || time === engine.hhmm(now));
     return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
   }
-  if (opened?.t && isoDate(new Date(opened.t)) === d) return opened.t;
+  if (openedOperationTime?.t && isoDate(new Date(openedOperationTime.t)) === d) return openedOperationTime.t;
   const noon = engine.momentOf(d);
   return today ? Math.min(noon, now) : noon;
 }

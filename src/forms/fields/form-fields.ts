@@ -52,10 +52,10 @@ export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, 
 export function renderOptionElements(
   choices: readonly SelectOption[],
   selectedValue: string | null | undefined,
-  label = selectedValue,
+  unlistedValueLabel = selectedValue,
 ): Markup {
   const isListed = !selectedValue || choices.some((choice) => choice.value === selectedValue);
-  const all = isListed ? choices : [{ value: selectedValue, text: label ?? selectedValue }, ...choices];
+  const all = isListed ? choices : [{ value: selectedValue, text: unlistedValueLabel ?? selectedValue }, ...choices];
   const optionElements = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
   return html`${!selectedValue && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
 }

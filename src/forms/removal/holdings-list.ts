@@ -25,10 +25,10 @@ export function formatPriceOrDash(dollars: number | null): string {
 /** A price of 0 means that the price is unknown. */
 export function formatValueOrDash(
   units: number,
-  price: number,
+  priceInDollars: number,
   currency = app.live ? app.displayCur() : 'USD',
 ): string {
-  return vc.money(price > 0 || units === 0 ? units * price : null, app.live, currency);
+  return vc.money(priceInDollars > 0 || units === 0 ? units * priceInDollars : null, app.live, currency);
 }
 
 export function renderHoldingsList(items: readonly { id: string; q: number }[]): Markup {

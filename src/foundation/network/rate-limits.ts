@@ -65,9 +65,9 @@ export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 export async function sendWithinRateLimit(
   url: string,
   sendRequest: () => Promise<HttpResponse>,
-  { source, waits = true }: { source?: string; waits?: boolean } = {},
+  { source: dataSourceHost, waits = true }: { source?: string; waits?: boolean } = {},
 ): Promise<HttpResponse> {
-  const queues = source === undefined ? [serverQueue] : [getSourceQueue(source), serverQueue];
+  const queues = dataSourceHost === undefined ? [serverQueue] : [getSourceQueue(dataSourceHost), serverQueue];
   const startedAt = Date.now();
   for (;;) {
     if (queues.some((queue) => (waits ? queue.remainingCooldownMs > MAX_ACCEPTED_COOLDOWN_MS : queue.isLimited)))
@@ -79,7 +79,8 @@ export async function sendWithinRateLimit(
     // A proxy in front of the server has a rate limit of its own, and its responses have no code.
     const isBusy = valueAtPath(body, 'code') === 'busy';
     const refusingQueue =
-      response.status === 429 && (isBusy ? source !== undefined && getSourceQueue(source) : serverQueue);
+      response.status === 429 &&
+      (isBusy ? dataSourceHost !== undefined && getSourceQueue(dataSourceHost) : serverQueue);
     if (!refusingQueue) {
       for (const queue of queues) queue.recordSuccess();
       return response;

@@ -134,28 +134,28 @@ function markReachable(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
-export function recordDirectSuccess(sourceHost: string, durationMs: number): void {
-  markReachable(sourceHost);
-  route.directDown.delete(sourceHost);
-  route.directFails.delete(sourceHost);
+export function recordDirectSuccess(dataSourceHost: string, durationMs: number): void {
+  markReachable(dataSourceHost);
+  route.directDown.delete(dataSourceHost);
+  route.directFails.delete(dataSourceHost);
   // Requests to the app server itself don't count as direct requests to a data source.
-  if (onTheList(`https://${sourceHost}/`)) route.last = 'direct';
-  recordResponseTime('direct', durationMs, sourceHost);
+  if (onTheList(`https://${dataSourceHost}/`)) route.last = 'direct';
+  recordResponseTime('direct', durationMs, dataSourceHost);
 }
 
-export function recordDirectFailure(sourceHost: string): void {
-  const fails = (route.directFails.get(sourceHost) ?? 0) + 1;
-  route.directFails.set(sourceHost, fails);
-  route.directDown.set(sourceHost, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
+export function recordDirectFailure(dataSourceHost: string): void {
+  const fails = (route.directFails.get(dataSourceHost) ?? 0) + 1;
+  route.directFails.set(dataSourceHost, fails);
+  route.directDown.set(dataSourceHost, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
 }
 
-export function recordRelaySuccess(sourceHost: string, durationMs: number): void {
-  markReachable(sourceHost);
+export function recordRelaySuccess(dataSourceHost: string, durationMs: number): void {
+  markReachable(dataSourceHost);
   route.relayFails = 0;
   route.relayDownUntil = 0;
   route.last = 'server';
-  route.hostSkip.delete(sourceHost);
-  recordResponseTime('server', durationMs, sourceHost);
+  route.hostSkip.delete(dataSourceHost);
+  recordResponseTime('server', durationMs, dataSourceHost);
 }
 
 export function recordRelayFailure(): void {

@@ -52,8 +52,8 @@ const COMPANY_LOGO_IDS = new Map(
   }),
 );
 
-export function getCompanyLogoId(ticker: string): string | undefined {
-  return COMPANY_LOGO_IDS.get(ticker);
+export function getCompanyLogoId(stockTicker: string): string | undefined {
+  return COMPANY_LOGO_IDS.get(stockTicker);
 }
 
 /** Whether a ticker is a tokenized share in the exchanges' notation, such as "NVDAon". */

@@ -43,9 +43,9 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
 }
 
 /** Stores a text that is JSON already. */
-export function saveRecordText(recordName: string, text: string): boolean {
-  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, text);
-  return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, text) : writeStoredText(recordName, text);
+export function saveRecordText(recordName: string, json: string): boolean {
+  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
+  return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, json) : writeStoredText(recordName, json);
 }
 
 /**

@@ -8,6 +8,6 @@ export function hash(text: string): string {
 }
 
 /** Joins a phrase, as the context, to its English text in the way that gettext does. */
-export function addTranslationContext(phrase: string | undefined, english: string): string {
-  return phrase ? `${phrase}\u0004${english}` : english;
+export function addTranslationContext(contextPhrase: string | undefined, english: string): string {
+  return contextPhrase ? `${contextPhrase}\u0004${english}` : english;
 }

@@ -59,8 +59,10 @@ export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
  * Preserves the focus while an area is rendered again. Call it before, and the returned function after that: it focuses
  * the element at the same position as the previously focused one.
  */
-export function preserveFocus(selector: string): () => void {
-  const focusable = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${selector} :is(${FOCUSABLE})`)];
+export function preserveFocus(areaSelector: string): () => void {
+  const focusable = (): HTMLElement[] => [
+    ...document.querySelectorAll<HTMLElement>(`${areaSelector} :is(${FOCUSABLE})`),
+  ];
   const before = document.activeElement;
   const at = before && before !== document.body ? focusable().findIndex((stop) => stop === before) : -1;
   return () => {

@@ -81,9 +81,9 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 export function reconcileBackdatedEvents(
   account: LinkedAccount,
   existingOps: Operation[],
-  newOps: readonly Operation[],
+  otherNewOps: readonly Operation[],
 ): Operation[] {
-  const ops = [...existingOps, ...newOps];
+  const ops = [...existingOps, ...otherNewOps];
   const since = parseNonNegativeNumber(account.connection.since);
   const earlier = createOpsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);

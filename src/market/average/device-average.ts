@@ -87,10 +87,14 @@ function startCooldown(venue: string): void {
   cooldownUntil.set(venue, Date.now() + COOLDOWN_MS);
 }
 
-async function fetchVenueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: boolean): Promise<VenueQuote | null> {
+async function fetchVenueQuote(
+  { ex, sym }: Venue,
+  pair: string,
+  shouldRequestIndividually: boolean,
+): Promise<VenueQuote | null> {
   const venue = `${ex}:${sym}`;
   if (isCoolingDown(cooldownUntil.get(venue), COOLDOWN_MS)) return null;
-  const many = !isOnOpenChart && countRequestedPairs(ex, pair) > SINGLE_PAIRS;
+  const many = !shouldRequestIndividually && countRequestedPairs(ex, pair) > SINGLE_PAIRS;
   try {
     const quote = await (many ? getQuoteFromList(ex, sym, pair) : getPairQuote(ex, sym));
     cooldownUntil.delete(venue);
@@ -109,10 +113,13 @@ async function fetchVenueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: 
  * Averages the pair's current prices. A pair on an open chart (`isOnOpenChart`) is always requested by itself, never
  * from a complete list.
  */
-export async function fetchAverageFromExchanges(pair: string, isOnOpenChart: boolean): Promise<PricedAverage> {
+export async function fetchAverageFromExchanges(
+  pair: string,
+  shouldRequestIndividually: boolean,
+): Promise<PricedAverage> {
   const { listings, failures } = await findPairVenues(pair);
   const answers = await getResultsWithin(
-    listings.map((venue) => fetchVenueQuote(venue, pair, isOnOpenChart)),
+    listings.map((venue) => fetchVenueQuote(venue, pair, shouldRequestIndividually)),
     TIMEOUT_MS,
   );
   const unreachable: ExchangeId[] = [];

@@ -110,14 +110,16 @@ export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean
 }
 
 /** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
-export function hasFlowsOfEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
+export function hasFlowsOfEveryTradingDay(data: EtfFlows, calendarDayCount: number): boolean {
   const { older, days } =
-    dayCount > SUMMED_BY_DAYS ? combineKnownFlows(data, 'M') : { older: [], days: listReportedDailyFlows(data) };
+    calendarDayCount > SUMMED_BY_DAYS
+      ? combineKnownFlows(data, 'M')
+      : { older: [], days: listReportedDailyFlows(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
   const reported = new Set(days.map(([day]) => day));
-  for (let day = addDays(last, 1 - dayCount); day < last; day = addDays(day, 1)) {
+  for (let day = addDays(last, 1 - calendarDayCount); day < last; day = addDays(day, 1)) {
     if (months.has(firstOfMonth(day)) || !isUsTradingDay(day)) continue;
     if (!reported.has(day)) return false;
   }

@@ -50,9 +50,9 @@ export function formatCoinCount(count: OptionalNumber): string {
 }
 
 /** Formats a remaining time in days, hours and minutes. */
-export function formatTimeLeft(ms: OptionalNumber): string {
-  if (!isKnownNumber(ms)) return '';
-  const minutes = Math.max(0, Math.round(ms / MINUTE));
+export function formatTimeLeft(remainingMs: OptionalNumber): string {
+  if (!isKnownNumber(remainingMs)) return '';
+  const minutes = Math.max(0, Math.round(remainingMs / MINUTE));
   const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
   return useUnbreakableSpaces(
     d > 0 ? T('{d} д {h} ч', { d, h }) : h > 0 ? T('{h} ч {m} мин', { h, m }) : T('{m} мин', { m }),

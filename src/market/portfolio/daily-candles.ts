@@ -38,10 +38,10 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
 /** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
 export function alignCandleChangeToIncome<Candle extends PortfolioCandle>(
   dayCandle: Candle,
-  income: number | null,
+  pnl: number | null,
 ): Candle {
-  const o = income ? dayCandle.c - income : dayCandle.o;
-  return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: income };
+  const o = pnl ? dayCandle.c - pnl : dayCandle.o;
+  return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: pnl };
 }
 
 /** Builds candles from the closing values of the diary's days. */

@@ -6,12 +6,12 @@ const POLL_INTERVAL_MS = 1200;
 /** Requests the last trades at regular intervals. When a source fails, the next one is used. */
 export function startTradePolling(
   coin: string,
-  exchange: string,
-  onTrades: (batch: LiveTrade[], exchange: string) => void,
+  preferredExchange: string,
+  onTrades: (batch: LiveTrade[], preferredExchange: string) => void,
 ): { stop(): void } {
   let sourceIndex = Math.max(
     0,
-    REST.findIndex(({ id }) => id === exchange),
+    REST.findIndex(({ id }) => id === preferredExchange),
   );
   let isRequesting = false;
   let stopped = false;

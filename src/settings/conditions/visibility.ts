@@ -17,26 +17,26 @@ export interface FeatureState {
   admin: boolean;
 }
 
-export function isVisibleToUsers(conditions: ServerConditions | null, themeOrFeatureId: string): boolean {
-  const item = conditions?.items[themeOrFeatureId];
+export function isVisibleToUsers(ownerSettings: ServerConditions | null, themeOrFeatureId: string): boolean {
+  const item = ownerSettings?.items[themeOrFeatureId];
   const show = isRecord(item) && item['show'];
   return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(themeOrFeatureId);
 }
 
 export function getFeatureState(
-  conditions: ServerConditions | null,
+  ownerSettings: ServerConditions | null,
   featureName: string,
   isAdmin: boolean,
 ): FeatureState {
   // An older server knows the page of markets only as a whole, not its sections.
-  const bySections = conditions?.items['feature:mk-liq'] !== undefined;
+  const bySections = ownerSettings?.items['feature:mk-liq'] !== undefined;
   const id = `feature:${!bySections && featureName.startsWith('mk-') ? 'markets' : featureName}`;
   const items = bySections && featureName === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];
-  const hidden = !items.some((item) => isVisibleToUsers(conditions, item));
+  const hidden = !items.some((item) => isVisibleToUsers(ownerSettings, item));
   const visible = isAdmin || !hidden;
   return { id, visible, open: visible, hidden, admin: isAdmin };
 }
 
-export function getSeasonOrDefault(conditions: ServerConditions | null): string {
-  return conditions && SEASONS.includes(conditions.season) ? conditions.season : 'autumn';
+export function getSeasonOrDefault(ownerSettings: ServerConditions | null): string {
+  return ownerSettings && SEASONS.includes(ownerSettings.season) ? ownerSettings.season : 'autumn';
 }

@@ -39,16 +39,21 @@ function getMaxQuantity({ account, key, side, priceOf }: IntendedTrade, price: n
 }
 
 /** Returns the quantity in units of the asset, or 0 if it can't be computed. */
-export function convertAmountToQuantity(amount: number | null, unit: AmountUnit, trade: IntendedTrade): number {
+export function convertAmountToQuantity(
+  marginOrQuantity: number | null,
+  unit: AmountUnit,
+  trade: IntendedTrade,
+): number {
   const { account, price } = trade;
-  if (!isPositiveNumber(amount)) return 0;
-  if (unit === 'qty') return amount;
-  const margin = unit === 'usd' ? amount : (amount / 100) * account.getDeposit();
+  if (!isPositiveNumber(marginOrQuantity)) return 0;
+  if (unit === 'qty') return marginOrQuantity;
+  const margin = unit === 'usd' ? marginOrQuantity : (marginOrQuantity / 100) * account.getDeposit();
   if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
   const limit = getMaxQuantity(trade, price);
   // An affordable amount must not fail because of rounding, and 100% of the deposit must not fail because of the fee.
-  const isAffordable = limit > 0 && (exact <= limit * ROUNDING_TOLERANCE || (unit === 'pct' && amount === 100));
+  const isAffordable =
+    limit > 0 && (exact <= limit * ROUNDING_TOLERANCE || (unit === 'pct' && marginOrQuantity === 100));
   const isFullClose = limit === Math.abs(account.position(trade.key)?.qty ?? 0);
   const qty = roundTo8Decimals(roundToSignificantDigits(exact, 8));
   return isAffordable ? Math.min(qty, isFullClose ? limit : roundDownToDigits(limit, 8)) : qty;

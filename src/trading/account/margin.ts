@@ -53,7 +53,7 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
 export function getMinCashAfterLoss(
   record: PaperRecord,
   cashBeforeLoss: number,
-  isLossLimited: boolean,
+  isLimitedToMargin: boolean,
   priceOf?: GetPrice,
 ): number {
   const open = getOpenPositions(record);
@@ -62,7 +62,7 @@ export function getMinCashAfterLoss(
     Math.max(0, cashBeforeLoss),
     sum(limitedPositions, ([, position]) => marginOf(position)),
   );
-  if (isLossLimited || limitedPositions.length === open.length) return minCash;
+  if (isLimitedToMargin || limitedPositions.length === open.length) return minCash;
   const unlimitedPositions = open.filter(([, position]) => !isLossLimitedToMargin(record, position));
   const openProfit = priceOf
     ? sum(unlimitedPositions, ([key, position]) => getProfitAtPrice(position, priceOf(key)))

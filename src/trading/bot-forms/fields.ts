@@ -23,13 +23,13 @@ export function renderField(label: string, control: MarkupPart, note?: MarkupPar
 
 export function renderNumberInput(
   fieldName: string,
-  label: string,
+  ariaLabel: string,
   value: string,
   unit = '',
   placeholder = '',
 ): Markup {
   const after = unit && html`<span class="unit">${unit}</span>`;
-  return html`<label class="in"><input class="num" name="${fieldName}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
+  return html`<label class="in"><input class="num" name="${fieldName}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${ariaLabel}">${after}</label>`;
 }
 
 export function renderLabeledNumberInput(
@@ -42,8 +42,8 @@ export function renderLabeledNumberInput(
   return renderField(label, renderNumberInput(fieldName, label, value, unit, placeholder));
 }
 
-export function renderDateInput(fieldName: string, label: string, day: string): Markup {
-  return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
+export function renderDateInput(fieldName: string, ariaLabel: string, day: string): Markup {
+  return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${dayNow()}" aria-label="${ariaLabel}">${icon('calendar')}</div>`;
 }
 
 export function renderSegmentedChoice(

@@ -88,21 +88,22 @@ function renderBenchmark(name: string, stats: PerformanceStats | null): MarkupPa
 }
 
 /** Shows one page of all trades, or only the latest ones if `page` is null. */
-function renderTrades(result: RebalancingResult, page: number | null): Markup {
+function renderTrades(result: RebalancingResult, expandedTradesPage: number | null): Markup {
   const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)
     return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
-  const from = (page ?? 0) * TRADES_PER_PAGE;
+  const from = (expandedTradesPage ?? 0) * TRADES_PER_PAGE;
   const rows = trades
-    .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_PER_PAGE))
+    .slice(from, from + (expandedTradesPage === null ? TRADES_SHOWN : TRADES_PER_PAGE))
     .map(({ side, sym, cat, t, price, usd }) => {
       const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${getPairTicker(sym)}`;
       const details = [T(cat), formatTradeTime(result, t), formatUsd(price)].join(' · ');
       return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${formatWholeDollars(usd)}</b></div>`;
     });
   const pages = Math.ceil(trades.length / TRADES_PER_PAGE);
-  const pager = page !== null && pagerHtml(page, pages, trades.length, TRADES_PER_PAGE, 'trades');
-  const label = page === null ? T('Все сделки ({n})', { n: trades.length }) : T('Свернуть');
+  const pager =
+    expandedTradesPage !== null && pagerHtml(expandedTradesPage, pages, trades.length, TRADES_PER_PAGE, 'trades');
+  const label = expandedTradesPage === null ? T('Все сделки ({n})', { n: trades.length }) : T('Свернуть');
   const more =
     trades.length > TRADES_SHOWN && html`<button type="button" class="btn sm bot-more" data-all>${label}</button>`;
   return html`<div class="rows">${rows}</div>${pager}${more}`;
@@ -111,7 +112,7 @@ function renderTrades(result: RebalancingResult, page: number | null): Markup {
 export function renderRebalancingResult(
   result: RebalancingOutcome['result'] | null,
   progressText: string,
-  page: number | null,
+  expandedTradesPage: number | null,
 ): Markup {
   const title = T('Результат');
   if (progressText) return renderMarketCard(title, null, renderMissingData(progressText));
@@ -135,7 +136,7 @@ export function renderRebalancingResult(
     html`<div class="bot-chart"><div class="chart"></div></div>`,
     note,
   ];
-  return html`${renderMarketCard(title, period, content, 'bot-result')}${renderMarketCard(T('Сделки'), null, renderTrades(result, page))}`;
+  return html`${renderMarketCard(title, period, content, 'bot-result')}${renderMarketCard(T('Сделки'), null, renderTrades(result, expandedTradesPage))}`;
 }
 
 const renderSweepRow = (name: string, ret: number, dd: number, n: number): Markup =>

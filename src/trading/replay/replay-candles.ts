@@ -191,7 +191,7 @@ export class ReplayCandles {
    * Plays one tick of the current candle. The speed only determines how many prices a tick has. `onPriceMove` is called
    * for every price, with a time that doesn't depend on the speed.
    */
-  advance(lowerCandles: readonly Candle[] | null, speed: number, onPriceMove: OnPriceMove): void {
+  advance(lowerCandles: readonly Candle[] | null, msPerBar: number, onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;
     if (!formingCandle) return;
     const { whole, since } = formingCandle;
@@ -200,7 +200,7 @@ export class ReplayCandles {
         since > whole.t ? this.createRemainingPath(formingCandle, lowerCandles) : barPath(whole, lowerCandles);
       formingCandle.lower = lowerCandles ?? [];
       formingCandle.along = formingCandle.lower.slice(countPointsBefore(formingCandle.lower, since));
-      formingCandle.ticks = barTicks(formingCandle.path, Math.max(2, Math.round(speed / MS_PER_TICK)));
+      formingCandle.ticks = barTicks(formingCandle.path, Math.max(2, Math.round(msPerBar / MS_PER_TICK)));
     }
     this.advanceTo(formingCandle, formingCandle.ticks[formingCandle.k++]?.last ?? 0, onPriceMove);
   }

@@ -22,14 +22,14 @@ export const RP_ICONS = {
   ),
 };
 
-const formatSeconds = (speed: number): string => T('{n} с', { n: num(speed / 1000, speed < 1000 ? 1 : 0) });
+const formatSeconds = (msPerBar: number): string => T('{n} с', { n: num(msPerBar / 1000, msPerBar < 1000 ? 1 : 0) });
 
-export function openReplaySpeedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
+export function openReplaySpeedMenu(button: HTMLElement, msPerBar: number, onPick: (msPerBar: number) => void): void {
   haptic();
   const items = SPEEDS.map(
     (speedChoice) => [String(speedChoice), T('{t} на бар', { t: formatSeconds(speedChoice) })] as const,
   );
-  menu(button, items, String(speed), (value) => onPick(Number(value)));
+  menu(button, items, String(msPerBar), (value) => onPick(Number(value)));
 }
 
 function renderButton(action: string, tooltip: string, buttonIcon: MarkupPart, label?: string): Markup {

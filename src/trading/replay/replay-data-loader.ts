@@ -83,9 +83,9 @@ export class ReplayDataLoader {
     );
   }
 
-  loadAhead(speed: number): void {
+  loadAhead(msPerBar: number): void {
     void this.loadBars();
-    void this.loadLower(speed);
+    void this.loadLower(msPerBar);
   }
 
   private async loadBars(): Promise<void> {
@@ -103,10 +103,10 @@ export class ReplayDataLoader {
     this.loadedTo = to ?? Infinity;
   }
 
-  private async loadLower(speed: number): Promise<void> {
+  private async loadLower(msPerBar: number): Promise<void> {
     const { all, idx, tf } = this.replayCandles;
     if (!this.subTf || this.isLoadingLower || this.lowerFailures >= MAX_FAILURES) return;
-    const nextBars = all.slice(idx + 1, idx + 1 + Math.max(LOWER_BARS_AHEAD, LOWER_AHEAD_MS / speed));
+    const nextBars = all.slice(idx + 1, idx + 1 + Math.max(LOWER_BARS_AHEAD, LOWER_AHEAD_MS / msPerBar));
     const firstMissing = nextBars.findIndex(({ t }) => !this.lowerCandles.has(t));
     const bars =
       firstMissing < 0 ? [] : all.slice(idx + 1 + firstMissing, idx + 1 + firstMissing + LOWER_BARS_PER_REQUEST);

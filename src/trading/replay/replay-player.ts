@@ -156,9 +156,9 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     else toast(T('Открытых позиций нет'));
   }
 
-  private setSpeed(speed: number): void {
+  private setSpeed(msPerBar: number): void {
     if (!this.session) return;
-    this.session.speed = speed || DEFAULT_SPEED;
+    this.session.speed = msPerBar || DEFAULT_SPEED;
     this.session.play(this.session.playing);
   }
 

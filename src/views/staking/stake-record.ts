@@ -30,12 +30,12 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
  * Starts an edit. The status is determined without changes made today, so that a wrong term entered today, which would
  * have ended the stake, can still be corrected.
  */
-export function createStakeEdit(old: Stake, today: Day): StakeEdit {
-  const versions = getEarlierVersions(old, today);
-  const { d: _, ...terms } = versions.at(-1) ?? stakeSnap(old, old.start);
-  const { status } = calculateStakePlan(Object.assign({ ...old, vers: versions }, terms), today);
-  const isRunning = old.start < today && status !== 'ended' && status !== 'future';
-  return { old, isRunning, fromToday: isRunning, today };
+export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
+  const versions = getEarlierVersions(stake, today);
+  const { d: _, ...terms } = versions.at(-1) ?? stakeSnap(stake, stake.start);
+  const { status } = calculateStakePlan(Object.assign({ ...stake, vers: versions }, terms), today);
+  const isRunning = stake.start < today && status !== 'ended' && status !== 'future';
+  return { old: stake, isRunning, fromToday: isRunning, today };
 }
 
 /** Converts a value for comparison. Missing, empty and false values are equal, and so are 5 and "5". */
@@ -113,10 +113,14 @@ export function copyStakeWithChangeLogEntry(
  * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
  * subtracted because they don't belong to the deposit.
  */
-export function calculateMaxStakeDeposit(freeUnits: number, isCompound: boolean, edit: StakeEdit | null): number {
-  if (!edit) return freeUnits;
+export function calculateMaxStakeDeposit(
+  unitsNotInOtherStakes: number,
+  isCompound: boolean,
+  edit: StakeEdit | null,
+): number {
+  if (!edit) return unitsNotInOtherStakes;
   const { principal, earned } = calculateStakePlan(edit.old, edit.today);
   const compoundedRewards = edit.fromToday ? principal - edit.old.qty : earned;
-  const largest = Math.max(0, isCompound ? freeUnits - compoundedRewards : freeUnits);
+  const largest = Math.max(0, isCompound ? unitsNotInOtherStakes - compoundedRewards : unitsNotInOtherStakes);
   return Math.abs(largest - edit.old.qty) < UNIT_TOLERANCE ? edit.old.qty : largest;
 }

@@ -58,9 +58,9 @@ export function createTetherResult(): NewInstrumentResult {
 
 export function createSuggestedInstrumentResult(
   [sym, short, name, logo]: SuggestedInstrument,
-  type: string,
+  instrumentType: string,
 ): NewInstrumentResult {
-  const q = { src: 'tv', sym, name: short, sub2: T(name), type, logo };
+  const q = { src: 'tv', sym, name: short, sub2: T(name), type: instrumentType, logo };
   return { title: short, sub: q.sub2, note: sym.split(':')[0], q, favourite: q };
 }
 

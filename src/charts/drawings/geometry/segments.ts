@@ -38,8 +38,8 @@ export function createBox(a: Point, b: Point): Box {
   return { left: Math.min(a.x, b.x), top: Math.min(a.y, b.y), right: Math.max(a.x, b.x), bottom: Math.max(a.y, b.y) };
 }
 
-export function expandBox(box: Box, x: number, y = x): Box {
-  return { left: box.left - x, top: box.top - y, right: box.right + x, bottom: box.bottom + y };
+export function expandBox(box: Box, marginX: number, marginY = marginX): Box {
+  return { left: box.left - marginX, top: box.top - marginY, right: box.right + marginX, bottom: box.bottom + marginY };
 }
 
 export function isInBox({ x, y }: Point, box: Box): boolean {

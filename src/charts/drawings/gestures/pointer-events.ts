@@ -104,20 +104,20 @@ export function handlePointerMove(editor: DrawingEditor, pointer: Point): void {
  * Finishes a press. If `cancelled` is true, the system has ended the touch: what was dragged is stored, but the touch
  * doesn't count as a tap.
  */
-export function handlePointerUp(editor: DrawingEditor, pointer: Point, cancelled = false): void {
+export function handlePointerUp(editor: DrawingEditor, pointer: Point, wasEndedBySystem = false): void {
   const { draft, drag, pendingTap, tool } = editor;
   const coordinates = editor.view();
   if (pendingTap) {
     editor.pendingTap = null;
-    if (coordinates && tool && !cancelled) pressWithActiveTool(editor, coordinates, tool, pointer, FINGER_REACH);
+    if (coordinates && tool && !wasEndedBySystem) pressWithActiveTool(editor, coordinates, tool, pointer, FINGER_REACH);
     editor.chart.draw();
   } else if (drag) {
-    const wasTap = !finishDrawingDrag(editor, drag) && !cancelled;
+    const wasTap = !finishDrawingDrag(editor, drag) && !wasEndedBySystem;
     if (wasTap && detectDoubleTap(editor, drag.id)) openDrawingSettings(editor, drag.id);
   } else if (draft) {
     const barelyBegun = !draft.armed && !draft.moved && !draft.pts;
-    if (!coordinates || (cancelled && barelyBegun)) editor.draft = null;
-    else if (!(cancelled && draft.armed)) placeDraftPoint(editor, draft, coordinates, pointer);
+    if (!coordinates || (wasEndedBySystem && barelyBegun)) editor.draft = null;
+    else if (!(wasEndedBySystem && draft.armed)) placeDraftPoint(editor, draft, coordinates, pointer);
     editor.chart.draw();
   }
 }

@@ -32,7 +32,7 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, ValueCheck>> = {
 export function validateDrawingPatch(
   drawing: Drawing,
   requested: DrawingPatch,
-  isLocked: boolean,
+  arePointsLocked: boolean,
 ): DrawingPatch | null {
   const fields = Object.entries(CHECKS).flatMap(([name, isValid]) => {
     const value = requested[name as keyof DrawingPatch];
@@ -40,7 +40,7 @@ export function validateDrawingPatch(
   });
   if (!fields.every(({ good }) => good)) return null;
   const patch: DrawingPatch = Object.fromEntries(fields.map(({ name, value }) => [name, structuredClone(value)]));
-  if (isLocked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
+  if (arePointsLocked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
   if (patch.text !== undefined) patch.text = normalizeDrawingText(patch.text);
   if (drawing.type === 'text' && patch.text === '') return null;
   const { minTf = 0, maxTf = 0 } = { ...drawing, ...patch };

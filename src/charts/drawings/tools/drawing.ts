@@ -122,8 +122,8 @@ export function getLatestPointTime({ a, b, pts = [] }: DrawingPoints): number {
   return Math.max(...[a, b, ...pts].map((point) => point?.t ?? -Infinity));
 }
 
-export function getChannelWidth({ off: channelWidth }: DrawingPoints): number {
-  return isFiniteNumber(channelWidth) ? channelWidth : 0;
+export function getChannelWidth({ off: priceOffset }: DrawingPoints): number {
+  return isFiniteNumber(priceOffset) ? priceOffset : 0;
 }
 
 export function normalizeDrawingText(text: string): string {

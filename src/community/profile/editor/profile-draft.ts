@@ -16,8 +16,8 @@ export function deleteProfileDraft(): void {
   store.clearAux(RECORD_NAME);
 }
 
-export function saveProfileDraft(userId: string, texts: ProfileTexts, saved: ProfileRecord): void {
-  if (!hasChanges(texts, saved)) return deleteProfileDraft();
+export function saveProfileDraft(userId: string, texts: ProfileTexts, savedProfile: ProfileRecord): void {
+  if (!hasChanges(texts, savedProfile)) return deleteProfileDraft();
   store.saveAux(RECORD_NAME, {
     uid: userId,
     nick: texts.nick.trim(),
@@ -27,12 +27,12 @@ export function saveProfileDraft(userId: string, texts: ProfileTexts, saved: Pro
 }
 
 /** Null if there is no draft, or if it doesn't differ from the saved profile. */
-export function loadProfileDraft(userId: string, saved: ProfileRecord): ProfileTexts | null {
+export function loadProfileDraft(userId: string, savedProfile: ProfileRecord): ProfileTexts | null {
   const draft = store.loadAux(RECORD_NAME);
   if (!isRecord(draft) || draft['uid'] !== userId) return null;
-  const nick = stringOrEmpty(isNameLocked(saved) ? saved.nick : draft['nick']);
+  const nick = stringOrEmpty(isNameLocked(savedProfile) ? savedProfile.nick : draft['nick']);
   const texts = { nick, about: stringOrEmpty(draft['about']), tickers: parseTickers(stringOrEmpty(draft['tickers'])) };
-  if (hasChanges(texts, saved)) return texts;
+  if (hasChanges(texts, savedProfile)) return texts;
   deleteProfileDraft();
   return null;
 }

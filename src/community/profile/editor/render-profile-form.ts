@@ -43,12 +43,12 @@ const renderLink = (action: string, text: string): Markup =>
 
 function renderNotes(
   { hidden, banned, appealAccepted }: ProfileRecord,
-  reason: string | undefined,
+  reasonForOpening: string | undefined,
   hasDraft: boolean,
 ): MarkupPart {
   const draft = T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.');
   return [
-    reason && renderInfoNote('info', reason),
+    reasonForOpening && renderInfoNote('info', reasonForOpening),
     hidden &&
       renderWarningBox(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
     banned && renderBanWarning(banned.reason, renderLink('appeal', T('Обжаловать'))),
@@ -91,12 +91,12 @@ function renderDepositSwitch(isOn: boolean): Markup {
 export function renderProfileForm(
   saved: ProfileRecord,
   edits: ProfileEdits,
-  reason: string | undefined,
+  reasonForOpening: string | undefined,
   hasDraft: boolean,
 ): Markup {
   const about = html`data-f="about" rows="3" placeholder="${T('Как инвестируете, что интересно, опыт…')}"`;
   const most = html`<span class="hint">${T('до {n}', { n: FAV_MAX })}</span>`;
-  return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reason, hasDraft)}</div>
+  return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reasonForOpening, hasDraft)}</div>
     ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextField(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
     <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
     ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderProfileLookPicker(saved, edits)}</div>`;

@@ -99,7 +99,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
  * next. After the last one it searches TradingView for the logo of `coinTicker`.
  */
-export function renderLogoImage([firstUrl, ...fallbackUrls]: readonly string[], coinTicker?: string): Markup {
+export function renderLogoImage([firstUrl, ...fallbackUrls]: readonly string[], logoSearchTicker?: string): Markup {
   if (!firstUrl) return html``;
-  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${firstUrl}" data-alt="${fallbackUrls.join('|')}" ${coinTicker && html`data-lgbase="${coinTicker}"`} data-err="logo">`;
+  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${firstUrl}" data-alt="${fallbackUrls.join('|')}" ${logoSearchTicker && html`data-lgbase="${logoSearchTicker}"`} data-err="logo">`;
 }

@@ -34,9 +34,9 @@ export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
 export async function readMainFileWithRetry(
   host: NativeHostPort,
   hasPortfolioList: () => boolean,
-  isDiaryOpen: () => boolean,
+  hasDiaryOpenedMeanwhile: () => boolean,
 ): Promise<MainFileContent | null> {
-  for (let attempt = 1; !isDiaryOpen(); attempt++) {
+  for (let attempt = 1; !hasDiaryOpenedMeanwhile(); attempt++) {
     const isFirstAttempt = attempt < FIRST_ATTEMPTS.tries;
     // This test comes first, because reading may start to work at any moment.
     const fails = !isFirstAttempt && testHostReading(host) === 'fails';

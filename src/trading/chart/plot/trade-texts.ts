@@ -54,18 +54,18 @@ function renderTotals(fills: readonly Fill[]): Markup {
 
 /** Renders the list of trades of the candle that began at `start`. */
 export function renderTradesInCandle(
-  fills: readonly Fill[],
+  fillsInCandle: readonly Fill[],
   candleStart: number,
   candleLengthMs: number,
   formatPrice: ValueFormatter,
 ): Markup {
   const showsSeconds = candleLengthMs < MINUTE;
-  const rows = fills.map((fill) => {
+  const rows = fillsInCandle.map((fill) => {
     const result = fill.pnl !== 0 && html` · <span class="${getProfitClass(fill.pnl)}">${getResultText(fill)}</span>`;
     return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${getTradeText(fill, formatPrice)}<small>${getFeeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, showsSeconds)}</time></li>`;
   });
   return html`<div class="ct-trades" role="dialog" aria-label="${T('Сделки на свече')}">
     <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(candleStart, candleLengthMs < DAY, showsSeconds)}</small></span>
       <button type="button" class="icon-btn sm" aria-label="${T('Закрыть')}">${icon('close')}</button></header>
-    <ul>${rows}</ul>${renderTotals(fills)}</div>`;
+    <ul>${rows}</ul>${renderTotals(fillsInCandle)}</div>`;
 }

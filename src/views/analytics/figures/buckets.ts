@@ -46,12 +46,12 @@ export function formatBucket(bucketStart: Day, timeframe: AnalyticsTimeframe): s
 
 /** Groups items, which must be sorted by day, into buckets. */
 export function groupByTimeframe<Item extends { d: Day }>(
-  items: readonly Item[],
+  sortedItems: readonly Item[],
   timeframe: AnalyticsTimeframe,
 ): { b: Day; items: Item[] }[] {
   const buckets: { b: Day; items: Item[] }[] = [];
   let lastDay = '';
-  for (const item of items) {
+  for (const item of sortedItems) {
     if (item.d > lastDay) {
       const bucketStart = getBucketStart(item.d, timeframe);
       lastDay = getBucketEnd(bucketStart, timeframe);

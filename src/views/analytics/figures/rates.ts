@@ -29,7 +29,7 @@ export function calculateExchangeRateGains(
   dayViews: readonly DayView[],
   deposits: readonly Deposit[],
   currency: string,
-  currentRate: number,
+  fallbackRate: number,
 ): DayPoint[] {
   const remaining = [...deposits];
   const points: DayPoint[] = [];
@@ -41,7 +41,7 @@ export function calculateExchangeRateGains(
       dollars += deposit.usd0;
       remaining.pop();
     }
-    const rate = (currency === 'RUB' ? view.fx : getDayExchangeRate(view, currency)) || currentRate;
+    const rate = (currency === 'RUB' ? view.fx : getDayExchangeRate(view, currency)) || fallbackRate;
     if (remaining.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;
