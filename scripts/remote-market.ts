@@ -10,7 +10,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { createRedirectFollower, createHttpRequestSender } from '../server/data-sources/index';
+import { createRedirectFollowingFetcher, createHttpRequestSender } from '../server/data-sources/index';
 import type { DataSourceFetcher } from '../server/data-sources/source';
 
 const SELF = fileURLToPath(import.meta.url);
@@ -26,7 +26,7 @@ export async function startRemoteMarket(): Promise<DataSourceFetcher> {
   const [port] = (await once(fork(SELF, { execArgv: ['--import', 'tsx'] }), 'message')) as [number];
   const open = (url: string, { headers, ...options }: RequestOptions, answered: never) =>
     openPlain({ ...options, port, hostname: '127.0.0.1', headers: { ...headers, [ADDRESS_HEADER]: url } }, answered);
-  return createRedirectFollower(createHttpRequestSender({}, open as never), undefined, () => true);
+  return createRedirectFollowingFetcher(createHttpRequestSender({}, open as never), undefined, () => true);
 }
 
 if (process.argv[1] === SELF) {

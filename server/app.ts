@@ -26,13 +26,13 @@ import { removeBodyFromHeadResponses } from './requests/responses/head-requests'
 import { queueRequestsFairly } from './requests/load-control/request-queue';
 import { limitJsonComplexity } from './requests/responses/json-complexity';
 import { limitLargeRequestBodies, LARGE_BODY_BYTES } from './requests/load-control/large-bodies';
-import { ConnectionMemoryLimiter } from './requests/load-control/connection-memory';
-import { MAX_HEADERS_OR_PARAMETERS, limitHeadersAndQueryParameters } from './requests/responses/field-limit';
-import { createTrustedProxyCheck, warnOfUntrustedProxy } from './requests/responses/trusted-proxies';
+import { ClientMemoryLimiter } from './requests/load-control/connection-memory';
+import { MAX_HEADERS_OR_PARAMETERS, limitHeaderAndQueryParameterCount } from './requests/responses/field-limit';
+import { createTrustedProxyCheck, addUntrustedProxyWarning } from './requests/responses/trusted-proxies';
 import { requireContentLength } from './requests/responses/content-length';
 import { disableProxyBuffering } from './requests/responses/proxy-buffering';
 import { refuseMalformedRequest } from './requests/responses/malformed-requests';
-import { runRequestsAsTasks } from './requests/load-control/server-task';
+import { runRequestsAsServerTasks } from './requests/load-control/server-task';
 import { limitRequestRate } from './requests/load-control/request-rate';
 import { limitWriteRequests, queueWriteRequestsFairly } from './requests/load-control/write-limits';
 import { communityRoutes, COMMUNITY_FEATURES } from './community';
@@ -47,15 +47,15 @@ import { libraryRoutes } from './library';
 import { liquidationRoutes } from './liquidations';
 import { LiquidationStore } from './liquidations/record/liquidation-store';
 import { LiquidationRecorder } from './liquidations/liquidation-recorder';
-import { createMarketDataApi } from './market';
+import { createPriceAndCandleApi } from './market';
 import { createJsonFetcher } from './market/json-fetcher';
-import { mediaRoutes } from './media';
+import { mediaDownloadRoutes } from './media';
 import { MediaStore } from './media/media-store';
 import { withCircuitBreaker } from './data-sources/circuit-breaker';
 import { fetchKnownDataSource, fetchTrustedUrl } from './data-sources/index';
 import type { DataSourceFetcher } from './data-sources/source';
 import { DataSourceThrottle } from './data-sources/source-throttle';
-import { pageRoutes } from './page';
+import { appPageRoutes } from './page';
 import { relayRoutes } from './relay';
 import { getDatabasePath, type Settings } from './settings';
 import { simulatedLiquidationFeeds, createSimulatedMarket } from './simulated';
@@ -64,10 +64,10 @@ import { simulatedBigTrades } from './simulated/futures/big-trades';
 import { NODES_PATH, simulatedNodeRoutes } from './simulated/nodes';
 import { addSampleContent } from './simulated/samples';
 import { supportRoutes } from './support';
-import { SupportTickets } from './support/support-tickets';
+import { SupportTicketOutbox } from './support/support-tickets';
 import { connectPublicSocket } from './data-sources/web-socket';
 import { lockDatabase } from './database/lock';
-import { compressResponses } from './requests/responses/compress';
+import { compressJsonResponses } from './requests/responses/compress';
 import { StartupError } from './startup-errors';
 
 /**
@@ -140,13 +140,13 @@ async function buildServer(
   fetchMarketSource: DataSourceFetcher,
 ): Promise<FastifyInstance> {
   const isProxy = createTrustedProxyCheck(settings.trustProxy);
-  const connections = new ConnectionMemoryLimiter((request) => addressOf(request, isProxy), isProxy);
+  const connections = new ClientMemoryLimiter((request) => addressOf(request, isProxy), isProxy);
   const server = Fastify({
     bodyLimit: LARGE_BODY_BYTES,
     trustProxy: settings.trustProxy ? isProxy : false,
     clientErrorHandler: refuseMalformedRequest,
     serverFactory(listener) {
-      const http = connections.createHttpServer(limitHeadersAndQueryParameters(listener));
+      const http = connections.createHttpServer(limitHeaderAndQueryParameterCount(listener));
       http.maxHeadersCount = MAX_HEADERS_OR_PARAMETERS + 1;
       http.requestTimeout = 0;
       http.keepAliveTimeout = KEEP_ALIVE_TIMEOUT_MS;
@@ -170,17 +170,17 @@ async function buildServer(
   const services = createAccountServices(db, settings);
   if (settings.simulated) addSampleContent(services);
   queueRequestsFairly(server);
-  warnOfUntrustedProxy(server);
+  addUntrustedProxyWarning(server);
   allowCrossOriginRequests(server, API_PREFIX);
   addErrorHandlers(server);
   removeBodyFromHeadResponses(server);
   connections.trackResponses(server);
-  compressResponses(server);
+  compressJsonResponses(server);
   disableProxyBuffering(server);
   requireContentLength(server);
   limitJsonComplexity(server);
   queueWriteRequestsFairly(server);
-  runRequestsAsTasks(server);
+  runRequestsAsServerTasks(server);
 
   await server.register(
     async (api) => {
@@ -191,7 +191,7 @@ async function buildServer(
       limitLargeRequestBodies(api, services);
       await api.register(featureAccess.routes);
 
-      const marketData = createMarketDataApi(source, settings);
+      const marketData = createPriceAndCandleApi(source, settings);
       api.addHook('onReady', async () => void marketData.loadFeatures());
       const simulatedPaths = settings.simulated ? SIMULATED_PATHS : {};
       await api.register(
@@ -205,11 +205,11 @@ async function buildServer(
       await api.register(exchangeKeyReportRoutes(services));
       if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
       await api.register(alertRoutes(services, source));
-      const tickets = new SupportTickets(services);
+      const tickets = new SupportTicketOutbox(services);
       await api.register(supportRoutes(services, tickets));
       await api.register(communityRoutes(services, tickets));
       await api.register(libraryRoutes(services));
-      await api.register(mediaRoutes(new MediaStore(services)));
+      await api.register(mediaDownloadRoutes(new MediaStore(services)));
       await api.register(async (shared) => {
         await limitRequestRate(shared, settings);
         await shared.register(relayRoutes(source, settings));
@@ -223,6 +223,6 @@ async function buildServer(
     { prefix: API_PREFIX },
   );
 
-  if (settings.pageDir) await server.register(pageRoutes(settings.pageDir, settings));
+  if (settings.pageDir) await server.register(appPageRoutes(settings.pageDir, settings));
   return server;
 }

@@ -1,5 +1,5 @@
 import { isOlderThan } from '../src/foundation/time/age';
-import { waitForRequestTurn } from './requests/load-control/request-queue';
+import { waitForTurnToProcess } from './requests/load-control/request-queue';
 import type { ConcurrencyLimiter } from './requests/load-control/concurrency-limiter';
 import {
   SharedTask,
@@ -47,7 +47,7 @@ export class AsyncCache<T, Key = string> {
     if (found && isFresh(found, maxAge)) {
       if (!found.pendingTask) return found.value;
       found.pendingTask.join();
-      return found.value.then(waitForRequestTurn, (error: unknown) => {
+      return found.value.then(waitForTurnToProcess, (error: unknown) => {
         // The load was cancelled just before this request joined it.
         if (error instanceof ClientsDisconnectedError && getCurrentTask().hasWaiters)
           return this.get(key, load, maxAge);
@@ -89,7 +89,7 @@ export class AsyncCache<T, Key = string> {
   ): Promise<T> {
     const found = this.entries.get(key());
     if (found?.loadedAt !== undefined && isFresh(found, maxAge)) return found.value;
-    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForRequestTurn);
+    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForTurnToProcess);
   }
 
   private remove(key: Key): void {

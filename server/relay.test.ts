@@ -1,7 +1,7 @@
 import Fastify from 'fastify';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { MINUTE } from '../src/foundation/time/durations';
-import { runRequestsAsTasks } from './requests/load-control/server-task';
+import { runRequestsAsServerTasks } from './requests/load-control/server-task';
 import { addErrorHandlers } from './requests/responses/error-handlers';
 import { relayRoutes } from './relay';
 import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './data-sources/source';
@@ -141,7 +141,7 @@ test('the candles of Yahoo Finance that every opened app needs are requested onc
 
 function guestsAt(source: DataSourceFetcher) {
   const server = Fastify({ trustProxy: true });
-  runRequestsAsTasks(server);
+  runRequestsAsServerTasks(server);
   addErrorHandlers(server);
   void server.register(relayRoutes(source));
   let turn = 0;

@@ -1,10 +1,10 @@
 /** Starts a server for the tested page. */
 import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
-import { freezeSimulatedMarketDate } from '../server/simulated/price-generator';
+import { moveSimulatedMarketToQuietDay } from '../server/simulated/price-generator';
 
 // Otherwise moods, alerts and trades would differ from day to day.
-freezeSimulatedMarketDate();
+moveSimulatedMarketToQuietDay();
 
 export async function startServer(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {
   const place = { port: own.port ?? 0, host: '127.0.0.1' };

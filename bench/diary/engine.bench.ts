@@ -1,5 +1,5 @@
 /** The time to compute a ten-year diary, compared with a plain loop over the same numbers. */
-import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';
 import { migrateDiary } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
 import { computeDiary } from '../../src/diary/days/compute-diary';
@@ -36,6 +36,6 @@ function plainLoop({ ops, days }: Diary): number {
 
 await measure('plain loop over ten years', () => plainLoop(doc));
 const loop = getLastMedian();
-await measure('rebuild of ten years', () => computeDiary(doc, EMPTY_MARKET_SNAPSHOT), {
+await measure('rebuild of ten years', () => computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES), {
   limitHere: MAX_TIMES_THE_LOOP * loop,
 });

@@ -2,7 +2,7 @@
  * The time to turn a long history of an exchange account into a portfolio, compared with one rebuild of that portfolio.
  */
 import { computeDiary } from '../../src/diary/days/compute-diary';
-import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';
 import { getNoonOfDay, createLinkedDiary, createMove, createTrade, createFullSnapshot } from '../../src/linked/fixture';
 import { applyAccountSnapshot } from '../../src/linked/history/apply-snapshot';
 import { getLastMedian, measure } from '../measure';
@@ -28,12 +28,12 @@ const snapshot = createFullSnapshot(getNoonOfDay(81), Object.fromEntries(coins.m
 function importAccountHistory() {
   const doc = createLinkedDiary('binance');
   applyAccountSnapshot(doc, doc.api, snapshot);
-  computeDiary(doc, EMPTY_MARKET_SNAPSHOT);
+  computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES);
   return doc;
 }
 
 const result = importAccountHistory();
-await measure('rebuild of 10,000 trades', () => computeDiary(result, EMPTY_MARKET_SNAPSHOT));
+await measure('rebuild of 10,000 trades', () => computeDiary(result, NO_BITCOIN_AND_USDC_PRICES));
 await measure('an account’s history of 10,000 trades', importAccountHistory, {
   limitHere: TIMES_THE_REBUILD * getLastMedian(),
 });

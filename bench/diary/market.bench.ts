@@ -4,7 +4,7 @@ import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
 import { CandleArchive } from '../../src/market/archive/archive';
 import { is, marketKey } from '../../src/market/exchanges/exchanges';
-import type { HourlyPriceRow } from '../../src/market/portfolio/hourly-prices';
+import type { OhlcRow } from '../../src/market/portfolio/hourly-prices';
 import { aggregate } from '../../src/market/bars/candle-rows';
 import { TF_LIST } from '../../src/market/bars/timeframes';
 import type { CandleRow } from '../../src/market/types';
@@ -67,7 +67,7 @@ QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
 engine.set(doc);
 const lastDay = dayStartMs(doc.days.at(-1)?.d ?? '');
 const from = lastDay - 365 * DAY;
-const hours = createMinuteCandles(365 * 24, from).map(([, ...prices], i): HourlyPriceRow => [
+const hours = createMinuteCandles(365 * 24, from).map(([, ...prices], i): OhlcRow => [
   from + i * HOUR,
   prices[0],
   prices[1],

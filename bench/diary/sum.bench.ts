@@ -1,6 +1,6 @@
 /** The time to open a combined portfolio of three ten-year portfolios. */
 import { newDb } from '../../src/diary/document/document';
-import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';
 import { migrateDiary } from '../../src/diary/opening/migrate';
 import { build } from '../../src/diary/combined/build-portfolio';
 import type { Diary } from '../../src/diary/types';
@@ -20,8 +20,8 @@ const sum = newDb();
 sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
-await measure('a portfolio of ten years opens', () => computeDiary(openDiary(), EMPTY_MARKET_SNAPSHOT));
+await measure('a portfolio of ten years opens', () => computeDiary(openDiary(), NO_BITCOIN_AND_USDC_PRICES));
 const one = getLastMedian();
-await measure('a sum of three of them opens', () => computeDiary(build(sum, openDiary), EMPTY_MARKET_SNAPSHOT), {
+await measure('a sum of three of them opens', () => computeDiary(build(sum, openDiary), NO_BITCOIN_AND_USDC_PRICES), {
   limitHere: 8 * one,
 });

@@ -1,6 +1,6 @@
 /** Finds the most expensive request of each path by trying values that its schema allows. */
 import type { JsonSchema, Route } from '../../scripts/server-process';
-import { listPairs } from '../../server/simulated/coins';
+import { listPairsOnExchange } from '../../server/simulated/coins';
 import { createSeededRandomSource } from '../../server/simulated/random';
 import { FEEDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
@@ -22,7 +22,7 @@ const KNOWN_VALUES = [
   'BTC',
   'BTCUSDT',
   'NOSUCH#,Nosuchcoin',
-  listPairs('mexc')
+  listPairsOnExchange('mexc')
     .slice(0, 100)
     .map(({ base }) => `${base}USDT`)
     .join(','),

@@ -28,7 +28,7 @@ export interface User {
 
 type GetUserFields = (account: Account) => Partial<User>;
 
-export class AuthService {
+export class RequestAuthenticator {
   private readonly userFieldGetters: GetUserFields[] = [];
 
   constructor(

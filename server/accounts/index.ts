@@ -3,7 +3,7 @@ import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { runEvery } from '../periodic-jobs';
-import { truncateJournal, retryFailedJournalTruncation } from '../database/statement-cache';
+import { truncateWriteAheadLog, retryWriteAheadLogTruncation } from '../database/statement-cache';
 import { cloudCopyRoutes } from '../cloud-copies';
 import { oauthRoutes } from '../providers';
 import { getOfferedOAuthProviders } from '../providers/oauth-client';
@@ -12,8 +12,8 @@ import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { AccountServices } from './services';
 import { accountChangeRoutes } from './routes/account-changes';
 import { passwordResetRoutes } from './routes/password-reset';
-import { findTrustedDeviceKeyHash, passwordSaltRoutes, signInRoutes } from './routes/sign-in';
-import { signUpRoutes } from './routes/sign-up';
+import { findKeyHashIfDeviceTrusted, passwordSaltRoutes, signInRoutes } from './routes/sign-in';
+import { signUpAndEmailCodeRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
 
 /**
@@ -41,8 +41,8 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
     storedLimiters.deleteExpired();
     const erased = await accounts.eraseExpired();
     await cloudCopies.deleteUnused();
-    if (erased) truncateJournal(db);
-    else retryFailedJournalTruncation(db);
+    if (erased) truncateWriteAheadLog(db);
+    else retryWriteAheadLogTruncation(db);
   };
   return async (api) => {
     await api.register(async (signInApi) => {
@@ -52,11 +52,11 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
       ];
       // A trusted device is counted separately, so that others behind the same address can't prevent its sign-in.
       signInApi.addHook('preHandler', async ({ ip, body }) => {
-        const deviceKey = findTrustedDeviceKeyHash(services, body);
+        const deviceKey = findKeyHashIfDeviceTrusted(services, body);
         if (deviceKey) deviceLimiter.take(deviceKey);
         else networkLimiter.take(getClientNetwork(ip));
       });
-      for (const createRoutes of [signUpRoutes, signInRoutes, passwordResetRoutes, oauthRoutes])
+      for (const createRoutes of [signUpAndEmailCodeRoutes, signInRoutes, passwordResetRoutes, oauthRoutes])
         await signInApi.register(createRoutes(services));
     });
     for (const createRoutes of [passwordSaltRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])
@@ -64,7 +64,7 @@ export function accountRoutes(services: AccountServices): FastifyPluginAsync {
 
     api.addHook('onReady', async () => {
       // The journal may still contain deleted data if the server has crashed.
-      truncateJournal(db);
+      truncateWriteAheadLog(db);
       await cleanUp();
     });
     api.addHook('onClose', cleanUp);

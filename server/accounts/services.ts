@@ -3,7 +3,7 @@ import { CloudCopyStore } from '../cloud-copies/cloud-copy-store';
 import type { Database } from '../database';
 import { createStatementCache } from '../database/statement-cache';
 import { EmailCodes } from '../email/email-codes';
-import { SecurityNotices } from '../email/security-notices';
+import { SecurityNoticeQueue } from '../email/security-notices';
 import { Mailer } from '../email/mailer';
 import { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import { loadServerSecretKey } from '../secrets';
@@ -11,7 +11,7 @@ import { type IsSignedInAddress, SessionStore } from '../sessions/session-store'
 import type { Settings } from '../settings';
 import { TwoFactorAuth } from './two-factor-auth';
 import { PasswordChecker } from './password-checker';
-import { AuthService } from './auth-service';
+import { RequestAuthenticator } from './auth-service';
 import { AccountStore } from './account-store';
 
 export function createAccountServices(db: Database, settings: Settings) {
@@ -33,8 +33,8 @@ export function createAccountServices(db: Database, settings: Settings) {
     sessions,
     storedLimiters,
     mailer,
-    securityNotices: new SecurityNotices(db, sql, mailer, storedLimiters, unlimited),
-    auth: new AuthService(accounts, sessions, admins),
+    securityNotices: new SecurityNoticeQueue(db, sql, mailer, storedLimiters, unlimited),
+    auth: new RequestAuthenticator(accounts, sessions, admins),
     codes: new EmailCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
     passwordChecker: new PasswordChecker(accounts, storedLimiters, isSignedInAddress, unlimited),
     twoFactorAuth: new TwoFactorAuth(db, sql, key, storedLimiters),

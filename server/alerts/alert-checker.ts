@@ -5,7 +5,7 @@
 import { MINUTE, WEEK } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { type StatementCache, createStatementCache, runWithoutDiskSync } from '../database/statement-cache';
+import { type StatementCache, createStatementCache, runWithoutWaitingForDisk } from '../database/statement-cache';
 import {
   MAX_WINDOW_MINUTES,
   type PriceWindow,
@@ -85,7 +85,7 @@ export class AlertChecker {
       for (let last: number | undefined = 0; last !== undefined; await yieldToOthers()) {
         const after: number = last;
         const check = this.db.transaction(() => this.checkNextRules(sym, priceWindow, after));
-        last = runWithoutDiskSync(this.db, check);
+        last = runWithoutWaitingForDisk(this.db, check);
       }
     }
   }

@@ -1,6 +1,6 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
-import { type RawChartEvent, normalizeChartEvents, orders } from '../../src/market/events/events';
+import { type RawTradeOrLiquidation, normalizeTradesOrLiquidations, orders } from '../../src/market/events/events';
 import { convertTradesToEvents, parseTradesInBinanceFormat } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
 import { BINANCE_FUTURES_HOST } from '../data-sources/source-limits';
@@ -132,7 +132,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
   }
 
   /** Returns trades from an id on, the oldest first. Empty for a coin without futures. */
-  private async loadTrades(coin: string, from?: number): Promise<RawChartEvent[]> {
+  private async loadTrades(coin: string, from?: number): Promise<RawTradeOrLiquidation[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;
     const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${TRADES_PER_PAGE}${start}`;
     try {
@@ -146,7 +146,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     }
   }
 
-  private saveLargeOrders(coin: string, followed: FollowedCoin, trades: readonly RawChartEvent[]): void {
+  private saveLargeOrders(coin: string, followed: FollowedCoin, trades: readonly RawTradeOrLiquidation[]): void {
     const isFullPage = trades.length === TRADES_PER_PAGE;
     const last = trades.at(-1);
     followed.readTo = isFullPage && last ? last.t : Date.now();
@@ -155,7 +155,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     const lastOrderIndex = trades.findIndex(({ t }) => t === last.t);
     const completeOrders = lastOrderIndex === 0 && isFullPage ? trades : trades.slice(0, lastOrderIndex);
     followed.next = Number(trades[completeOrders.length]?.id ?? Number(last.id) + 1);
-    const large = normalizeChartEvents(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
+    const large = normalizeTradesOrLiquidations(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
       ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
     );
     if (large.length > 0) this.store.save(this.coins, coin, large);

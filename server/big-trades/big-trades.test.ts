@@ -2,7 +2,7 @@ import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
-import { runRequestsAsTasks } from '../requests/load-control/server-task';
+import { runRequestsAsServerTasks } from '../requests/load-control/server-task';
 import { simulatedBigTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTradeRoutes, type BigTradeSource } from './index';
 import { BigFuturesTradeRecorder } from './big-futures-trade-recorder';
@@ -163,7 +163,7 @@ test('a client that requests ever new coins leaves some of the exchange’s rate
     return [{ a: 1, f: 1, l: 1, T: Date.now(), p: '1', q: '1', m: true }];
   });
   const api = Fastify({ trustProxy: true });
-  runRequestsAsTasks(api);
+  runRequestsAsServerTasks(api);
   void api.register(bigTradeRoutes(trades));
   const get = async (guest: string, coin: string) =>
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;

@@ -4,7 +4,7 @@
  */
 import type { Database } from '../database';
 import { type EventLoopYielder, createEventLoopYielder } from '../database/event-loop-yielder';
-import { type StatementCache, runWithoutDiskSync } from '../database/statement-cache';
+import { type StatementCache, runWithoutWaitingForDisk } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
 import type { UploadChunks } from './parse-cloud-copy-upload';
 
@@ -119,7 +119,7 @@ export class CloudCopyStore {
       parts = this.beginUpload();
       let size = 0;
       for (const bytes of data) {
-        runWithoutDiskSync(this.db, () => this.append(parts, size, bytes));
+        runWithoutWaitingForDisk(this.db, () => this.append(parts, size, bytes));
         size += bytes.length;
         await yieldToOthers();
       }
@@ -143,7 +143,7 @@ export class CloudCopyStore {
     );
     for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
       while (this.db.open && !this.activeUploads.has(parts)) {
-        if (runWithoutDiskSync(this.db, () => first.run({ parts })).changes === 0) {
+        if (runWithoutWaitingForDisk(this.db, () => first.run({ parts })).changes === 0) {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
         }

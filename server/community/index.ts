@@ -2,7 +2,7 @@
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/load-control/request-rate';
-import type { SupportTickets } from '../support/support-tickets';
+import type { SupportTicketOutbox } from '../support/support-tickets';
 import { createCommunityServices } from './services';
 import { reactionAndDeletionRoutes } from './feeds/reaction-and-deletion-routes';
 import { feedReadRoutes } from './feeds/read-routes';
@@ -22,7 +22,7 @@ export const COMMUNITY_FEATURES = {
   newsSource: true,
 };
 
-export function communityRoutes(accountServices: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+export function communityRoutes(accountServices: AccountServices, tickets: SupportTicketOutbox): FastifyPluginAsync {
   const services = createCommunityServices(accountServices);
   accountServices.auth.addUserFields((account) => toAuthorSummary(services.profiles.getProfile(account.id), account));
   accountServices.auth.onBeforeErase((account) => services.files.deleteContents({ account: account.id }));

@@ -6,7 +6,7 @@ import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
-import type { AuthService } from '../accounts/auth-service';
+import type { RequestAuthenticator } from '../accounts/auth-service';
 import { type OwnerSettings, createServerOwnerSettingsReader } from './owner-settings-file';
 import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
@@ -61,7 +61,7 @@ function createResponses(conditions: OwnerSettings, now: number, isAdmin: boolea
 
 export function createFeatureAndMaintenanceApi(
   dataDir: string,
-  auth: AuthService,
+  auth: RequestAuthenticator,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
   const readOwnerSettings = createServerOwnerSettingsReader(dataDir);
   const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);

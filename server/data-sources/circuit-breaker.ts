@@ -5,7 +5,7 @@
 import { SECOND } from '../../src/foundation/time/durations';
 import { getCurrentClientNetwork, ClientsDisconnectedError } from '../requests/load-control/server-task';
 import { detectDataSourceBan, getPathWithOwnRateLimit, getDataSourceRateLimits } from './source-limits';
-import { DataSourceRefusalTracker } from './data-source-refusal-tracker';
+import { RefusingDataSourceTracker } from './data-source-refusal-tracker';
 import { UnreachableDataSourceTracker } from './unreachable-data-source-tracker';
 import type { DataSourceFetcher, DataSourceResponse } from './source';
 import type { DataSourceThrottle } from './source-throttle';
@@ -67,7 +67,7 @@ export function withCircuitBreaker(
   { timeoutMs = RESPONSE_TIMEOUT_MS, throttle }: CircuitBreakerOptions = {},
 ): DataSourceFetcher {
   const unreachableSources = new UnreachableDataSourceTracker();
-  const refusingSources = new DataSourceRefusalTracker();
+  const refusingSources = new RefusingDataSourceTracker();
   /** The running timeouts of each service. */
   const timersByService = new Map<string, Set<NodeJS.Timeout>>();
   const findRefusal = (names: readonly string[], client?: string): DataSourceResponse | undefined => {

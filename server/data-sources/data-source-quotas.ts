@@ -10,7 +10,7 @@ import {
   getMaxRequestWeightPerMinute,
   type DataSourceRateLimits,
   getDataSourceRateLimits,
-  getRequestWeight,
+  getRateLimitWeight,
 } from './source-limits';
 
 /** The requests within the current minute of the clock, because most data sources count by the clock's minutes. */
@@ -46,7 +46,7 @@ export class DataSourceQuotas {
    * Whether the current client may cause this request. Each client may only use a part of what is left, so something
    * always remains for the next one.
    */
-  hasQuota(url: URL, weight = getRequestWeight(url)): boolean {
+  hasQuota(url: URL, weight = getRateLimitWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);
     const weightLeft = getMaxRequestWeightPerMinute(url) * this.getClientsShare(url) - totalWeight;
     const clients = getClientNetworksOfCurrentTask();
@@ -61,7 +61,7 @@ export class DataSourceQuotas {
     const clients = getClientNetworksOfCurrentTask();
     if (clients.length === 0) return;
     const usage = this.getUsage(url);
-    const weight = getRequestWeight(url);
+    const weight = getRateLimitWeight(url);
     usage.totalWeight += weight;
     for (const client of clients) {
       usage.weightByClient.set(client, (usage.weightByClient.get(client) ?? 0) + weight / clients.length);

@@ -17,7 +17,7 @@ interface RefusalOptions {
  * refusal, so at first it only applies to the client that sent the request. It applies to all clients as soon as
  * several clients, or the server itself, were refused.
  */
-export class DataSourceRefusalTracker {
+export class RefusingDataSourceTracker {
   private readonly backoffs = new BackoffTracker();
   private readonly reports = new UnreachableDataSourceTracker();
   private readonly responses = new Map<string, DataSourceResponse>();

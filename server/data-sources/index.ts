@@ -141,7 +141,7 @@ export function isKnownDataSourceUrl(address: string): boolean {
 }
 
 /** Returns a function that follows redirects, but only to allowed URLs. */
-export function createRedirectFollower(
+export function createRedirectFollowingFetcher(
   send: SendRequest,
   timeoutMs = TIMEOUT_MS,
   isAllowed = isKnownDataSourceUrl,
@@ -171,7 +171,7 @@ const sendHttps = createHttpRequestSender({
 const sendHttp = createHttpRequestSender({ lookup: lookupPublicAddress }, http.request);
 
 /** Fetches a URL of one of the data sources that the app uses. */
-export const fetchKnownDataSource = createRedirectFollower(sendHttps);
+export const fetchKnownDataSource = createRedirectFollowingFetcher(sendHttps);
 
 /**
  * Fetches a URL that is part of the server's own code and never comes from a client. Any host is allowed, but redirects
@@ -181,7 +181,7 @@ export const fetchKnownDataSource = createRedirectFollower(sendHttps);
 export const fetchTrustedUrl: DataSourceFetcher = (request) => {
   const { origin, protocol } = new URL(request.url);
   const sameSite = (address: string) => address.startsWith(`${origin}/`);
-  return createRedirectFollower(
+  return createRedirectFollowingFetcher(
     protocol === 'http:' ? sendHttp : sendHttps,
     TRUSTED_TIMEOUT_MS,
     sameSite,

@@ -8,7 +8,7 @@ import { createJsonFetcher } from '../market/json-fetcher';
 import { ClientsDisconnectedError, runInTaskContext, WriteRequestTask } from '../requests/load-control/server-task';
 import { isPublicIpAddress } from './public-ip-addresses';
 import { withCircuitBreaker } from './circuit-breaker';
-import { createRedirectFollower, createPublicDnsLookup, createHttpRequestSender } from './index';
+import { createRedirectFollowingFetcher, createPublicDnsLookup, createHttpRequestSender } from './index';
 
 const URL_ = 'https://api.mexc.com/api/v3/time';
 const GET = { method: 'GET', url: URL_, headers: {} } as const;
@@ -37,7 +37,7 @@ async function sourceAt(
     const { hostname, pathname } = new URL(url);
     return openPlain({ ...options, hostname, port, path: pathname }, answered);
   }) as never;
-  return createRedirectFollower(createHttpRequestSender({ lookup }, open), limitMs);
+  return createRedirectFollowingFetcher(createHttpRequestSender({ lookup }, open), limitMs);
 }
 
 test('decompresses a response, and sends a User-Agent of its own', async () => {
@@ -170,7 +170,7 @@ test('reports the size of received chunks, and stops at a signal', async () => {
 function leading(locations: readonly string[]) {
   const ways = [...locations];
   const asked: string[] = [];
-  const source = createRedirectFollower(async ({ url }) => {
+  const source = createRedirectFollowingFetcher(async ({ url }) => {
     asked.push(url);
     const location = ways.shift();
     return { status: location ? 302 : 200, type: 'text/plain', body: Buffer.alloc(0), location };

@@ -237,7 +237,7 @@ export function getPathWithOwnRateLimit(url: URL): string {
   return isPerPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
-export function getRequestWeight(url: URL): number {
+export function getRateLimitWeight(url: URL): number {
   const { weights = {}, otherPathsWeight = 1 } = getDataSourceRateLimits(url);
   const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
   return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? otherPathsWeight);

@@ -12,7 +12,7 @@ import {
   type DataSourceRateLimits,
   getDataSourceRateLimits,
   getPathWithOwnRateLimit,
-  getRequestWeight,
+  getRateLimitWeight,
 } from './source-limits';
 import { getClientNetworksOfCurrentTask } from './data-source-quotas';
 
@@ -133,6 +133,6 @@ export class DataSourceThrottle {
     const path = getPathWithOwnRateLimit(url);
     const window = windowsByPath.get(path) ?? new RequestWindow(limits);
     windowsByPath.set(path, window);
-    return window.waitForCapacity(getRequestWeight(url), waitMs);
+    return window.waitForCapacity(getRateLimitWeight(url), waitMs);
   }
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Database, openDatabaseWithoutMigrating, openDatabase, BUSY_TIMEOUT_MS } from './index';
-import { truncateJournal, retryFailedJournalTruncation } from './statement-cache';
+import { truncateWriteAheadLog, retryWriteAheadLogTruncation } from './statement-cache';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
@@ -50,11 +50,11 @@ test('a deletion doesn’t wait while a backup reads the database, and its trace
 
   db.exec('DELETE FROM notes');
   const began = performance.now();
-  truncateJournal(db);
+  truncateWriteAheadLog(db);
   expect(performance.now() - began).toBeLessThan(BUSY_TIMEOUT_MS / 2);
   expect(secretIn()).toBe(true);
   backup.close();
-  retryFailedJournalTruncation(db);
+  retryWriteAheadLogTruncation(db);
   expect(secretIn()).toBe(false);
   db.close();
 });

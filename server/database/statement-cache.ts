@@ -16,7 +16,7 @@ export function createStatementCache(db: Database): StatementCache {
  * Runs writes without waiting for the disk, because the wait blocks the whole server. Only for data that may be lost in
  * a power failure; the next ordinary write stores it safely.
  */
-export function runWithoutDiskSync<Result>(db: Database, work: () => Result): Result {
+export function runWithoutWaitingForDisk<Result>(db: Database, work: () => Result): Result {
   db.pragma('synchronous = NORMAL');
   try {
     return work();
@@ -33,7 +33,7 @@ const untruncatedDatabases = new WeakSet<Database>();
  * This isn't possible while another process reads the database, for example for a backup.
  * `retryFailedJournalTruncation` then tries again.
  */
-export function truncateJournal(db: Database): void {
+export function truncateWriteAheadLog(db: Database): void {
   // Otherwise SQLite would wait for other processes and block the server.
   db.pragma('busy_timeout = 0');
   try {
@@ -46,6 +46,6 @@ export function truncateJournal(db: Database): void {
 }
 
 /** Empties the journal if the last attempt to do so failed. */
-export function retryFailedJournalTruncation(db: Database): void {
-  if (untruncatedDatabases.has(db)) truncateJournal(db);
+export function retryWriteAheadLogTruncation(db: Database): void {
+  if (untruncatedDatabases.has(db)) truncateWriteAheadLog(db);
 }

@@ -36,7 +36,7 @@ export function requireNonEmptyRows<T>(rows: T[]): T[] {
   return rows;
 }
 
-export class DataSourceReader {
+export class UncachedDataSourceReader {
   private readonly lastReadTimes = new Map<string, number>();
 
   constructor(private readonly source: DataSourceFetcher) {}

@@ -4,8 +4,8 @@ import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { DataSourceFetcher } from '../data-sources/source';
 import { runDetachedFromClient } from '../requests/load-control/server-task';
-import { DataSourceReader, NO_RESPONSE_MESSAGE, getDataSourceErrorMessage } from './data-source-reader';
-import { loadCachedDataset, saveCachedDataset } from './dataset-store';
+import { UncachedDataSourceReader, NO_RESPONSE_MESSAGE, getDataSourceErrorMessage } from './data-source-reader';
+import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from './dataset-store';
 
 const RETRY_MS = 2 * MINUTE;
 /**
@@ -18,7 +18,7 @@ export interface DatasetSpec<Data> {
   id: string;
   intervalMs: number;
   /** Loads all data. Parts that the source no longer returns are taken from the previous data. */
-  fetchData(reader: DataSourceReader, previous: Data | undefined): Promise<Data>;
+  fetchData(reader: UncachedDataSourceReader, previous: Data | undefined): Promise<Data>;
 }
 
 export interface CachedDataset<Data> {
@@ -32,7 +32,7 @@ export interface CachedDataset<Data> {
 
 export class DatasetCache<Data> {
   cached: CachedDataset<Data>;
-  private readonly reader: DataSourceReader;
+  private readonly reader: UncachedDataSourceReader;
   private currentLoad: Promise<void> | null = null;
   private refusals = 0;
 
@@ -41,8 +41,8 @@ export class DatasetCache<Data> {
     source: DataSourceFetcher,
     private readonly spec: DatasetSpec<Data>,
   ) {
-    this.reader = new DataSourceReader(source);
-    this.cached = loadCachedDataset(db, spec.id);
+    this.reader = new UncachedDataSourceReader(source);
+    this.cached = loadCachedDatasetAndFetchStatus(db, spec.id);
   }
 
   get isLoading(): boolean {
@@ -81,6 +81,6 @@ export class DatasetCache<Data> {
     this.refusals = dataset.failAt && dataset.error !== NO_RESPONSE_MESSAGE ? this.refusals + 1 : 0;
     // The database may have been closed during a slow response.
     if (!this.db.open) return;
-    saveCachedDataset(this.db, this.spec.id, dataset);
+    saveCachedDatasetAndFetchStatus(this.db, this.spec.id, dataset);
   }
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openDatabase } from '../database';
 import { MIGRATIONS } from '../database/migrations';
-import { loadCachedDataset, saveCachedDataset } from './dataset-store';
+import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from './dataset-store';
 
 const days = (count: number) => Array.from({ length: count }, (_, day) => [`day ${day}`, day / 3]);
 const document = { now: { cap: 1 }, history: days(4500), dom: [], source: null };
@@ -13,8 +13,8 @@ test('only the changed parts of a long dataset are written, and it is read back 
   const db = openDatabase(':memory:');
   const written = (kept: object): number => {
     const before = db.prepare('SELECT total_changes()').pluck().get() as number;
-    saveCachedDataset(db, 'mcap', kept);
-    expect(loadCachedDataset(db, 'mcap')).toEqual(kept);
+    saveCachedDatasetAndFetchStatus(db, 'mcap', kept);
+    expect(loadCachedDatasetAndFetchStatus(db, 'mcap')).toEqual(kept);
     return (db.prepare('SELECT total_changes()').pluck().get() as number) - before;
   };
   const [first, failed] = [
@@ -39,7 +39,7 @@ test('a dataset that an older server has stored in one piece can still be read',
   insert.run('etf', null);
   old.close();
   const db = openDatabase(file);
-  expect([loadCachedDataset(db, 'mcap'), loadCachedDataset(db, 'etf')]).toEqual([
+  expect([loadCachedDatasetAndFetchStatus(db, 'mcap'), loadCachedDatasetAndFetchStatus(db, 'etf')]).toEqual([
     { okAt: 5, data: document },
     { okAt: 5 },
   ]);

@@ -49,7 +49,7 @@ function readParts(db: Database, id: string): DatasetPart[] {
     .all(id);
 }
 
-export function loadCachedDataset<Data>(db: Database, id: string): CachedDataset<Data> {
+export function loadCachedDatasetAndFetchStatus<Data>(db: Database, id: string): CachedDataset<Data> {
   const row = db.prepare<[string], Record<string, unknown>>(
     'SELECT changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
   );
@@ -58,7 +58,7 @@ export function loadCachedDataset<Data>(db: Database, id: string): CachedDataset
   return parts.length > 0 ? { ...state, data: joinParts(parts) as Data } : state;
 }
 
-export function saveCachedDataset(db: Database, id: string, dataset: CachedDataset<unknown>): void {
+export function saveCachedDatasetAndFetchStatus(db: Database, id: string, dataset: CachedDataset<unknown>): void {
   const { data, changedAt = null, okAt = null, failAt = null, error = null } = dataset;
   const write = db.prepare(
     `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)

@@ -1,6 +1,6 @@
 /** The difficulty of the Bitcoin network: past adjustments, the forecast of the next one, and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
-import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireValue, requireNonEmptyRows } from '../dataset-cache/data-source-reader';
 import { mergeByDay, type DayValue, toUtcDay } from './days';
@@ -40,7 +40,10 @@ function readAdjustments(response: unknown): Adjustment[] {
 function computeWeeklyAverages(days: readonly unknown[]): DayValue[] {
   const weeks = new Map<number, number[]>();
   for (const day of days) {
-    const [t, rate] = [parseSecondsAsMs(valueAtPath(day, 'timestamp')), parseNumber(valueAtPath(day, 'avgHashrate'))];
+    const [t, rate] = [
+      parseSecondsAsMs(getValueAtPath(day, 'timestamp')),
+      parseNumber(getValueAtPath(day, 'avgHashrate')),
+    ];
     if (!t || !rate) continue;
     const week = t - (t % WEEK);
     weeks.set(week, [...(weeks.get(week) ?? []), rate]);
@@ -51,24 +54,24 @@ function computeWeeklyAverages(days: readonly unknown[]): DayValue[] {
 function readMining(response: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
-    hashrate: parseNumber(valueAtPath(response, 'currentHashrate')) ?? undefined,
+    hashrate: parseNumber(getValueAtPath(response, 'currentHashrate')) ?? undefined,
     history: requireNonEmptyRows(
-      arrayOrEmpty(valueAtPath(response, 'difficulty')).flatMap((row) =>
-        parseAdjustment(fields.map((name) => valueAtPath(row, name))),
+      arrayOrEmpty(getValueAtPath(response, 'difficulty')).flatMap((row) =>
+        parseAdjustment(fields.map((name) => getValueAtPath(row, name))),
       ),
     ),
-    weeks: computeWeeklyAverages(arrayOrEmpty(valueAtPath(response, 'hashrates'))),
+    weeks: computeWeeklyAverages(arrayOrEmpty(getValueAtPath(response, 'hashrates'))),
   };
 }
 
 function readForecast(response: unknown) {
-  const getNumber = (name: string) => requireValue(parseNumber(valueAtPath(response, name)));
+  const getNumber = (name: string) => requireValue(parseNumber(getValueAtPath(response, name)));
   return {
     change: getNumber('difficultyChange') / 100,
     eta: getNumber('estimatedRetargetDate'),
     blocks: getNumber('remainingBlocks'),
     height: getNumber('nextRetargetHeight'),
-    avg: parseNumber(valueAtPath(response, 'timeAvg')) ?? undefined,
+    avg: parseNumber(getValueAtPath(response, 'timeAvg')) ?? undefined,
   };
 }
 

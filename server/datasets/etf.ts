@@ -1,9 +1,9 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber } from '../../src/market/exchanges/adapters/adapter';
 import {
-  type DataSourceReader,
+  type UncachedDataSourceReader,
   createJsonBodyParser,
   requireValue,
   requireNonEmptyRows,
@@ -44,9 +44,12 @@ interface EtfData {
 
 function parseDailyTotals(response: unknown): EtfFlowDay[] {
   // Over a long period the source may return weekly instead of daily totals.
-  requireValue(valueAtPath(response, 'data', 'aggregation') === 'daily' || null);
-  const days = arrayOrEmpty(valueAtPath(response, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
-    const [t, dollars] = [parseNumber(valueAtPath(point, 'timestamp')), parseNumber(valueAtPath(point, 'btcValue'))];
+  requireValue(getValueAtPath(response, 'data', 'aggregation') === 'daily' || null);
+  const days = arrayOrEmpty(getValueAtPath(response, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
+    const [t, dollars] = [
+      parseNumber(getValueAtPath(point, 'timestamp')),
+      parseNumber(getValueAtPath(point, 'btcValue')),
+    ];
     return t && dollars ? [[toUtcDay(t), { total: roundTo(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
   // The source doesn't tell whether all funds have reported, so the latest day is left out until the next morning in
@@ -92,7 +95,7 @@ function computeTotals({ sinceLaunch, days: tableDays }: EtfFlowTable, days: rea
 
 /** Adds totals from the backup source. Days that already have the flows of their funds stay unchanged. */
 async function addBackupTotals(
-  reader: DataSourceReader,
+  reader: UncachedDataSourceReader,
   knownDays: readonly EtfFlowDay[],
   needsLastMonth: boolean,
 ): Promise<EtfFlowDay[]> {

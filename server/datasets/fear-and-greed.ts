@@ -1,6 +1,6 @@
 /** The Fear & Greed Index, with one value per day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs, parseText } from '../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireValue } from '../dataset-cache/data-source-reader';
 import { mergeByDay, type DayValue, toUtcDay } from './days';
@@ -16,15 +16,15 @@ interface FearAndGreedData {
 }
 
 function parseIndex(response: unknown, now: number): FearAndGreedData {
-  const rows = arrayOrEmpty(valueAtPath(response, 'data')).flatMap((row) => {
-    const [v, t] = [parseNumber(valueAtPath(row, 'value')), parseSecondsAsMs(valueAtPath(row, 'timestamp'))];
+  const rows = arrayOrEmpty(getValueAtPath(response, 'data')).flatMap((row) => {
+    const [v, t] = [parseNumber(getValueAtPath(row, 'value')), parseSecondsAsMs(getValueAtPath(row, 'timestamp'))];
     if (v === null || v < 0 || v > 100 || t === null) return [];
     return [
       {
         v,
-        c: parseText(valueAtPath(row, 'value_classification')),
+        c: parseText(getValueAtPath(row, 'value_classification')),
         d: toUtcDay(t),
-        left: parseSecondsAsMs(valueAtPath(row, 'time_until_update')),
+        left: parseSecondsAsMs(getValueAtPath(row, 'time_until_update')),
       },
     ];
   });

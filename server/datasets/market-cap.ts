@@ -1,5 +1,5 @@
 /** The market capitalisation of all coins, now and by day, and Bitcoin's share of it. */
-import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireValue, requireNonEmptyRows } from '../dataset-cache/data-source-reader';
 import { mergeByDay, type DayValue, roundTo, toUtcDay } from './days';
@@ -24,7 +24,7 @@ interface MarketCapData extends MarketCapHistory {
 }
 
 function parseCurrent(response: unknown) {
-  const getNumber = (...path: string[]) => parseNumber(valueAtPath(response, 'data', ...path)) ?? undefined;
+  const getNumber = (...path: string[]) => parseNumber(getValueAtPath(response, 'data', ...path)) ?? undefined;
   const getFraction = (...path: string[]) => {
     const percent = getNumber(...path);
     return percent === undefined ? undefined : percent / 100;
@@ -40,9 +40,12 @@ function parseCurrent(response: unknown) {
 }
 
 function parseHistory(response: unknown): MarketCapHistory {
-  const points = arrayOrEmpty(valueAtPath(response, 'data', 'points')).flatMap((point) => {
-    const [t, cap] = [parseSecondsAsMs(valueAtPath(point, 'timestamp')), parseNumber(valueAtPath(point, 'marketCap'))];
-    return t && cap ? [{ day: toUtcDay(t), cap, bitcoin: parseNumber(valueAtPath(point, 'btcValue')) }] : [];
+  const points = arrayOrEmpty(getValueAtPath(response, 'data', 'points')).flatMap((point) => {
+    const [t, cap] = [
+      parseSecondsAsMs(getValueAtPath(point, 'timestamp')),
+      parseNumber(getValueAtPath(point, 'marketCap')),
+    ];
+    return t && cap ? [{ day: toUtcDay(t), cap, bitcoin: parseNumber(getValueAtPath(point, 'btcValue')) }] : [];
   });
   return {
     history: requireNonEmptyRows(points).map(({ day, cap }) => [day, roundTo(cap / 1e9, 2)]),

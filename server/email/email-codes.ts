@@ -12,7 +12,7 @@ import { getMailboxRateLimitKey } from './address';
 import type { EmailKind } from './daily-limit';
 import type { EmailContent } from './message';
 import type { Mailer } from './mailer';
-import { createCodeEmail, type CodePurpose } from './texts';
+import { createVerificationCodeEmail, type CodePurpose } from './texts';
 
 const CODE_LIFETIME_MS = 10 * MINUTE;
 const RESEND_COOLDOWN_MS = MINUTE;
@@ -120,7 +120,7 @@ export class EmailCodes {
         await this.mailer.send(
           kind,
           subject.mail,
-          createCodeEmail(language, subject.purpose, this.computeCode(subject, seed)),
+          createVerificationCodeEmail(language, subject.purpose, this.computeCode(subject, seed)),
         );
     } finally {
       this.sending.delete(mailbox);

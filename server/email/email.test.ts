@@ -19,7 +19,7 @@ import {
 } from '../accounts/fixture';
 import { createAccountServices } from '../accounts/services';
 import { openDatabase } from '../database';
-import { SupportTickets } from '../support/support-tickets';
+import { SupportTicketOutbox } from '../support/support-tickets';
 import { createFolderTransport } from './transports';
 
 const MAIL = 'ida@mail.example';
@@ -130,7 +130,7 @@ test('all support messages together have a size limit: the oldest are deleted, b
   const db = openDatabase(':memory:');
   const office = createAccountServices(db, { ...createTestSettings(dataDir), secretKey: 'x'.repeat(32) });
   const went = vi.spyOn(office.mailer, 'sendToAdmins').mockResolvedValue(true);
-  const tickets = new SupportTickets(office, 1000);
+  const tickets = new SupportTicketOutbox(office, 1000);
   const send = async (clientId: string) => {
     tickets.receive({ ip: '', headers: {}, body: { clientId, text: clientId.repeat(200) } } as FastifyRequest, 'bug');
     await tickets.waitUntilSent();

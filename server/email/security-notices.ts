@@ -7,7 +7,7 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import type { Account } from '../accounts/account-store';
 import type { Database } from '../database';
-import { type StatementCache, runWithoutDiskSync } from '../database/statement-cache';
+import { type StatementCache, runWithoutWaitingForDisk } from '../database/statement-cache';
 import { type ClientInfo, type Language, getClientNetwork } from '../requests/kit/client-info';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
@@ -28,7 +28,7 @@ interface StoredNotice {
 
 const OF_ADDRESS_AND_EVENT = 'FROM owner_letters WHERE mail = ? AND deed = ?';
 
-export class SecurityNotices {
+export class SecurityNoticeQueue {
   private readonly sentThisHour: RateLimiter;
   private readonly sentToday: RateLimiter;
   private readonly sending = new Set<string>();
@@ -114,7 +114,7 @@ export class SecurityNotices {
     this.sending.delete(limiterKey);
     if (!this.db.open) return false;
     const change = wasSent ? 'DELETE FROM owner_letters' : 'UPDATE owner_letters SET tried = 1';
-    runWithoutDiskSync(this.db, () =>
+    runWithoutWaitingForDisk(this.db, () =>
       this.sql(`${change} WHERE mail = ? AND deed = ? AND id <= ?`).run(mail, event, last.id),
     );
     if (!wasSent) return false;

@@ -92,12 +92,12 @@ function createEmail(subject: string, fact: string, note: string): EmailContent 
   return { subject, text: `${subject}:\n\n${fact}\n\n${note}` };
 }
 
-export function createCodeEmail(language: Language, purpose: CodePurpose, code: string): EmailContent {
+export function createVerificationCodeEmail(language: Language, purpose: CodePurpose, code: string): EmailContent {
   const { codeFor, codeNote } = TEXTS[language];
   return createEmail(codeFor[purpose], code, codeNote);
 }
 
-export function createNoAccountEmail(language: Language): EmailContent {
+export function createAccountNotFoundEmail(language: Language): EmailContent {
   return { subject: 'Jovimar', text: TEXTS[language].noAccount };
 }
 

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
-import { runWithoutDiskSync } from '../database/statement-cache';
+import { runWithoutWaitingForDisk } from '../database/statement-cache';
 import type { DatabaseHandle } from '../database/handle';
 
 const WORDS_PER_MINUTE = 200;
@@ -107,7 +107,7 @@ export class ArticleStore {
 
   countView(id: string): void {
     const count = this.store.sql('UPDATE articles SET views = views + 1 WHERE id = ?');
-    runWithoutDiskSync(this.store.db, () => count.run(id));
+    runWithoutWaitingForDisk(this.store.db, () => count.run(id));
   }
 
   /** Deletes an article with its files and its task. */

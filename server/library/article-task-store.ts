@@ -13,7 +13,7 @@ interface TaskNote {
   note: string;
 }
 
-export class ArticleTaskStore {
+export class EditorialTaskStore {
   constructor(private readonly store: DatabaseHandle) {}
 
   /**

@@ -1,11 +1,11 @@
 import { type AdminCommands, AdminCommandError } from '../admin/command';
-import { ArticleTaskStore } from './article-task-store';
+import { EditorialTaskStore } from './article-task-store';
 
 export const LIBRARY_COMMANDS: AdminCommands = {
   tasks: {
     description: "lists the library's open tasks",
     run(store) {
-      const tasks = new ArticleTaskStore(store);
+      const tasks = new EditorialTaskStore(store);
       return tasks.listOpen().map((article) => tasks.formatTask(article));
     },
   },
@@ -13,7 +13,7 @@ export const LIBRARY_COMMANDS: AdminCommands = {
     parameters: '<article>',
     description: "closes an article's task",
     run(store, [article = '']) {
-      if (!new ArticleTaskStore(store).close(article)) throw new AdminCommandError(`"${article}" has no open task`);
+      if (!new EditorialTaskStore(store).close(article)) throw new AdminCommandError(`"${article}" has no open task`);
       return ['Closed.'];
     },
   },

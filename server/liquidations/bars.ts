@@ -2,7 +2,7 @@
 import { createEventLoopYielder } from '../database/event-loop-yielder';
 import type { LiquidationFilter, Side } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
-import { LiquidationSearch } from './record/liquidation-search';
+import { RecordedLiquidationSearch } from './record/liquidation-search';
 
 const MAX_CANDLES = 20_000;
 const BARS_PER_STEP = 1000;
@@ -22,7 +22,7 @@ export async function loadLiquidationBars(
   candleMs: number,
 ): Promise<LiquidationBar[]> {
   const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - MAX_CANDLES * candleMs);
-  const search = new LiquidationSearch(store.db, { ...filter, from });
+  const search = new RecordedLiquidationSearch(store.db, { ...filter, from });
   const selectBars = search.select<LiquidationBar>(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',
@@ -48,7 +48,7 @@ export async function loadLiquidationBars(
  * Returns the response as JSON. It is created in steps, because 40,000 entries at once would block the server. It is
  * sent as a buffer, which needs less memory than the entries while a slow client reads it.
  */
-export async function serializeLiquidationBars(
+export async function serializeLiquidationBarsToJson(
   bars: readonly LiquidationBar[],
   recordedSince: number | undefined,
 ): Promise<Buffer> {

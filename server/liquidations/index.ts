@@ -3,7 +3,7 @@ import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { AsyncCache } from '../async-cache';
 import { NonNegativeNumber, createQueryValidationOptions, CoinSymbol, EpochMs } from '../requests/kit/query';
-import { loadLiquidationBars, serializeLiquidationBars } from './bars';
+import { loadLiquidationBars, serializeLiquidationBarsToJson } from './bars';
 import { MAX_COUNTED, loadLiquidationPage } from './liquidation-page';
 import type { LiquidationFilter } from './liquidation';
 import { getPeriodStart } from './record/periods';
@@ -104,7 +104,7 @@ export function liquidationRoutes(recorder: LiquidationRecorder): FastifyPluginA
       const found = await loadLiquidationBars(store, toLiquidationFilter(query), query.tf ?? MINUTE);
       return reply
         .type('application/json; charset=utf-8')
-        .send(await serializeLiquidationBars(found, store.findFirstDetailedHour()));
+        .send(await serializeLiquidationBarsToJson(found, store.findFirstDetailedHour()));
     });
 
     api.get('/liq/syms', async () => {

@@ -1,6 +1,6 @@
 /** Receives the liquidations of one exchange: subscribes, sends pings, and connects again after a failure. */
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { DataSourceReader, getDataSourceErrorMessage } from '../dataset-cache/data-source-reader';
+import { UncachedDataSourceReader, getDataSourceErrorMessage } from '../dataset-cache/data-source-reader';
 import type { ConnectSocket, StreamSocket } from '../data-sources/web-socket';
 import type { DataSourceFetcher } from '../data-sources/source';
 import type { ReportedLiquidation } from './liquidation';
@@ -42,7 +42,7 @@ function validateLiquidation(
 
 export class LiquidationListener {
   status: ConnectionStatus = { connected: false };
-  private readonly reader: DataSourceReader;
+  private readonly reader: UncachedDataSourceReader;
   private contracts: FuturesContracts = new Map();
   private failures = 0;
   /** Ends the current attempt, connection or delay. */
@@ -53,7 +53,7 @@ export class LiquidationListener {
     private readonly exchange: { source: DataSourceFetcher; connect: ConnectSocket },
     private readonly onLiquidation: (liquidation: ReportedLiquidation) => void,
   ) {
-    this.reader = new DataSourceReader(exchange.source);
+    this.reader = new UncachedDataSourceReader(exchange.source);
   }
 
   start(): void {

@@ -2,7 +2,7 @@
 import { HOUR } from '../../src/foundation/time/durations';
 import type { LiquidationFilter, Liquidation } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
-import { LiquidationSearch, SLICE_SIZE } from './record/liquidation-search';
+import { RecordedLiquidationSearch, SLICE_SIZE } from './record/liquidation-search';
 
 export const MAX_COUNTED = 10_000;
 /**
@@ -37,7 +37,7 @@ export async function loadLiquidationPage(
   const newestFirst = after === undefined;
   const limit = Math.min(MAX_ITEMS_PER_PAGE, paging.limit ?? MAX_ITEMS_PER_PAGE);
   const shouldCount = paging.count === '1';
-  const search = new LiquidationSearch(store.db, filter);
+  const search = new RecordedLiquidationSearch(store.db, filter);
   const countMatches = search.select<{ n: number }>('count(*) AS n');
   const selectRows = search.select<Liquidation>(
     'id, at, sym, side, usd, price, ex, pair',

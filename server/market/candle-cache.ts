@@ -1,5 +1,5 @@
 import { meanQuotes } from '../../src/market/average/average';
-import { fetchAverageCandles, selectFastVenues } from '../../src/market/average/average-candles';
+import { fetchAverageCandles, preferFastVenues } from '../../src/market/average/average-candles';
 import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
 import { align, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
@@ -109,7 +109,7 @@ export class CandleCache {
     const usable = agreeing.length > 0 ? agreeing : withoutOutliers;
     const available = usable.filter(({ ex }) => !listExhausted.includes(ex));
     if (available.length < Math.min(MIN_EXCHANGES, usable.length)) throw createBusyError();
-    const chosen = selectFastVenues(available, range.tf, range, adapters);
+    const chosen = preferFastVenues(available, range.tf, range, adapters);
     let busyCount = 0;
     const read = (venue: Venue): Promise<Candles> =>
       this.pages.read(venue, range).catch((error: unknown) => {

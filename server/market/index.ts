@@ -106,7 +106,7 @@ function toCandleRow({ t, o, h, l, c, v }: Candle) {
 }
 
 /** Creates the HTTP routes for average prices and candles, which are loaded once for all clients. */
-export function createMarketDataApi(
+export function createPriceAndCandleApi(
   source: DataSourceFetcher,
   { unlimited }: Partial<Settings> = {},
 ): MarketFeatureLookup & { routes: FastifyPluginAsyncTypebox } {

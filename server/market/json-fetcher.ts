@@ -2,7 +2,7 @@ import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeout } from '../../src/foundation/time/waiting';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { detectDataSourceBan } from '../data-sources/source-limits';
-import { DataSourceRefusalTracker } from '../data-sources/data-source-refusal-tracker';
+import { RefusingDataSourceTracker } from '../data-sources/data-source-refusal-tracker';
 import { UnreachableDataSourceTracker } from '../data-sources/unreachable-data-source-tracker';
 import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/source';
 import { HttpError } from '../requests/kit/http-error';
@@ -39,7 +39,7 @@ const MAX_THROTTLE_WAIT_MS = 300;
  * failure, no requests are sent to a data source for a while.
  */
 export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
-  const refusingSources = new DataSourceRefusalTracker();
+  const refusingSources = new RefusingDataSourceTracker();
   const unreachableSources = new UnreachableDataSourceTracker();
   return async (url, timeoutMs) => {
     const parsedUrl = new URL(url);

@@ -3,13 +3,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
-import { listPairs } from '../simulated/coins';
-import { getMaxRequestWeightPerMinute, getRequestWeight } from '../data-sources/source-limits';
+import { listPairsOnExchange } from '../simulated/coins';
+import { getMaxRequestWeightPerMinute, getRateLimitWeight } from '../data-sources/source-limits';
 import type { DataSourceFetcher } from '../data-sources/source';
 import { withCircuitBreaker } from '../data-sources/circuit-breaker';
 import { createDataSourceBusyError, DataSourceThrottle } from '../data-sources/source-throttle';
-import { runRequestsAsTasks } from '../requests/load-control/server-task';
-import { createMarketDataApi } from './index';
+import { runRequestsAsServerTasks } from '../requests/load-control/server-task';
+import { createPriceAndCandleApi } from './index';
 
 const market = createSimulatedMarket(() => Date.now());
 
@@ -43,7 +43,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
         return market(request);
     }
   };
-  const data = createMarketDataApi(source);
+  const data = createPriceAndCandleApi(source);
   const api = Fastify();
   void api.register(data.routes);
   return { data, asked, get: async (url: string) => await api.inject(url) };
@@ -121,7 +121,7 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
 
 test('a client that requests ever new coins causes no more requests than the complete lists would', async () => {
   const { asked, get } = server();
-  const coins = listPairs('mexc').filter(({ quote }) => quote === 'USDT');
+  const coins = listPairsOnExchange('mexc').filter(({ quote }) => quote === 'USDT');
   expect(coins.length).toBeGreaterThan(40);
   vi.useFakeTimers({ toFake: ['Date'] });
   for (let round = 0; round < 3; round++) {
@@ -133,11 +133,11 @@ test('a client that requests ever new coins causes no more requests than the com
 
 test('clients that request many different coins at once don’t make any exchange look unreachable', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  const data = createMarketDataApi(withCircuitBreaker(market, { throttle: new DataSourceThrottle() }));
+  const data = createPriceAndCandleApi(withCircuitBreaker(market, { throttle: new DataSourceThrottle() }));
   const api = Fastify();
   void api.register(data.routes);
   await api.ready();
-  const coins = listPairs('mexc').flatMap(({ base, quote }) => (quote === 'USDT' ? [`${base}USDT`] : []));
+  const coins = listPairsOnExchange('mexc').flatMap(({ base, quote }) => (quote === 'USDT' ? [`${base}USDT`] : []));
   const ask = (pair = '') => api.inject(`/avg/quotes?s=${pair}`);
   const all = coins.map(ask);
   await vi.advanceTimersByTimeAsync(10_000);
@@ -154,8 +154,8 @@ test('one client can load a quarter of the candles at a time, and others are ser
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  runRequestsAsTasks(api);
-  void api.register(createMarketDataApi(source).routes);
+  runRequestsAsServerTasks(api);
+  void api.register(createPriceAndCandleApi(source).routes);
   let end = Math.floor(Date.now() / MINUTE) * MINUTE;
   const get = (guest: string) => {
     end -= MINUTE;
@@ -176,8 +176,8 @@ test('one client can load a quarter of the candles at a time, and others are ser
 test('a client that requests ever more candles loses the exchanges with the lowest limits, and others still get all', async () => {
   vi.useFakeTimers({ now: Math.floor(Date.now() / HOUR) * HOUR, toFake: ['Date'] });
   const api = Fastify({ trustProxy: true });
-  runRequestsAsTasks(api);
-  void api.register(createMarketDataApi(market).routes);
+  runRequestsAsServerTasks(api);
+  void api.register(createPriceAndCandleApi(market).routes);
   const ask = async (guest: string, path: string, hoursAgo: number, hours: number) => {
     const to = Date.now() - hoursAgo * HOUR;
     const url = `${path}?s=BTCUSDT&tf=1m&from=${to - hours * HOUR}&to=${to}&limit=5000`;
@@ -202,12 +202,12 @@ test('many clients with many queued requests don’t use up the rate limit of an
   const source: DataSourceFetcher = async (request) => {
     const url = new URL(request.url);
     if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += getRequestWeight(url) / getMaxRequestWeightPerMinute(url);
+    if (url.host === HOSTS.okx) weight += getRateLimitWeight(url) / getMaxRequestWeightPerMinute(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });
-  runRequestsAsTasks(api);
-  void api.register(createMarketDataApi(source).routes);
+  runRequestsAsServerTasks(api);
+  void api.register(createPriceAndCandleApi(source).routes);
   const asking = Array.from({ length: 100 }, (_, place) => {
     const to = Date.now() - 15 * place * HOUR;
     const url = `/avg/candles?s=BTCUSDT&tf=1m&from=${to - 15 * HOUR}&to=${to}`;

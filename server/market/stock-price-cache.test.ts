@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { buildScreenerQuery } from '../../src/market/shares/screener';
+import { createScreenerRequestBody } from '../../src/market/shares/screener';
 import type { DataSourceRequest } from '../data-sources/source';
 import { StockPriceCache } from './stock-price-cache';
 
@@ -16,7 +16,7 @@ function screener() {
   const asked: string[][] = [];
   const state = { status: 200 };
   const prices = new StockPriceCache(async ({ body = '' }: DataSourceRequest) => {
-    const { tickers } = (JSON.parse(body) as ReturnType<typeof buildScreenerQuery>).symbols;
+    const { tickers } = (JSON.parse(body) as ReturnType<typeof createScreenerRequestBody>).symbols;
     asked.push([...tickers]);
     const data = tickers.filter((s) => s !== 'X:NONE').map((s) => ({ s, d: [asked.length] }));
     const status = tickers.every((ticker) => ticker.includes(':')) ? state.status : 400;
@@ -27,7 +27,7 @@ function screener() {
     };
   });
   const ask = async (tickers: string[], guest = 'one') => {
-    const answer = prices.respond(SHARES, JSON.stringify(buildScreenerQuery(tickers)), guest);
+    const answer = prices.respond(SHARES, JSON.stringify(createScreenerRequestBody(tickers)), guest);
     await vi.advanceTimersByTimeAsync(1000);
     const { status, body } = (await answer) ?? { status: 0, body: '{}' };
     const { data = [] } = JSON.parse(body.toString()) as { data?: { s: string; d: number[] }[] };
@@ -62,10 +62,14 @@ const list = (name: number, length = 300) => Array.from({ length }, (_, place) =
 
 test('other requests, and those of a client with too many new tickers, aren’t answered from the cache', async () => {
   const { prices, ask } = screener();
-  const other = { ...buildScreenerQuery(['A:ONE']), columns: ['volume'] };
+  const other = { ...createScreenerRequestBody(['A:ONE']), columns: ['volume'] };
   expect(prices.respond(SHARES, JSON.stringify(other), 'one')).toBeUndefined();
   expect(
-    prices.respond('https://scanner.tradingview.com/other/scan', JSON.stringify(buildScreenerQuery(['A:ONE'])), 'one'),
+    prices.respond(
+      'https://scanner.tradingview.com/other/scan',
+      JSON.stringify(createScreenerRequestBody(['A:ONE'])),
+      'one',
+    ),
   ).toBeUndefined();
   expect(await ask(list(0, 30_000))).toEqual([0]);
   expect(await Promise.all([ask(['NONSENSE']), ask(['A:ONE', 'NYSE:BRK.B'], 'another')])).toEqual([

@@ -7,12 +7,12 @@ import { HOSTS } from '../../src/foundation/network/hosts';
 import { parseJson } from '../../src/foundation/storage/parse-json';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { pause } from '../../src/foundation/time/waiting';
-import { valueAtPath } from '../../src/foundation/type-guards';
+import { getValueAtPath } from '../../src/foundation/type-guards';
 import {
   TRADINGVIEW_FORM_HEADERS,
   GLOBAL_SCREENER,
   SCREENER_MARKETS,
-  buildScreenerQuery,
+  createScreenerRequestBody,
 } from '../../src/market/shares/screener';
 import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/source';
 import { AsyncCache } from '../async-cache';
@@ -89,16 +89,16 @@ class ScreenerMarket {
   }
 
   private async fetchPart(tickers: readonly string[]): Promise<ScreenerRow[]> {
-    const body = JSON.stringify(buildScreenerQuery(tickers));
+    const body = JSON.stringify(createScreenerRequestBody(tickers));
     const answer = await this.source({ method: 'POST', url: this.url, headers: TRADINGVIEW_FORM_HEADERS, body });
-    const rows = answer.status === 200 ? valueAtPath(parseJson(answer.body.toString()), 'data') : null;
+    const rows = answer.status === 200 ? getValueAtPath(parseJson(answer.body.toString()), 'data') : null;
     if (!Array.isArray(rows)) throw new ScreenerError(answer);
-    return rows.filter((row): row is ScreenerRow => typeof valueAtPath(row, 's') === 'string');
+    return rows.filter((row): row is ScreenerRow => typeof getValueAtPath(row, 's') === 'string');
   }
 }
 
 /** The text before and after the tickers in a request of the app. */
-const [REQUEST_START = '', REQUEST_END = ''] = JSON.stringify(buildScreenerQuery(['?'])).split('"?"');
+const [REQUEST_START = '', REQUEST_END = ''] = JSON.stringify(createScreenerRequestBody(['?'])).split('"?"');
 /**
  * A ticker consists of an exchange and a symbol. Others aren't accepted, because the data source might refuse the whole
  * request.

@@ -44,7 +44,7 @@ export function sendMediaFile(files: MediaStore, file: StoredFile | undefined, r
   return reply.send(createPartStream(readNextPart));
 }
 
-export function mediaRoutes(files: MediaStore): FastifyPluginAsync {
+export function mediaDownloadRoutes(files: MediaStore): FastifyPluginAsync {
   const deleteUnfinished = () => files.deleteUnfinished(Date.now() - MAX_UPLOAD_MS);
   return async (api) => {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>

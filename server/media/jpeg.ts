@@ -1,7 +1,7 @@
 /** Checks JPEG files that a device has sent. The size is read from the file itself. */
 import { Type } from 'typebox';
 import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
-import { withValidationErrorCode } from '../requests/kit/body';
+import { createFieldErrorCodeOption } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
 
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
@@ -22,7 +22,7 @@ const TABLE_MARKERS = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of 16 markers for data of applications. */
 const APPLICATION_MARKER = 0xffe0;
 
-export const PictureField = Type.Object({ data: Type.String() }, withValidationErrorCode('bad_image'));
+export const PictureField = Type.Object({ data: Type.String() }, createFieldErrorCodeOption('bad_image'));
 
 export interface Jpeg {
   bytes: Buffer;

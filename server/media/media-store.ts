@@ -2,7 +2,7 @@
  * Stores pictures and videos in the database, in parts. They are deleted together with their post, article or profile.
  */
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { runWithoutDiskSync } from '../database/statement-cache';
+import { runWithoutWaitingForDisk } from '../database/statement-cache';
 import { runInTransaction, type DatabaseHandle } from '../database/handle';
 import { createRandomToken } from '../secrets';
 import type { Jpeg } from './jpeg';
@@ -144,7 +144,7 @@ export class MediaStore {
     const yieldToOthers = createEventLoopYielder();
     for (const { id } of files) {
       const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
-      while (db.open && runWithoutDiskSync(db, next).changes > 0) await yieldToOthers();
+      while (db.open && runWithoutWaitingForDisk(db, next).changes > 0) await yieldToOthers();
     }
   }
 

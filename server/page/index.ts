@@ -28,7 +28,10 @@ async function readContentSecurityPolicy(pageDir: string): Promise<string> {
   return `${policy.replace(/\s+/g, ' ').trim()}; frame-ancestors 'self'`;
 }
 
-export function pageRoutes(pageDir: string, settings: Pick<Settings, 'simulated' | 'ownMachine'>): FastifyPluginAsync {
+export function appPageRoutes(
+  pageDir: string,
+  settings: Pick<Settings, 'simulated' | 'ownMachine'>,
+): FastifyPluginAsync {
   return async (server) => {
     const headers = {
       'Cache-Control': 'no-cache',

@@ -5,7 +5,7 @@ import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import Fastify, { type FastifyInstance } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { compressPage } from '../../scripts/compress-page';
-import { pageRoutes } from './index';
+import { appPageRoutes } from './index';
 
 const PAGE = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="assets/a.js"></script>`;
 const SCRIPT = 'console.log("page");'.repeat(100);
@@ -19,7 +19,7 @@ async function serve(simulated: boolean, ownMachine = false): Promise<FastifyIns
   writeFileSync(join(folder, 'assets', 'a.js'), SCRIPT);
   await compressPage(folder);
   const server = Fastify();
-  await server.register(pageRoutes(folder, { simulated, ownMachine }));
+  await server.register(appPageRoutes(folder, { simulated, ownMachine }));
   return server;
 }
 

@@ -3,7 +3,7 @@
  * exported names are the keys of the banks' host names in `HOSTS`.
  */
 import { DAY } from '../../src/foundation/time/durations';
-import { CURRENCY_CODES, getLatestOfficialRate, type OfficialRate, getOfficialRate } from './currencies';
+import { CURRENCY_CODES, getLatestOfficialDollarRate, type OfficialRate, getOfficialDollarRate } from './currencies';
 import { createJsonResponse, type SimulatedService, createXmlResponse } from './service';
 import { FIRST_TRADING_DAY } from './price-generator';
 
@@ -19,9 +19,9 @@ export const cbr: SimulatedService = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [parseDay(query.get('date_req1')), parseDay(query.get('date_req2'))];
   const records: string[] = [];
-  const last = Math.min(Date.parse(to), Date.parse(getLatestOfficialRate('RUB', now).date));
+  const last = Math.min(Date.parse(to), Date.parse(getLatestOfficialDollarRate('RUB', now).date));
   for (let at = Math.max(FIRST_TRADING_DAY, Date.parse(from)); at <= last; at += DAY) {
-    const rate = getOfficialRate('RUB', formatDay(at));
+    const rate = getOfficialDollarRate('RUB', formatDay(at));
     if (rate?.date === formatDay(at))
       records.push(
         `<Record Date="${formatDottedDay(rate.date)}" Id="R01235"><Nominal>1</Nominal><Value>${formatWithComma(rate.units)}</Value></Record>`,
@@ -37,8 +37,8 @@ export const cbrMirror: SimulatedService = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
   const day = archived?.replaceAll('/', '-');
-  const today = day ? getOfficialRate('RUB', day, now) : getLatestOfficialRate('RUB', now);
-  const before = today && getOfficialRate('RUB', formatDay(Date.parse(today.date) - DAY));
+  const today = day ? getOfficialDollarRate('RUB', day, now) : getLatestOfficialDollarRate('RUB', now);
+  const before = today && getOfficialDollarRate('RUB', formatDay(Date.parse(today.date) - DAY));
   // The bank has no page for a day without a rate of its own.
   if (!today || !before || (day && today.date !== day)) return undefined;
   return createJsonResponse({
@@ -71,9 +71,9 @@ function createBankService(
   return ({ path, query, now }) => {
     const day = findDay(path, query);
     if (day === undefined) return undefined;
-    const rate = day ? getOfficialRate(code, day, now) : null;
+    const rate = day ? getOfficialDollarRate(code, day, now) : null;
     return rate || !day || !responseBeforeRate
-      ? createPage(rate ?? getLatestOfficialRate(code, now))
+      ? createPage(rate ?? getLatestOfficialDollarRate(code, now))
       : responseBeforeRate;
   };
 }
@@ -164,7 +164,7 @@ export const cba: SimulatedService = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
   if (!headers['soapaction'])
     return { ...createXmlResponse('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
-  const { date, units } = getLatestOfficialRate('AMD', now);
+  const { date, units } = getLatestOfficialDollarRate('AMD', now);
   return createXmlResponse(
     `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +
       `<ExchangeRatesLatestResult><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
@@ -204,7 +204,7 @@ export const bnm = createBankService('MDL', matchPath('/en/official_exchange_rat
 export const nbp: SimulatedService = ({ path, now }) => {
   const [request, from, to = from] =
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
-  const { date, units } = (to && getOfficialRate('PLN', to, now)) || getLatestOfficialRate('PLN', now);
+  const { date, units } = (to && getOfficialDollarRate('PLN', to, now)) || getLatestOfficialDollarRate('PLN', now);
   if (!request || (from && date < from)) return undefined;
   return createJsonResponse({
     table: 'A',
@@ -244,7 +244,7 @@ export const ecb = createBankService('EUR', matchPath('/stats/eurofxref/eurofxre
   const rates = [
     ['USD', 1] as const,
     ...ECB_LISTS.filter((code) => CURRENCY_CODES.includes(code)).map(
-      (code) => [code, getOfficialRate(code, date)?.units ?? 1] as const,
+      (code) => [code, getOfficialDollarRate(code, date)?.units ?? 1] as const,
     ),
   ];
   const cubes = rates.map(

@@ -1,6 +1,6 @@
 /** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
 import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
-import { getCrossRate } from './currencies';
+import { getCrossRateCandle } from './currencies';
 import { type Bar, PriceGenerator } from './price-generator';
 import { createSeededRandomSource } from './random';
 
@@ -149,7 +149,7 @@ interface TradedCoin {
 
 /** Coins that represent a euro cost exactly what a euro costs on the currency market. */
 const EURO_PRICE: PriceSeries = {
-  bar: (from, to) => getCrossRate('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
+  bar: (from, to) => getCrossRateCandle('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
   at: (time) => EURO_PRICE.bar(time, time + 1000).o,
 };
 
@@ -225,12 +225,12 @@ const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(
   LIST.map(([exchange]) => [exchange, createPairs(exchange)]),
 );
 
-export function listPairs(exchange: string): readonly Pair[] {
+export function listPairsOnExchange(exchange: string): readonly Pair[] {
   return PAIRS.get(exchange) ?? [];
 }
 
-export function findPair(exchange: string, symbol: string | null): Pair | undefined {
-  return listPairs(exchange).find(({ sym }) => sym === symbol);
+export function findPairOnExchange(exchange: string, symbol: string | null): Pair | undefined {
+  return listPairsOnExchange(exchange).find(({ sym }) => sym === symbol);
 }
 
 /** The coin's price independent of any exchange. */

@@ -69,13 +69,13 @@ function createDollarBar(): Bar {
 }
 
 /** Returns how many units of a currency one dollar costs in a period, as a candle. Null for an unknown currency. */
-export function getUnitsPerDollar(currency: string, from: number, to: number): Bar | null {
+export function getDollarRateCandle(currency: string, from: number, to: number): Bar | null {
   return currency === 'USD' ? createDollarBar() : (paths.get(currency)?.bar(from, to) ?? null);
 }
 
 /** The price of one unit of `base` in `quote` in a period, as a candle. */
-export function getCrossRate(base: string, quote: string, from: number, to: number): Bar | null {
-  const [paid, bought] = [getUnitsPerDollar(quote, from, to), getUnitsPerDollar(base, from, to)];
+export function getCrossRateCandle(base: string, quote: string, from: number, to: number): Bar | null {
+  const [paid, bought] = [getDollarRateCandle(quote, from, to), getDollarRateCandle(base, from, to)];
   if (!paid || !bought) return null;
   const [o, c] = [paid.o / bought.o, paid.c / bought.c];
   // If neither currency is the dollar, the high and low aren't known, so the candle has only its open and close.
@@ -125,7 +125,7 @@ function getRateSetOn(currency: string, workday: number): OfficialRate {
   const moment = workday + at * HOUR;
   return {
     date: formatDay(workday + (isForNextDay ? DAY : 0)),
-    units: getUnitsPerDollar(currency, moment, moment + 1000)?.o ?? 1,
+    units: getDollarRateCandle(currency, moment, moment + 1000)?.o ?? 1,
   };
 }
 
@@ -139,14 +139,14 @@ function findLastWorkday(currency: string, day: number): number {
 }
 
 /** The official rate for a day, or null if the bank hasn't published it yet. */
-export function getOfficialRate(currency: string, day: string, now = Infinity): OfficialRate | null {
+export function getOfficialDollarRate(currency: string, day: string, now = Infinity): OfficialRate | null {
   const { publishedAt, isForNextDay } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
   const set = findLastWorkday(currency, Date.parse(day) - (isForNextDay ? DAY : 0));
   return set + publishedAt * HOUR <= now ? getRateSetOn(currency, set) : null;
 }
 
 /** The official rate that was published last. */
-export function getLatestOfficialRate(currency: string, now: number): OfficialRate {
+export function getLatestOfficialDollarRate(currency: string, now: number): OfficialRate {
   const { publishedAt } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
   return getRateSetOn(currency, findLastWorkday(currency, Math.floor((now - publishedAt * HOUR) / DAY) * DAY));
 }

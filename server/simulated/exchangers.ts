@@ -4,7 +4,7 @@
  */
 import { zipSync } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { getUnitsPerDollar } from './currencies';
+import { getDollarRateCandle } from './currencies';
 import type { SimulatedService } from './service';
 import { createSeededRandomSource } from './random';
 
@@ -61,7 +61,7 @@ function encodeTable(rows: readonly (readonly unknown[])[]): Buffer {
 
 function createOffers(t: number) {
   return BANKS.flatMap(([id, , , cur]) => {
-    const official = getUnitsPerDollar(cur, t, t + 1000)?.o ?? 1;
+    const official = getDollarRateCandle(cur, t, t + 1000)?.o ?? 1;
     const random = createSeededRandomSource(`exchangers/${id}/${t}`);
     return EXCHANGERS.flatMap(([, reviews], place) => {
       const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + random()))).toPrecision(6);

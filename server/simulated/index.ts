@@ -18,7 +18,7 @@ import { mexcEarnSite } from './exchanges/earn';
 import { exchangerAggregator } from './exchangers';
 import type { SimulatedService } from './service';
 import { addFuturesContractLists } from './futures/contracts';
-import { generatePastLiquidations } from './futures/liquidations';
+import { generatePastLiquidationBatches } from './futures/liquidations';
 import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
 import { htx } from './exchanges/htx';
@@ -84,5 +84,5 @@ export function createSimulatedMarket(clock: () => number = Date.now): DataSourc
 export const simulatedLiquidationFeeds: LiquidationFeeds = {
   source: createSimulatedMarket(),
   connect: connectSimulatedStream,
-  loadMissed: generatePastLiquidations,
+  loadMissed: generatePastLiquidationBatches,
 };

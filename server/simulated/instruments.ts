@@ -1,6 +1,6 @@
 /** The instruments other than coins that the simulated TradingView and Yahoo Finance have quotes for. */
 import { getCoinPriceSeries } from './coins';
-import { getCrossRate } from './currencies';
+import { getCrossRateCandle } from './currencies';
 import { FUTURES_LISTINGS, COMMODITIES, type IndexListing, INDICES } from './indices';
 import { type Bar, type PriceBehaviour, PriceGenerator } from './price-generator';
 import { type TradingHours, TRADING_HOURS, getLatestTradingSessions } from './trading-hours';
@@ -180,7 +180,7 @@ export const INSTRUMENTS: readonly Instrument[] = [
 /** Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". */
 function createCurrencyPair(ticker: string): Instrument | undefined {
   const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];
-  if (!base || !quote || !getCrossRate(base, quote, 0, 1)) return undefined;
+  if (!base || !quote || !getCrossRateCandle(base, quote, 0, 1)) return undefined;
   return {
     tickers: [ticker],
     name: `${base} / ${quote}`,
@@ -191,7 +191,7 @@ function createCurrencyPair(ticker: string): Instrument | undefined {
     country: '',
     logo: `country/${base.slice(0, 2)}`,
     hours: TRADING_HOURS.weekdays,
-    bar: (from, to) => getCrossRate(base, quote, from, to),
+    bar: (from, to) => getCrossRateCandle(base, quote, from, to),
   };
 }
 

@@ -55,7 +55,7 @@ const FROZEN_SWING_SHARE = 0.1;
 let marketDate = { shift: 0, quietFrom: Infinity };
 
 /** For tests: sets the market to a fixed date, from which prices hardly change. */
-export function freezeSimulatedMarketDate(): void {
+export function moveSimulatedMarketToQuietDay(): void {
   marketDate = { shift: FROZEN_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: FROZEN_DAY - 1 };
 }
 

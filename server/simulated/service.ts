@@ -87,7 +87,7 @@ export interface CandleQuery {
  * Returns by how many milliseconds a candle begins before midnight (UTC) at exchanges that use the time zone of
  * Singapore. Only candles of a day or a week are affected; for all others the result is 0.
  */
-export function getSingaporeDayOffset(timeframe: string): number {
+export function getSingaporeCandleOffsetMs(timeframe: string): number {
   return timeframe === '1D' || timeframe === '1W' ? 8 * HOUR : 0;
 }
 

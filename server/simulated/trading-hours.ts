@@ -88,7 +88,7 @@ function getSessionOfDay(
 }
 
 /** The sessions that begin between `from` (inclusive) and `to` (exclusive). */
-export function listTradingSessions(hours: TradingHours, from: number, to: number): TradingSession[] {
+export function listTradingSessionsStartingBetween(hours: TradingHours, from: number, to: number): TradingSession[] {
   const found: TradingSession[] = [];
   for (let day = Math.floor(from / DAY) * DAY; day < to; day += DAY) {
     const session = getSessionOfDay(day, hours);
@@ -113,7 +113,7 @@ export function getLatestTradingSessions(
   hours: TradingHours,
   now: number,
 ): { last: TradingSession; before: TradingSession } {
-  const begun = listTradingSessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
+  const begun = listTradingSessionsStartingBetween(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
   const [before, last] = (hours.weekends ? mergeWeekendSessions(begun) : begun).slice(-2);
   if (!before || !last) throw new Error('Two weeks without two sessions');
   return { last, before };

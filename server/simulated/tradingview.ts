@@ -1,5 +1,5 @@
 /** Simulates TradingView's symbol search, its screener and its logos. */
-import { listPairs } from './coins';
+import { listPairsOnExchange } from './coins';
 import { CURRENCY_CODES } from './currencies';
 import { getDailyTicker, createJsonResponse, type SimulatedService } from './service';
 import { findInstrumentByTicker, INSTRUMENTS, type Instrument, getInstrumentQuote } from './instruments';
@@ -15,7 +15,7 @@ function highlightMatch(symbol: string, text: string): string {
 }
 
 function findCoin(ticker: string): Instrument | undefined {
-  const found = listPairs('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
+  const found = listPairsOnExchange('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
   return (
     found && {
       tickers: [ticker],
@@ -34,7 +34,7 @@ function findCoin(ticker: string): Instrument | undefined {
 
 /** All instruments that the search can find. */
 function listAllInstruments(): Instrument[] {
-  const coins = listPairs('binance').flatMap(({ sym }) => findCoin(`BINANCE:${sym}`) ?? []);
+  const coins = listPairsOnExchange('binance').flatMap(({ sym }) => findCoin(`BINANCE:${sym}`) ?? []);
   const currencies = CURRENCY_CODES.flatMap((code) => findInstrumentByTicker(`FX_IDC:USD${code}`) ?? []);
   return [...INSTRUMENTS, ...coins, ...currencies];
 }

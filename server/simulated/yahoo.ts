@@ -3,7 +3,7 @@ import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, FIRST_TRADING_DAY } from './price-generator';
 import { createJsonResponse, parseQueryNumber, type SimulatedService } from './service';
 import { revertFutureSplit, findInstrumentByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
-import { getLatestTradingSessions, type TradingSession, listTradingSessions } from './trading-hours';
+import { getLatestTradingSessions, type TradingSession, listTradingSessionsStartingBetween } from './trading-hours';
 
 const INTRADAY_MINUTES: Readonly<Record<string, number>> = {
   '1m': 1,
@@ -67,7 +67,11 @@ function mergeIntoWeeks(rows: readonly YahooCandle[]): YahooCandle[] {
 }
 
 function listCandles(instrument: Instrument, interval: string, from: number, to: number, now: number): YahooCandle[] {
-  const begun = listTradingSessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
+  const begun = listTradingSessionsStartingBetween(
+    instrument.hours,
+    Math.max(FIRST_TRADING_DAY, from - DAY),
+    Math.min(to, now),
+  );
   const minutes = INTRADAY_MINUTES[interval];
   if (minutes)
     return begun

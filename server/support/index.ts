@@ -4,12 +4,12 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
 import { runEvery } from '../periodic-jobs';
 import { HttpError } from '../requests/kit/http-error';
-import type { SupportTickets } from './support-tickets';
+import type { SupportTicketOutbox } from './support-tickets';
 
 /** Enough for four pictures in base64. */
 const MAX_MESSAGE_BYTES = 6 * 1024 * 1024;
 
-export function supportRoutes({ auth, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+export function supportRoutes({ auth, settings }: AccountServices, tickets: SupportTicketOutbox): FastifyPluginAsync {
   return async (api) => {
     const messageOptions = { bodyLimit: MAX_MESSAGE_BYTES, config: { largeFromAnybody: true } } as const;
     api.post('/support/tickets', messageOptions, async (request) => tickets.receive(request, 'other'));

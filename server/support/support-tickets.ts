@@ -5,7 +5,7 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import { createValidator, OptionalOrNull, withValidationErrorCode } from '../requests/kit/body';
+import { createValidator, OptionalOrNull, createFieldErrorCodeOption } from '../requests/kit/body';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { isJpeg } from '../media/jpeg';
 import { HttpError } from '../requests/kit/http-error';
@@ -30,7 +30,7 @@ const MessageBody = Type.Object({
   contact: OptionalOrNull(Type.String()),
   diagnostics: OptionalOrNull(Type.Object({})),
   images: Type.Optional(
-    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withValidationErrorCode('bad_image') }),
+    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...createFieldErrorCodeOption('bad_image') }),
   ),
 });
 const validateMessage = createValidator(MessageBody);
@@ -65,7 +65,7 @@ function createTicketText(message: Static<typeof MessageBody>, mail: string | un
   return `${lines.join('\n')}\n\n${message.text.slice(0, MAX_LENGTHS.text)}${cut}`;
 }
 
-export class SupportTickets {
+export class SupportTicketOutbox {
   /**
    * Limits the messages per client and day. The status isn't 429, because a device then deletes the pictures of its
    * message.

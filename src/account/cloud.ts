@@ -16,21 +16,21 @@
 import { runWhenLeaderOrTimeout } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import {
-  resetFormerAccountSyncState,
-  removeFormerAccountRecord,
+  resetSignedOutAccountSyncState,
+  removeSignedOutAccountRecord,
   recordPortfolioCreatedWhileSignedOut,
 } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
-import { backupObject, getLiveBackupData } from './cloud/backup-object';
-import { restartInitialSync, start, stop, synchroniser } from './cloud/live-sync';
-import { removeLeftoverNonDiaryData, getRemovableNonDiaryData } from './cloud/non-diary-data';
+import { backupObject, getBackupDataWithoutCopying } from './cloud/backup-object';
+import { syncBeforeAutomaticEdits, start, stop, synchroniser } from './cloud/live-sync';
+import { removeLeftoverNonDiaryData, getNonDiaryDataIfSynced } from './cloud/non-diary-data';
 import { markSyncConflictAsShown, enabled, syncPorts } from './cloud/sync-ports';
 import { watchBackups } from './cloud/backup-event-stream';
 import { type BackupData, counts, isEmpty } from './merge/backup-data';
 import { fingerprint } from './merge/fingerprint';
 import { merge } from './merge/merge';
 import { server } from './server';
-import { listRecoveryCopies, openRecoveryCopy } from './sync/recovery';
+import { listRecoveryCopies, readRecoveryCopyFromDevice } from './sync/recovery';
 import type { RevisionInfo } from './sync/sync-state';
 import { SETTLE, type SignInResult } from './sync/diary-synchroniser';
 import { downloadAccountCopy, type UploadResult, type UploadOptions } from './sync/transfer';
@@ -53,7 +53,7 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
  * synchronisations is dropped.
  */
 function begunAnew(): void {
-  removeFormerAccountRecord();
+  removeSignedOutAccountRecord();
   synchroniser.startNewDiary();
 }
 
@@ -62,7 +62,7 @@ export const cloud = {
   SETTLE,
   backupObject,
   counts,
-  isEmpty: (copy: BackupData = getLiveBackupData()): boolean => isEmpty(copy),
+  isEmpty: (copy: BackupData = getBackupDataWithoutCopying()): boolean => isEmpty(copy),
   fingerprint,
   merge,
   enabled,
@@ -78,9 +78,9 @@ export const cloud = {
    * Called when the diary is replaced or a portfolio is deleted. After a sign-out, the next sign-in then asks the user
    * instead of merging.
    */
-  endAgreement: resetFormerAccountSyncState,
+  endAgreement: resetSignedOutAccountSyncState,
   /** Returns the alerts, favourites and demo account that a user leaves on a device without a diary. */
-  leftBehind: getRemovableNonDiaryData,
+  leftBehind: getNonDiaryDataIfSynced,
   /** Removes the alerts, favourites and demo account that the last user has left, before another user signs in. */
   dropLeftBehind: removeLeftoverNonDiaryData,
   /** Uploads all changes at once. */
@@ -90,7 +90,7 @@ export const cloud = {
   /** Replaces the account's copy with this device's diary. */
   keepLocal: synchroniser.keepLocal.bind(synchroniser),
   /** Synchronises after the app has started, has become active again or is online again. */
-  check: restartInitialSync,
+  check: syncBeforeAutomaticEdits,
   /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,
@@ -98,7 +98,7 @@ export const cloud = {
   /** Returns the last copy that both the account and this device had. */
   base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
   recoveryList: () => listRecoveryCopies(syncPorts),
-  recoveryObject: (id: string) => openRecoveryCopy(syncPorts, id),
+  recoveryObject: (id: string) => readRecoveryCopyFromDevice(syncPorts, id),
   afterSignIn,
   start,
   stop,

@@ -7,7 +7,11 @@ import { signedIn } from './client/account-record';
 import { lockCard, lockClickHandlers } from './security/app-lock';
 import { renderSecurityCard, redrawSecurityPage } from './security/cards';
 import { openEndToEndEncryptionSheet } from './security/e2e-sheet';
-import { copyProjectEmail, renderOfficialContactCards, getOfficialTelegramHandle } from './security/official-contacts';
+import {
+  copyContactEmailAddress,
+  renderOfficialContactCards,
+  getOfficialTelegramHandle,
+} from './security/official-contacts';
 import { e2eCard, securityData, totpCard } from './security/protection';
 import {
   confirmAndEndSession,
@@ -45,7 +49,7 @@ const CLICK_HANDLERS: ClickHandlers = {
     haptic();
     openTelegramHandle(getOfficialTelegramHandle(which));
   },
-  offcopy: copyProjectEmail,
+  offcopy: copyContactEmailAddress,
 };
 
 /** Returns the cards with the data that are already loaded. */

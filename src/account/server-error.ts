@@ -12,7 +12,7 @@ export interface ServerError extends ResponseError {
 }
 
 /** Creates an error found by this device in the form of the server's errors. */
-export function createServerError(code: ErrorCode, message: string, details: Partial<ServerError> = {}): ServerError {
+export function createErrorWithCode(code: ErrorCode, message: string, details: Partial<ServerError> = {}): ServerError {
   return Object.assign(new Error(message), { code }, details);
 }
 

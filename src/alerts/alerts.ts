@@ -25,7 +25,7 @@ import {
   remove,
   saveAlertRule,
   setAlertRuleEnabled,
-  removeAlertRulesOfPortfolio,
+  removePortfolioValueRules,
 } from './edits/save-rules';
 import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
@@ -40,7 +40,7 @@ import { chartOf } from './rules/alert-chart';
 import { activeRules, list, rules, listPortfolioValueRules } from './rules/rule-list';
 import { active, expand, myMoves } from './rules/held-asset-moves';
 import {
-  getRuleAssetIdInOpenDiary,
+  getUnambiguousRuleAssetId,
   indexList,
   listAssetsOfEnabledRules,
   listWatchedStockTickers,
@@ -67,7 +67,7 @@ const ruleQueries = {
   watchedAssets: listAssetsOfEnabledRules,
   watchedShares: listWatchedStockTickers,
   indexList,
-  idInOpen: getRuleAssetIdInOpenDiary,
+  idInOpen: getUnambiguousRuleAssetId,
   chartOf,
 };
 const ruleTexts = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
@@ -140,4 +140,4 @@ QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The background job gets the session's token, and the server checks the rules of the signed-in account.
 QZ.on('server:account', sync);
-QZ.on('portfolio:removed', removeAlertRulesOfPortfolio);
+QZ.on('portfolio:removed', removePortfolioValueRules);

@@ -26,7 +26,7 @@ import { logo, voiceLogo } from './appearance/logo';
 import { seasonCheck } from './appearance/season';
 import { applySettings } from './appearance/settings';
 import { chosenSkin, mood, offSeason, skin, SKINS, skinsShown } from './appearance/skins';
-import { applyTheme, effectiveTheme, followDeviceColorScheme } from './appearance/theme';
+import { applyTheme, effectiveTheme, applyDeviceColorScheme } from './appearance/theme';
 import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './pages/feature-access';
 import { fitHeader, go, rerender } from './pages/navigation';
 import { openFeature } from './pages/open-page';
@@ -87,4 +87,4 @@ export const app = Object.assign(state, shell, loop);
 QZ.app = app;
 
 /** The native host calls these functions. */
-Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: followDeviceColorScheme, openAlerts });
+Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: applyDeviceColorScheme, openAlerts });

@@ -5,8 +5,8 @@
 import { QZ } from '../foundation/qz';
 import { get } from '../diary/opening/open-diary';
 import { build, openable } from '../diary/combined/build-portfolio';
-import { handleCombinedPortfolioCardClicks, cardHtml, handsOffText, redraw } from './kit/portfolios/combined-card';
-import { toStoredDocument, isCombinedPortfolio, slim } from '../diary/registry/combined-portfolio-file';
+import { listenToCombinedPortfolioCards, cardHtml, handsOffText, redraw } from './kit/portfolios/combined-card';
+import { omitMemberDataIfCombined, isCombinedPortfolio, slim } from '../diary/registry/combined-portfolio-file';
 import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 
@@ -16,7 +16,7 @@ export const sumpf = {
   memberIds,
   build,
   slim,
-  filed: toStoredDocument,
+  filed: omitMemberDataIfCombined,
   openable,
   refresh,
   setMembers,
@@ -28,4 +28,4 @@ export const sumpf = {
 };
 QZ.sumpf = sumpf;
 
-if (typeof document !== 'undefined') handleCombinedPortfolioCardClicks(() => void membersSheet());
+if (typeof document !== 'undefined') listenToCombinedPortfolioCards(() => void membersSheet());

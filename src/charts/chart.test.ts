@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MINUTE } from '../foundation/time/durations';
 import { CanvasChart } from './chart';
 import { createFlatCandle, createDeferred, createMinuteCandles } from './fixture';
-import { prepareFrame } from './model/prepare-frame';
+import { layOutChartFrame } from './model/prepare-frame';
 import type { Candle, ChartData, ChartOptions, ViewOptions } from './model/types';
 
 function chartOf(points: Candle[], view: ViewOptions = {}, opts: ChartOptions = {}, width = 360) {
@@ -16,7 +16,7 @@ function chartOf(points: Candle[], view: ViewOptions = {}, opts: ChartOptions = 
 /** A frame's numbers, without a canvas. */
 function plan(chart: CanvasChart<Candle>, data: ChartData = {}) {
   Object.assign(chart.data ?? {}, data);
-  const planned = prepareFrame(chart, {
+  const planned = layOutChartFrame(chart, {
     w: 600,
     h: 300,
     padT: 20,

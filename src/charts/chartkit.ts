@@ -29,18 +29,18 @@ import {
   toggleStudyFavorite,
 } from './indicators/enabled-studies';
 import { active, onKey, setActive, bindChartKeyboardShortcuts } from './kit/active-kit';
-import { attach, type StudyAndDrawingKit } from './kit/study-and-drawing-kit';
+import { attach, type StudyAndDrawingPlugin } from './kit/study-and-drawing-kit';
 import { hideStudy, removeStudy } from './kit/study-buttons';
 import { flag, setFlag } from './model/chart-settings';
 import { compact, roundPrice } from './model/short-numbers';
 import type { ValueFormatter } from './model/types';
 
-function toolbar(kit: StudyAndDrawingKit, options?: DrawingToolbarOptions): HTMLElement {
+function toolbar(kit: StudyAndDrawingPlugin, options?: DrawingToolbarOptions): HTMLElement {
   return kit.drawings.toolbar(options);
 }
 
 function levelAlertSheet(
-  kit: StudyAndDrawingKit | null | undefined,
+  kit: StudyAndDrawingPlugin | null | undefined,
   fmt: ValueFormatter | null,
   options?: LevelAlertOptions,
 ): Sheet | null {

@@ -8,7 +8,7 @@
  */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { refreshAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';
+import { redrawAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';
 import { mountPanel } from './feed/feed-panel';
 import { isAboutCoin } from './rules/coin-search-terms';
 import type { FeedKind, FeedItem } from './rules/records';
@@ -28,4 +28,4 @@ export const voice = {
 };
 
 views['voice'] = voice;
-QZ.on('server:account', refreshAccountBar);
+QZ.on('server:account', redrawAccountBar);

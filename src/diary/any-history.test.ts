@@ -14,14 +14,14 @@ import {
   getLedgerStateAt,
   stateBefore,
 } from './ledger/ledger';
-import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
-import { assetRows, listAssetsSoldSinceClose } from './figures/asset-rows';
+import { NO_BITCOIN_AND_USDC_PRICES } from './rates/market-snapshot';
+import { assetRows, listAssetsFullySoldSinceClose } from './figures/asset-rows';
 import { composition } from './figures/structure';
 import { createLiveView } from './days/live-view';
 import { lastClosed } from './days/find-views';
-import { getIncomeInCurrency, getDayExchangeRate } from './rates/day-in-currency';
+import { getPnlInCurrency, getDayExchangeRate } from './rates/day-in-currency';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
-import { appendClosedDay } from './days/compute-diary';
+import { appendClosedDayToDocument } from './days/compute-diary';
 import { addDays, diffDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 
@@ -105,7 +105,12 @@ describe('any history', () => {
     forAny((doc, whole) => {
       const last = doc.days.pop();
       if (!last) return;
-      const grown = appendClosedDay(computeDiaryOn(doc, TODAY), last as DayRecord, EMPTY_MARKET_SNAPSHOT, TODAY);
+      const grown = appendClosedDayToDocument(
+        computeDiaryOn(doc, TODAY),
+        last as DayRecord,
+        NO_BITCOIN_AND_USDC_PRICES,
+        TODAY,
+      );
       expect(written(grown.views)).toEqual(written(whole.views));
       expect(grown.unpricedHoldings).toEqual(whole.unpricedHoldings);
       expect(ASSET_IDS.map((one) => grown.index.getLastPrice(one))).toEqual(
@@ -139,7 +144,7 @@ describe('any history', () => {
 
   it('is worth the same now as a whole, by category and by asset', () => {
     forAny((_, computed) => {
-      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const parts = composition(computed, live);
       for (const [name, value] of Object.entries(live.cats)) {
         const { USDT = 0, BTC = 0, ETH = 0 } = computed.ledger.finalState.alloc[name]?.a ?? {};
@@ -155,27 +160,27 @@ describe('any history', () => {
     forAny((doc) => {
       const computed = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
-      const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const live = createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const now = getDayExchangeRate(live, currency);
       // The income in a currency can only be checked if the day starts with a known value.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
-      expect(earned).toEqual(near((getIncomeInCurrency(live, currency) ?? 0) / now, live.usd));
+      expect(earned).toEqual(near((getPnlInCurrency(live, currency) ?? 0) / now, live.usd));
     });
   });
 
   it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (currency) => {
     forAny((_, computed) => {
-      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const closed = lastClosed(computed);
       const now = getDayExchangeRate(live, currency);
       // The income in a currency can only be checked if the day starts with a known value.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
       const rise = (getDayExchangeRate(closed, currency) ?? now) / now;
-      const rows = [...assetRows(computed, live, currency), ...listAssetsSoldSinceClose(computed, live, currency)];
+      const rows = [...assetRows(computed, live, currency), ...listAssetsFullySoldSinceClose(computed, live, currency)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(
-        near((getIncomeInCurrency(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),
+        near((getPnlInCurrency(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),
       );
     });
   });

@@ -6,7 +6,7 @@ import {
   type DayCloseDetails,
   markClosingPricesForRecheck,
   markOutdatedDaysForRecheck,
-  applyBetterClosingPrices,
+  applyMoreReliableClosingPrices,
   findMissingClosingPrices,
   listUnclosedDays,
   type ClosingPrices,
@@ -34,34 +34,34 @@ import {
 } from './document/currencies';
 import { listRequiredFiatCodes } from './document/asset-currency';
 import { mergeImportedReports, type ImportResult } from './opening/import';
-import { createLiveView, storeLivePrices } from './days/live-view';
-import { applyLivePricesToDays } from './days/apply-live-prices';
-import { listExchangerQuotes, archiveExchangerQuotes } from './rates/exchanger-history';
+import { createLiveView, storeLiveDataInDocument } from './days/live-view';
+import { applyLivePricesToClosedDays } from './days/apply-live-prices';
+import { listExchangerQuotes, archivePastExchangerQuotes } from './rates/exchanger-history';
 import { isTv } from './document/assets';
 import { getDefaultExchangeOfHolding, listHoldingsByExchange, mk, getPrimaryExchange } from './days/exchange-holdings';
-import { getMarketSnapshot } from './rates/market-snapshot';
+import { getBitcoinAndUsdcPrices } from './rates/market-snapshot';
 import { requireComputedDiary, requireOpenDiary, rebuild, replaceComputedDiary } from './opening/open-diary';
 import { allViews, lastClosed, rangeViews, view, views } from './days/find-views';
 import { getExchangeRatesOnDay } from './rates/rates-on-day';
 import {
   type DayRates,
-  convertAtDayRate,
-  getIncomeInCurrency,
+  convertDollarsAtDayRate,
+  getPnlInCurrency,
   retIn,
   getDayExchangeRate,
 } from './rates/day-in-currency';
 import {
-  getCurrentRubleRate,
-  getCurrentRate,
+  getCurrentDollarRateInRubles,
+  getCurrentExchangeRate,
   rateBuy,
   ratesBuyNow,
-  getCurrentExchangeRates,
+  getRatesExceptRubleAndBitcoin,
 } from './rates/current-rates';
 import { mwr, stats } from './figures/returns';
-import { assetRows, listAssetsSoldSinceClose, sortRows } from './figures/asset-rows';
-import { deleteStake, storeStake, stake, sumStakedUnits, createRewardOperations, stakes } from './staking/stakes';
+import { assetRows, listAssetsFullySoldSinceClose, sortRows } from './figures/asset-rows';
+import { deleteStake, storeStake, stake, summarizeAssetStakes, createRewardOperations, stakes } from './staking/stakes';
 import { findOperationEmptyingStake } from './figures/emptied-stake';
-import { listStakeTermChanges, getStakeEndDay, listStakeEnds, listStakeJournalRecords } from './staking/journal';
+import { listStakeChanges, getStakeEndDayIfEnded, listStakeEnds, listStakeEndsAndTermChanges } from './staking/journal';
 import type { StakingContext } from './staking/stake-splits';
 import { calculateStakePlan } from './staking/plan';
 import {
@@ -74,12 +74,12 @@ import {
   stakeSnap,
 } from './staking/schedule';
 import { allocation, composition } from './figures/structure';
-import { previewOperationRemoval, findShortfallsAfterEdit } from './figures/what-if';
+import { previewOperationRemoval, findShortfallsCausedByEdit } from './figures/what-if';
 import type { Settings } from './settings';
 import type { Asset, Day, DayView, LiveView, Operation, PriceTable, Stake, StakePlan } from './types';
 import { candles } from './figures/value-candles';
-import { isLastDayClosedEarly } from './days/compute-diary';
-import { hasNewlyPricedAsset, getAssetPriceOnDay } from './days/price-on-day';
+import { isLastDayClosedBeforeEnd } from './days/compute-diary';
+import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day';
 import { dayNow } from '../foundation/time/days';
 
 /** The days with outdated closing rules that were already marked since the app started, by portfolio id. */
@@ -87,7 +87,7 @@ const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
 const settings = (): Settings => requireOpenDiary().settings;
 const getRateNow = (currency: string): number | null =>
-  getCurrentRate(requireComputedDiary(), currency, getMarketSnapshot());
+  getCurrentExchangeRate(requireComputedDiary(), currency, getBitcoinAndUsdcPrices());
 
 const staking = {
   STAKE_PAYOUTS,
@@ -99,15 +99,15 @@ const staking = {
   stakeSnap,
   stakePlan: (stake: Stake, until: Day = dayNow()) => calculateStakePlan(stake, until),
   stakeEndDay: (stake: Stake, plan?: StakePlan | null) =>
-    getStakeEndDay(stake, plan ?? calculateStakePlan(stake, dayNow())),
+    getStakeEndDayIfEnded(stake, plan ?? calculateStakePlan(stake, dayNow())),
   ...bindFirstArgument(() => requireComputedDiary().index, {
     stakes,
     stake,
-    stakeChanges: ({ doc }: StakingContext) => listStakeTermChanges(doc),
+    stakeChanges: ({ doc }: StakingContext) => listStakeChanges(doc),
     stakeOps: (journal: StakingContext, until: Day = dayNow()) => createRewardOperations(journal, until),
     stakeEnds: (journal: StakingContext) => listStakeEnds(journal, Date.now()),
-    stakeJournal: (journal: StakingContext) => listStakeJournalRecords(journal, Date.now()),
-    stakedQty: (journal: StakingContext, asset: string) => sumStakedUnits(journal, asset, dayNow()),
+    stakeJournal: (journal: StakingContext) => listStakeEndsAndTermChanges(journal, Date.now()),
+    stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, dayNow()),
   }),
   /** The operation that removed the stake's units from the portfolio, or null. */
   stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
@@ -136,16 +136,16 @@ const rates = {
     setFxLive,
     fxSrc,
     heardSoFar: listExchangerQuotes,
-    keepHeard: (view: Settings) => archiveExchangerQuotes(view, dayNow()),
+    keepHeard: (view: Settings) => archivePastExchangerQuotes(view, dayNow()),
   }),
   /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
   fiatCodes: (): string[] => listRequiredFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
     rate: (computed: ComputedDiary, currency?: string | null) =>
-      getCurrentRate(computed, currency, getMarketSnapshot()),
-    fxNow: (computed: ComputedDiary) => getCurrentRubleRate(computed, getMarketSnapshot()),
+      getCurrentExchangeRate(computed, currency, getBitcoinAndUsdcPrices()),
+    fxNow: (computed: ComputedDiary) => getCurrentDollarRateInRubles(computed, getBitcoinAndUsdcPrices()),
     fxBuyNow: (computed: ComputedDiary) => rateBuy(computed, 'RUB'),
-    ratesNow: (computed: ComputedDiary) => getCurrentExchangeRates(computed, getMarketSnapshot()),
+    ratesNow: (computed: ComputedDiary) => getRatesExceptRubleAndBitcoin(computed, getBitcoinAndUsdcPrices()),
     rateBuy,
     ratesBuyNow,
     ratesThen: getExchangeRatesOnDay,
@@ -154,8 +154,8 @@ const rates = {
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),
   inCur: (view: DayView, amount: number | null | undefined, currency?: string | null) =>
-    convertAtDayRate(view, amount, currency, getRateNow),
-  pnlIn: (view: DayView | null, currency?: string | null) => getIncomeInCurrency(view, currency, getRateNow),
+    convertDollarsAtDayRate(view, amount, currency, getRateNow),
+  pnlIn: (view: DayView | null, currency?: string | null) => getPnlInCurrency(view, currency, getRateNow),
 };
 
 const days = {
@@ -163,16 +163,16 @@ const days = {
   mk,
   ...bindFirstArgument(requireComputedDiary, {
     liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
-      createLiveView(computed, prices, day, getMarketSnapshot()),
+      createLiveView(computed, prices, day, getBitcoinAndUsdcPrices()),
     /** Returns whether earlier days were recomputed because one of their assets got its first price. */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
-      storeLivePrices(computed, live, prices, Date.now());
+      storeLiveDataInDocument(computed, live, prices, Date.now());
       if (isNew) rebuild();
       return isNew;
     },
     lastPrice: ({ index }: ComputedDiary, id: string) => index.getLastPrice(id) || undefined,
-    worthOn: getAssetPriceOnDay,
+    worthOn: getPriceInDollarsOnDay,
     /** Whether the day itself has a price of the asset. */
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.listCloses(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) =>
@@ -181,10 +181,10 @@ const days = {
     primaryEx: (computed: ComputedDiary, id: string) => getPrimaryExchange(computed, id, dayNow()),
     missingDays: (computed: ComputedDiary, today: Day = dayNow()) => listUnclosedDays(computed, today),
     missingCloses: findMissingClosingPrices,
-    closedTooEarly: (computed: ComputedDiary) => isLastDayClosedEarly(computed),
+    closedTooEarly: (computed: ComputedDiary) => isLastDayClosedBeforeEnd(computed),
   }),
   closeDay(day: Day, closes: ClosingPrices, extra: DayCloseDetails = {}): boolean {
-    const closed = closeDay(requireComputedDiary(), day, closes, extra, getMarketSnapshot(), dayNow());
+    const closed = closeDay(requireComputedDiary(), day, closes, extra, getBitcoinAndUsdcPrices(), dayNow());
     if (closed) replaceComputedDiary(closed);
     return closed !== null;
   },
@@ -192,13 +192,13 @@ const days = {
    * Improves closed days with the quotes and live prices that this device received. Returns whether any day changed.
    */
   offerSeen(): boolean {
-    const improved = applyLivePricesToDays(requireComputedDiary(), dayNow());
+    const improved = applyLivePricesToClosedDays(requireComputedDiary(), dayNow());
     if (improved) rebuild();
     return improved;
   },
   /** Writes better closing prices into closed days. Returns how many days changed. */
   improveCloses(closes: readonly KnownClosingPrice[]): number {
-    const improved = applyBetterClosingPrices(requireComputedDiary(), closes);
+    const improved = applyMoreReliableClosingPrices(requireComputedDiary(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
@@ -236,11 +236,11 @@ const results = {
     avgPrice,
     avgPriceWith: calculateAveragePriceAfterOperation,
     assetRows,
-    soldRows: listAssetsSoldSinceClose,
+    soldRows: listAssetsFullySoldSinceClose,
     removal: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
       previewOperationRemoval(computed, op, byCategory, dayNow()),
     shortfallsWith: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
-      findShortfallsAfterEdit(computed, op, byCategory, dayNow()),
+      findShortfallsCausedByEdit(computed, op, byCategory, dayNow()),
     setEntryPrice: (computed: ComputedDiary, id: string, avg?: number | null) =>
       setManualAveragePrice(computed, id, avg, Date.now()),
   }),

@@ -20,7 +20,7 @@ import {
   isStablecoin,
   missingBuiltins,
   STABLECOINS,
-  unarchiveHeldAssets,
+  unarchiveNewlyHeldAssets,
 } from './document/assets';
 import { deriveAlloc, makeBaseline } from './ledger/baseline';
 import type { ComputedDiary } from './document/computed-diary';
@@ -40,10 +40,14 @@ import {
   PALETTE,
   renameCategory,
 } from './document/categories';
-import { deleteOperation, insertOperation, replaceOperation } from './document/edit-operations';
+import {
+  deleteOperationFromDocument,
+  insertOperationIntoDocument,
+  replaceOperationInDocument,
+} from './document/edit-operations';
 import { newDb, SCHEMA } from './document/document';
 import { engineFigures } from './engine-figures';
-import { getStakesAfterOperationEdit } from './figures/ended-stake';
+import { getAllStakesAfterOperationEdit } from './figures/ended-stake';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt,
@@ -58,7 +62,7 @@ import {
   intraday,
   opAffectsHistory,
   opEffects,
-  getOperationExchangeRates,
+  getImpliedOperationExchangeRates,
   opsSorted,
   qtyAt,
   qtyForDay,
@@ -66,12 +70,12 @@ import {
   stakesStale,
   stateBefore,
   getUnitChangeByOperation,
-  getQuantityAfterCorrection,
+  getQuantitySetByCorrection,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import {
   findFirstDayChangedSince,
-  recomputeDiaryAfterEdit,
+  recomputeChangedDaysOfOpenDiary,
   get,
   requireComputedDiary,
   requireOpenDiary,
@@ -81,7 +85,13 @@ import {
   touch,
 } from './opening/open-diary';
 import { OP_TYPES, getOperationPrice, chooseTradeCategory } from './ledger/operations';
-import { feeSplit, feeUsd, calculateTradeTotal, calculateTradeUnits, chooseUnitPrice } from './ledger/trade-totals';
+import {
+  feeSplit,
+  feeUsd,
+  calculateTradeTotal,
+  calculateTradeUnitsAfterFee,
+  chooseUnitPriceInDollars,
+} from './ledger/trade-totals';
 import type { Allocation, LedgerState, NewOperation, Operation } from './types';
 import { dayNow } from '../foundation/time/days';
 
@@ -91,7 +101,7 @@ const getPrices = () => QZ.app?.prices ?? {};
 function deriveAfterChange(derive: () => void): void {
   const before = qtyNow(requireComputedDiary());
   derive();
-  unarchiveHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
+  unarchiveNewlyHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
 }
 
 /** Recomputes everything after a change of the operations that was made without the functions below. */
@@ -103,21 +113,21 @@ const replay = (): void => deriveAfterChange(rebuild);
 const journal = {
   replay,
   addOp(op: NewOperation): Operation {
-    const stored = insertOperation(requireComputedDiary(), op, getPrices(), dayNow());
-    deriveAfterChange(recomputeDiaryAfterEdit);
+    const stored = insertOperationIntoDocument(requireComputedDiary(), op, getPrices(), dayNow());
+    deriveAfterChange(recomputeChangedDaysOfOpenDiary);
     return stored;
   },
   updateOp(op: Operation): void {
     // An operation that was edited in place can't be compared with its previous state, so everything is recomputed.
     const inPlace = requireOpenDiary().ops.includes(op);
-    requireOpenDiary().stakes = getStakesAfterOperationEdit(requireComputedDiary(), op.id, op, dayNow());
-    replaceOperation(requireComputedDiary(), op, getPrices(), dayNow());
-    deriveAfterChange(inPlace ? rebuild : recomputeDiaryAfterEdit);
+    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), op.id, op, dayNow());
+    replaceOperationInDocument(requireComputedDiary(), op, getPrices(), dayNow());
+    deriveAfterChange(inPlace ? rebuild : recomputeChangedDaysOfOpenDiary);
   },
   removeOp(id: string): void {
-    requireOpenDiary().stakes = getStakesAfterOperationEdit(requireComputedDiary(), id, null, dayNow());
-    deleteOperation(requireOpenDiary(), id);
-    deriveAfterChange(recomputeDiaryAfterEdit);
+    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), id, null, dayNow());
+    deleteOperationFromDocument(requireOpenDiary(), id);
+    deriveAfterChange(recomputeChangedDaysOfOpenDiary);
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(requireOpenDiary(), from, to);
@@ -162,8 +172,8 @@ export const engine = {
   feeSplit,
   feeUsd,
   tradeMoney: calculateTradeTotal,
-  tradeUnits: calculateTradeUnits,
-  unitWorth: chooseUnitPrice,
+  tradeUnits: calculateTradeUnitsAfterFee,
+  unitWorth: chooseUnitPriceInDollars,
   hhmm,
   momentOf,
   opTime,
@@ -204,9 +214,9 @@ export const engine = {
     idsNow: listAssetIdsInCategories,
     stateBefore,
     opEffects,
-    opRates: getOperationExchangeRates,
+    opRates: getImpliedOperationExchangeRates,
     unitsMoved: getUnitChangeByOperation,
-    unitsSet: getQuantityAfterCorrection,
+    unitsSet: getQuantitySetByCorrection,
     intraday,
     firstAssetDay,
     firstOpDay,

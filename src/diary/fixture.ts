@@ -1,7 +1,7 @@
 /** Small diaries for tests. */
 import type { ComputedDiary } from './document/computed-diary';
 import { newDb } from './document/document';
-import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from './rates/market-snapshot';
 import { momentOf } from './document/moments';
 import type { Asset, Day, DayRecord, Diary, NewOperation, Operation, OperationType } from './types';
 import { computeDiary } from './days/compute-diary';
@@ -51,5 +51,5 @@ export function createClosedDay(d: Day, prices: Record<string, number>, fields: 
 
 /** Computes the figures of a diary as of a given day. */
 export function computeDiaryOn(doc: Diary, today: Day): ComputedDiary {
-  return computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
+  return computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES, today);
 }

@@ -10,7 +10,7 @@ const MIN_TOAST_INTERVAL_MS = 3000;
 let lastToastAt = -Infinity;
 
 /** Whether the open portfolio is filled from an exchange account or a wallet. */
-export function isPortfolioFilledFromAccount(): boolean {
+export function isFilledFromLinkedAccount(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
 
@@ -19,10 +19,10 @@ export function isPortfolioFilledFromAccount(): boolean {
  * entered by hand.
  */
 export function isManualEntryLocked(): boolean {
-  return isPortfolioFilledFromAccount() || sumpf.isSum();
+  return isFilledFromLinkedAccount() || sumpf.isSum();
 }
 
-export function getManualEntryLockReason(): string {
+export function getManualEntryLockedMessage(): string {
   return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
 }
 
@@ -31,10 +31,10 @@ export function getManualEntryLockReason(): string {
  * in a combined portfolio, and not in one that is filled from an account.
  */
 export function refuseManualEntryIfLocked(changedPart?: 'cats'): boolean {
-  if (!isManualEntryLocked() || (changedPart === 'cats' && isPortfolioFilledFromAccount())) return false;
+  if (!isManualEntryLocked() || (changedPart === 'cats' && isFilledFromLinkedAccount())) return false;
   if (performance.now() - lastToastAt >= MIN_TOAST_INTERVAL_MS) {
     lastToastAt = performance.now();
-    toast(getManualEntryLockReason(), 'err', TOAST_DURATION_MS);
+    toast(getManualEntryLockedMessage(), 'err', TOAST_DURATION_MS);
   }
   return true;
 }

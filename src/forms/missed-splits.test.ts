@@ -70,7 +70,7 @@ it.each<[name: string, typed: Partial<Operation>, units: number, put: string[]]>
   const { engine, share, ...split } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
   const missed = split.findFirstMissedSplit(share);
   const offered = missed && split.createSplitCorrection(missed);
-  split.addOperationWithMissedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
+  split.addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
   const added = engine.get()?.ops.slice(2) ?? [];
   expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
   // Another device may have taken the offer meanwhile: the two are one operation.
@@ -79,7 +79,7 @@ it.each<[name: string, typed: Partial<Operation>, units: number, put: string[]]>
 
 it('is put in with what was bought since, and after the one before it', async () => {
   const since = createOperation('2024-03-07', 'buy', { asset: 'AAPL', qty: 4, price: 200, fund: 'ext', cat: 'BTC' });
-  const { engine, share, findMissedSplits, addOperationWithMissedSplits } = await start(
+  const { engine, share, findMissedSplits, addOperationAndDetectedSplits } = await start(
     [bought(5, 2000, 'BTC'), since],
     2000,
   );
@@ -92,17 +92,17 @@ it('is put in with what was bought since, and after the one before it', async ()
     [5, 50],
     [54, 108],
   ]);
-  addOperationWithMissedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 108 }));
+  addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 108 }));
   expect([findMissedSplits(share), engine.qtyNow()['AAPL'], engine.get()?.ops.length]).toEqual([[], 108, 4]);
 });
 
 it('leaves every day worth what it was also for who counts his shares days later', async () => {
-  const { engine, addOperationWithMissedSplits } = await start([bought(5, 1000, 'BTC')], 1000);
+  const { engine, addOperationAndDetectedSplits } = await start([bought(5, 1000, 'BTC')], 1000);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
   const counted = createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 });
   // He may think again, and then again.
-  engine.removeOp(addOperationWithMissedSplits(counted).id);
-  addOperationWithMissedSplits(counted);
+  engine.removeOp(addOperationAndDetectedSplits(counted).id);
+  addOperationAndDetectedSplits(counted);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);
   const live = engine.liveView({ AAPL: { p: 100 } });
   expect([live.usd, live.pnl]).toEqual([5000, 0]);
@@ -147,18 +147,18 @@ it.each([
 });
 
 it('is no other company whose shares were handed out: that has divided past prices, and nobody’s shares', async () => {
-  const { engine, share, findMissedSplits, addOperationWithMissedSplits } = await start(
+  const { engine, share, findMissedSplits, addOperationAndDetectedSplits } = await start(
     [bought(100, 175.42, 'BTC')],
     175.42,
   );
   const { candles } = await import('../market/candles');
-  const { adjustViewForMissedSplits } = await import('../alerts/check/adjust-for-splits');
+  const { adjustLiveViewForMissedSplits } = await import('../alerts/check/adjust-for-splits');
   vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 1.253]]);
-  const seenByAlerts = () => adjustViewForMissedSplits(engine.liveView({ AAPL: { p: 140 } })).usd;
+  const seenByAlerts = () => adjustLiveViewForMissedSplits(engine.liveView({ AAPL: { p: 140 } })).usd;
   expect([findMissedSplits(share), seenByAlerts()]).toEqual([[], 14_000]);
   // Who counts 125.3 shares has them, and says nothing of a split.
   expect(
-    addOperationWithMissedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 125.3 })),
+    addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 125.3 })),
   ).toMatchObject({
     d: '2024-03-09',
   });

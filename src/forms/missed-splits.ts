@@ -1,14 +1,18 @@
 /**
  * Detects splits of held shares that aren't in the diary yet. Until they are, the diary counts the old number of units.
  */
-import { getStockPriceAtDayEnd } from '../app/days/midnight-prices';
+import { getUnconvertedStockPriceAtDayEnd } from '../app/days/midnight-prices';
 import { getStockInstrumentKey } from '../app/days/fetch-midnight-prices';
-import { findLastOperationPrice, isUnadjustedForSplit, getSplitFactorSinceDay } from '../app/days/split-adjustment';
+import {
+  findLatestPriceInOperations,
+  isPriceUnadjustedForSplit,
+  getSplitFactorSinceDay,
+} from '../app/days/split-adjustment';
 import { sumpf } from '../app/sumpf';
 import { getOrCompute } from '../diary/document/get-or-compute';
 import { engine } from '../diary/engine';
 import { UNIT_EPSILON } from '../diary/ledger/allocation';
-import { getHoldingsByMember } from '../diary/ledger/ledger';
+import { getAssetUnitsByMember } from '../diary/ledger/ledger';
 import { requireComputedDiary } from '../diary/opening/open-diary';
 import type { Asset, Day, NewOperation, Operation } from '../diary/types';
 import { T } from '../foundation/i18n';
@@ -17,7 +21,7 @@ import { isSplitNotSpinOff } from '../market/archive/splits';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
 import type { ShareSplit } from '../market/types';
-import { isPortfolioFilledFromAccount } from './manual-entry';
+import { isFilledFromLinkedAccount } from './manual-entry';
 
 /**
  * By how many units a user's correction can differ from the result of a split. Brokers pay out fractions of a share in
@@ -37,7 +41,7 @@ export interface MissedSplit {
 
 /** Returns the closing price of a day in today's units, in dollars. */
 function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
-  const close = getStockPriceAtDayEnd(asset, day);
+  const close = getUnconvertedStockPriceAtDayEnd(asset, day);
   if (!close) return null;
   const { p, cur } = tv.inWhole(close.p, asset.cur);
   const rate = engine.unitsAt(engine.ratesThen(day), cur);
@@ -51,7 +55,7 @@ function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
  * decides.
  */
 function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
-  const bought = findLastOperationPrice(asset.id, before, portfolioId);
+  const bought = findLatestPriceInOperations(asset.id, before, portfolioId);
   if (!bought) return true;
   const knownPrices = [
     [bought.price, bought.d],
@@ -59,7 +63,7 @@ function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: D
   ] as const;
   for (const [price, day] of knownPrices) {
     const now = price ? getClosingPriceInCurrentUnits(asset, day) : null;
-    if (price && now) return isUnadjustedForSplit(price, now, getSplitFactorSinceDay(splits, day));
+    if (price && now) return isPriceUnadjustedForSplit(price, now, getSplitFactorSinceDay(splits, day));
   }
   return false;
 }
@@ -83,7 +87,7 @@ function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: str
 function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, number> {
   return sumpf.isSum()
     ? getOrCompute(requireComputedDiary(), `who held ${id} on ${day}`, () =>
-        getHoldingsByMember(requireComputedDiary(), id, day),
+        getAssetUnitsByMember(requireComputedDiary(), id, day),
       )
     : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
 }
@@ -93,7 +97,7 @@ function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, nu
  * the earlier ones have made.
  */
 export function findMissedSplits(asset: Asset): MissedSplit[] {
-  if (!engine.isTv(asset) || isPortfolioFilledFromAccount()) return [];
+  if (!engine.isTv(asset) || isFilledFromLinkedAccount()) return [];
   const splits = candles.splits(getStockInstrumentKey(asset));
   const addedUnits = new Map<string, number>();
   return splits.filter(isSplitNotSpinOff).flatMap(([t, ratio]) => {
@@ -162,7 +166,7 @@ function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
  * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
  * create the same operation.
  */
-export function addOperationWithMissedSplits(operation: NewOperation): Operation {
+export function addOperationAndDetectedSplits(operation: NewOperation): Operation {
   const splits = findSplitsInCorrection(operation).map((missed) => engine.addOp(createSplitCorrection(missed)));
   const split = splits.at(-1);
   const isWholeCorrection =

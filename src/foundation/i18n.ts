@@ -58,7 +58,7 @@ export function T(phrase: string, values?: TranslationValues): string {
  * Chooses the phrase to pass to `T` for a Russian word with two meanings: the word itself in Russian, and the
  * unambiguous phrase in every other language.
  */
-export function chooseUnambiguousPhrase(russianWord: string, unambiguousPhrase: string): string {
+export function choosePhraseForAmbiguousWord(russianWord: string, unambiguousPhrase: string): string {
   return state.lang === 'ru' ? russianWord : unambiguousPhrase;
 }
 

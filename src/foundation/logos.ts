@@ -3,7 +3,7 @@ import { isOlderThan } from './time/age';
 import { WEEK } from './time/durations';
 import { T } from './i18n';
 import {
-  unwrapGoldTokenTicker,
+  removeGoldPrefixFromTicker,
   getCoinTicker,
   getCoinLogoUrls,
   canSearchCoinLogo,
@@ -70,7 +70,7 @@ function quote(item: QuotedInstrument | null | undefined): Markup {
   if (!item?.sym) return html``;
   if (item.logo) return img(item.logo);
   if (item.src === 'tv') return renderTradingViewLogo(item.sym);
-  const base = unwrapGoldTokenTicker(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
+  const base = removeGoldPrefixFromTicker(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
   const company = stockOf(item.name) ?? stockOf(base);
   if (company) return img(getCompanyLogoId(company));
   const token = isStockToken(item.name) ? item.name : /^[A-Z]{2,6}ON$/.test(base) && base.length > 4 ? base : null;

@@ -8,12 +8,12 @@ import { T } from './i18n';
 import { native } from './native';
 import type { ErrorCode } from './network/error-codes';
 import {
-  resetRouteStatistics,
+  resetRouteCooldownsAndStatistics,
   resetRouteCooldowns,
   getUrlHost,
-  isSourceUnreachable,
+  isDataSourceUnreachable,
   route,
-  markSourceUnreachable,
+  markDataSourceUnreachable,
   type NetworkRoute,
 } from './network/route';
 import { resetRateLimits, isThrottledByServer } from './network/rate-limits';
@@ -25,7 +25,7 @@ import {
   type OutgoingRequest,
 } from './network/transports';
 import { QZ } from './qz';
-import { valueAtPath } from './type-guards';
+import { getValueAtPath } from './type-guards';
 
 export interface NetGetOptions {
   /** Makes the relay fetch the data from its source instead of answering from its cache. */
@@ -116,11 +116,12 @@ async function tryRoutesInOrder(
  * passed.
  */
 async function sendRequest(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResponse> {
-  if (globalThis.navigator?.onLine === false || isSourceUnreachable(outgoing.url)) throw new Error(T('Нет соединения'));
+  if (globalThis.navigator?.onLine === false || isDataSourceUnreachable(outgoing.url))
+    throw new Error(T('Нет соединения'));
   try {
     return await sendByBestRoute(outgoing, ms, directFirst);
   } catch (error) {
-    if (!outgoing.throttled) markSourceUnreachable(outgoing.url);
+    if (!outgoing.throttled) markDataSourceUnreachable(outgoing.url);
     if (outgoing.throttled !== 'at once') throw error;
     outgoing.canWait = true;
     return requestThroughRelay(outgoing, ms).catch(() => {
@@ -193,11 +194,11 @@ function parseJsonResponse(
     throw new Error(`${T('Некорректный ответ сервера')} (${response.status})`);
   }
   if (response.status < 400) return body;
-  const message = valueAtPath(body, messageKey) || valueAtPath(body, 'message') || `HTTP ${response.status}`;
+  const message = getValueAtPath(body, messageKey) || getValueAtPath(body, 'message') || `HTTP ${response.status}`;
   const error: ResponseError = new Error(String(message));
   error.status = response.status;
   error.body = body;
-  for (const key of extraKeys) Object.assign(error, { [key]: valueAtPath(body, key) });
+  for (const key of extraKeys) Object.assign(error, { [key]: getValueAtPath(body, key) });
   throw error;
 }
 
@@ -228,7 +229,7 @@ function changed(reason = ''): void {
   networkChangeTimer = setTimeout(
     () => {
       net.online = globalThis.navigator?.onLine !== false;
-      resetRouteStatistics();
+      resetRouteCooldownsAndStatistics();
       resetRateLimits();
       QZ.emit('net:changed', reason);
     },

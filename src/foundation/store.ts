@@ -7,7 +7,7 @@ import {
   clearAux,
   deleteRecordToFreeSpace,
   loadAux,
-  listPortfolioFileNames,
+  listPortfolioFileNamesInBrowser,
   saveAux,
   saveRecordText,
 } from './storage/aux-records';
@@ -18,7 +18,7 @@ import {
   loadBigRecord,
   saveBigRecord,
 } from './storage/big-records';
-import { watchRecordChangesInOtherTabs } from './storage/browser-tabs';
+import { watchOtherTabsNonDiaryRecords } from './storage/browser-tabs';
 import { preloadCacheRecords } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
@@ -32,7 +32,7 @@ const { saves } = tabStorage;
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
-  watchRecordChangesInOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
+  watchOtherTabsNonDiaryRecords((name) => diary().get() && QZ.emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
   return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }
@@ -91,7 +91,7 @@ export const store = {
   /** Deletes an auxiliary record even when the disk refuses other changes. */
   discardAux: deleteRecordToFreeSpace,
   /** The names of the closed portfolios' files and of the list of portfolios; empty in a native host. */
-  portfolioFiles: listPortfolioFileNames,
+  portfolioFiles: listPortfolioFileNamesInBrowser,
   saveBig: saveBigRecord,
   loadBig: loadBigRecord,
   clearBig: deleteBigRecord,

@@ -33,7 +33,7 @@ export function positiveOrNull(value: unknown): number | null {
 }
 
 /** Reads a nested value; undefined if the path doesn't exist. */
-export function valueAtPath(data: unknown, ...path: (string | number)[]): unknown {
+export function getValueAtPath(data: unknown, ...path: (string | number)[]): unknown {
   let value = data;
   for (const step of path) {
     if (typeof value !== 'object' || value === null || !Object.hasOwn(value, step)) return undefined;

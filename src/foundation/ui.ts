@@ -10,8 +10,8 @@ import { loading } from './ui/loading-overlay';
 import { menu } from './ui/menus/menus';
 import { QZ } from './qz';
 import { renew } from './ui/reconcile-html';
-import { installNumberFieldHints } from './ui/number-field-hints';
-import { trackScrolling } from './ui/motion/scroll-marks';
+import { installAmbiguousNumberHints } from './ui/number-field-hints';
+import { slowAnimationsWhileScrolling } from './ui/motion/scroll-marks';
 import { installCustomSelects } from './ui/menus/custom-selects';
 import { installDoubleClickGuard } from './ui/double-click-guard';
 import { draggable } from './ui/sheets/drag';
@@ -104,10 +104,10 @@ if (typeof document !== 'undefined') {
   for (const watch of [
     installDoubleClickGuard,
     installSheetShortcuts,
-    trackScrolling,
+    slowAnimationsWhileScrolling,
     installCustomSelects,
     installTimePicker,
-    installNumberFieldHints,
+    installAmbiguousNumberHints,
     installBarChartTooltips,
   ])
     watch();

@@ -44,7 +44,15 @@ import { tradeAnswer } from './orders/trade-result';
 import { earnList, openOrders } from './orders/order-lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
 import { auto, EVERY, start, stop } from './sync/auto-sync';
-import { apply, busy, busyHistory, getReadingProgress, stopRunningSync, sync, syncAfterRunningSync } from './sync/sync';
+import {
+  apply,
+  busy,
+  busyHistory,
+  getReadingProgress,
+  stopSyncUntilUserRestarts,
+  sync,
+  syncLinkedAccountAfterRunningSync,
+} from './sync/sync';
 import { call } from './vault/call';
 import { checkKey } from './vault/check-key';
 import { detect, OKX_HOSTS, otherSite } from './vault/detect-exchange';
@@ -83,11 +91,11 @@ const syncing = {
   EVERY,
   apply,
   sync,
-  syncAfresh: syncAfterRunningSync,
+  syncAfresh: syncLinkedAccountAfterRunningSync,
   busy,
   busyHistory,
   partRead: getReadingProgress,
-  stopReading: stopRunningSync,
+  stopReading: stopSyncUntilUserRestarts,
   auto,
   start,
   stop,

@@ -5,7 +5,7 @@
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { type ExchangeKeyReport, createExchangeKeyReport } from './report/key-report';
-import { loadKeyReportState } from './report/report-state';
+import { loadExchangeKeyReportState } from './report/report-state';
 import { report } from './report/report';
 import type { VaultKey } from './vault/keys';
 
@@ -38,7 +38,7 @@ export const apiLinks = {
   onResume,
   soon,
   report,
-  linkOf: (key: VaultKey): Promise<ExchangeKeyReport> => createExchangeKeyReport(key, loadKeyReportState().dev),
+  linkOf: (key: VaultKey): Promise<ExchangeKeyReport> => createExchangeKeyReport(key, loadExchangeKeyReportState().dev),
 };
 
 QZ.apiLinks = apiLinks;

@@ -8,7 +8,7 @@ import { candleArchive } from './archive/device-archive';
 import { ex } from './ex';
 import { calm, fg } from './requests/foreground';
 import { instrument, instruments, via } from './archive/instruments';
-import { calculatePriceChanges, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
+import { calculatePriceChangeFractions, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
 import { aggregate, type StoredCandleRow } from './bars/candle-rows';
 import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
 import type { Instrument, InstrumentKey, ShareSplit } from './types';
@@ -39,7 +39,7 @@ export const candles = {
   geoErr: (error: unknown): boolean => ex.geoErr(error),
   /** Whether the table of price changes also calculates the relative strength index. */
   withRsi: false,
-  analyze: (inst: Instrument) => calculatePriceChanges(inst, candles.withRsi),
+  analyze: (inst: Instrument) => calculatePriceChangeFractions(inst, candles.withRsi),
   /** The progress of the running update; null while none is running. */
   get progress() {
     return getSyncProgress();

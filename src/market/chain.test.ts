@@ -9,7 +9,7 @@ import { cb } from './rates/cb';
 import { fetchLatestTrades } from './events/spot-trades';
 import { ex } from './ex';
 import { LIST, symFor } from './exchanges/exchanges';
-import { getIntervalMs } from './bars/intervals';
+import { getFixedTimeframeLengthMs } from './bars/intervals';
 import { align } from './bars/timeframes';
 import { tv } from './shares/tv';
 import type { Timeframe } from './types';
@@ -34,7 +34,7 @@ beforeAll(() => {
 });
 
 function gaps(tf: Timeframe, times: readonly number[]): number {
-  const step = getIntervalMs(tf) ?? 0;
+  const step = getFixedTimeframeLengthMs(tf) ?? 0;
   return times.slice(1).filter((t, i) => t - (times[i] ?? t) !== step).length;
 }
 
@@ -84,7 +84,7 @@ describe('the average', () => {
     ['1D', 700],
     ['1W', 100],
   ])('has candles of %s without a hole', async (tf, count) => {
-    const from = align(NOW, tf) - (count - 1) * (getIntervalMs(tf) ?? 0);
+    const from = align(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
     const candles = await ex.klinesRange(key, tf, from);
     expect([
       candles.length,
@@ -105,7 +105,7 @@ it.each<[exchange: 'bitget' | 'bingx', Timeframe, count: number]>([
   ['bitget', '1W', 250],
   ['bingx', '1D', 30],
 ])('%s has candles of %s that begin at midnight UTC, however far back', async (id, tf, count) => {
-  const from = align(NOW, tf) - (count - 1) * (getIntervalMs(tf) ?? 0);
+  const from = align(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
   const times = (await ex.klinesRange(ex.key(id, symFor(id, 'BTC')), tf, from)).map(({ t }) => t);
   expect([times.length, times[0], gaps(tf, times)]).toEqual([count, from, 0]);
 });
@@ -125,7 +125,7 @@ it.each(['1D', '1W'] as const)('a bar of %s at Yahoo keeps its time while it run
   const start = align(NOW, tf);
   const bars = async (now: number) => {
     vi.setSystemTime(now);
-    const rows = await yahoo.history('AAPL', tf, start, start + (getIntervalMs(tf) ?? 0));
+    const rows = await yahoo.history('AAPL', tf, start, start + (getFixedTimeframeLengthMs(tf) ?? 0));
     vi.setSystemTime(NOW);
     return rows;
   };

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { HOUR } from '../foundation/time/durations';
 import type { chartEvents as ChartEvents } from './chartEvents';
-import type { ChartEvent, EventSeries } from './events/events';
+import type { TradeOrLiquidation, EventSeries } from './events/events';
 
 const outside = vi.hoisted(() => ({
   /** Answers by a part of the address. */
@@ -169,7 +169,7 @@ describe('liquidations', () => {
 });
 
 const minute = 60_000;
-const event = (t: number, more: Partial<ChartEvent> = {}): ChartEvent => ({
+const event = (t: number, more: Partial<TradeOrLiquidation> = {}): TradeOrLiquidation => ({
   id: String(t),
   t,
   side: 'buy',
@@ -179,7 +179,7 @@ const event = (t: number, more: Partial<ChartEvent> = {}): ChartEvent => ({
   sym: 'X',
   ...more,
 });
-const seriesOf = (events: ChartEvent[], more: Partial<EventSeries> = {}): EventSeries => ({
+const seriesOf = (events: TradeOrLiquidation[], more: Partial<EventSeries> = {}): EventSeries => ({
   state: 'partial',
   source: '',
   events,

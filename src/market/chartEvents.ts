@@ -5,9 +5,9 @@ import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './events/events-by-candle';
 import {
   createEmptyEventSeries,
-  normalizeChartEvents,
+  normalizeTradesOrLiquidations,
   orders,
-  type ChartEvent,
+  type TradeOrLiquidation,
   type EventMarket,
   type EventSeries,
   type EventPeriod,
@@ -21,7 +21,7 @@ import {
   type LiquidationQuery,
   type RecordedTrades,
 } from './events/recorded-events';
-import { fetchTradesOfAveragedExchanges, fetchLatestTrades } from './events/spot-trades';
+import { fetchLatestTradesForAverage, fetchLatestTrades } from './events/spot-trades';
 import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
 
@@ -59,12 +59,16 @@ function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: strin
 function getLatestTrades(market: EventMarket): Promise<EventSeries> {
   return shareAnswer(`trades:${market.ex}:${market.sym}`, () =>
     market.ex === AVERAGE_EXCHANGE
-      ? fetchTradesOfAveragedExchanges(market.sym, getLatestTrades)
+      ? fetchLatestTradesForAverage(market.sym, getLatestTrades)
       : fetchLatestTrades(market),
   );
 }
 
-function addRecordedTrades(latest: EventSeries, recorded: RecordedTrades | null, events: ChartEvent[]): EventSeries {
+function addRecordedTrades(
+  latest: EventSeries,
+  recorded: RecordedTrades | null,
+  events: TradeOrLiquidation[],
+): EventSeries {
   return {
     ...latest,
     state: recorded || latest.events.length > 0 ? 'partial' : latest.state,
@@ -85,8 +89,8 @@ async function loadBigTrades(market: EventMarket, period: EventPeriod, min: numb
     ),
   ]);
   const everything: EventPeriod = { from: 0, to: Infinity };
-  const tape = tapeOf(name, [...latest.events, ...normalizeChartEvents(recorded?.events ?? [], everything)]);
-  return addRecordedTrades(latest, recorded, normalizeChartEvents(tape, period, min));
+  const tape = tapeOf(name, [...latest.events, ...normalizeTradesOrLiquidations(recorded?.events ?? [], everything)]);
+  return addRecordedTrades(latest, recorded, normalizeTradesOrLiquidations(tape, period, min));
 }
 
 /** Loads the requested series of events. Never fails: a series that can't be loaded has the state "unavailable". */

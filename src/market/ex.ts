@@ -18,7 +18,7 @@ import {
   symFor,
 } from './exchanges/exchanges';
 import { aggregateInfo } from './average/last-averages';
-import { fetchExchangePairs, type MarketPair } from './exchanges/one-exchange';
+import { fetchExchangeUsdtPairs, type MarketPair } from './exchanges/one-exchange';
 import { adapters } from './exchanges/page-adapters';
 import { price, ticker24, venues, where } from './average/quotes';
 import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/blocked-exchanges';
@@ -36,7 +36,7 @@ function name(source: string): string {
 }
 
 function symbols(source?: string): Promise<MarketPair[]> {
-  return source === AVERAGE_EXCHANGE ? fetchAveragePairs() : fetchExchangePairs(source || DEFAULT_EXCHANGE);
+  return source === AVERAGE_EXCHANGE ? fetchAveragePairs() : fetchExchangeUsdtPairs(source || DEFAULT_EXCHANGE);
 }
 
 export const ex = {

@@ -5,10 +5,13 @@ import { QZ } from '../foundation/qz';
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../foundation/time/durations';
 import { liq } from './liq';
 import { fetchLiquidationChartColumns, getLiquidationColumnDuration } from './liquidations/columns';
-import { updateLiquidationFilter, resetLiquidationFilter } from './liquidations/filter';
-import { loadStoredSummary, fetchFilteredSummary } from './liquidations/page-summary';
+import {
+  updateLiquidationFilterWithoutSaving,
+  resetLiquidationFilterKeepingSummaryPeriod,
+} from './liquidations/filter';
+import { loadStoredUnfilteredSummary, fetchFilteredSummary } from './liquidations/page-summary';
 import { PagedLiquidationFeed } from './liquidations/paged-feed';
-import { getContractCoin, getPricePerCoin } from './liquidations/texts';
+import { getCoinWithoutContractSize, getPricePerCoin } from './liquidations/texts';
 import type { Liquidation } from './liquidations/types';
 
 const files = vi.hoisted(() => new Map<string, string>());
@@ -54,7 +57,7 @@ it('writes sizes in the unit that they have before rounding, and coins without t
     '2,50 млрд $',
   ]);
   expect(plain(liq.usdS(34_567_890))).toBe('34,6 млн $');
-  expect(['1000pepe', '1000000MOG', '1MBABY', '10000SATS', '1INCH'].map(getContractCoin)).toEqual([
+  expect(['1000pepe', '1000000MOG', '1MBABY', '10000SATS', '1INCH'].map(getCoinWithoutContractSize)).toEqual([
     'PEPE',
     'MOG',
     'BABY',
@@ -72,7 +75,7 @@ it('repairs a stored filter, and asks the feed with its dates and the summary wi
   expect(stored).toMatchObject({ h: '24', size: 50, from: '', chart: '24', own: 1 });
   expect([liq.query(liq.filt(), true), liq.activeOf(liq.filt()), 'pmin' in stored]).toEqual([[], [], false]);
 
-  updateLiquidationFilter({
+  updateLiquidationFilterWithoutSaving({
     sym: 'e-th ',
     ex: ['okx', 'binance'],
     side: 'short',
@@ -87,7 +90,7 @@ it('repairs a stored filter, and asks the feed with its dates and the summary wi
   expect(liq.query(liq.filt(), true)).toEqual([...narrowed, ...dates]);
   expect(liq.sumQuery(liq.filt())).toEqual(dates);
   expect(liq.activeOf(liq.filt())).toHaveLength(5);
-  resetLiquidationFilter();
+  resetLiquidationFilterKeepingSummaryPeriod();
   expect([liq.activeOf(liq.filt()), liq.sumQuery(liq.filt()), liq.filt().chart]).toEqual([[], ['h=4'], '720']);
 });
 
@@ -123,11 +126,9 @@ it('keeps a summary only for the question that it answers, and no zero of a serv
   request.mockResolvedValue({ usd: 1, long: 1, short: 0, n: 1 });
   await fetchFilteredSummary({ ...liq.filt(), sym: 'SOL' });
   expect(plain(liq.tileLine())).toMatch(/400 \$.*лонги 75% · шорты 25%/);
-  expect([{}, { h: '4' }, { sym: 'SOL' }].map((other) => loadStoredSummary({ ...liq.filt(), ...other })?.usd)).toEqual([
-    400,
-    undefined,
-    undefined,
-  ]);
+  expect(
+    [{}, { h: '4' }, { sym: 'SOL' }].map((other) => loadStoredUnfilteredSummary({ ...liq.filt(), ...other })?.usd),
+  ).toEqual([400, undefined, undefined]);
 });
 
 it('chooses columns that fit the view, and fills in the empty ones', async () => {

@@ -121,15 +121,15 @@ describe('the index of fear and greed', () => {
 });
 
 it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
-  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./datasets/older-capitalisation');
+  const { downloadOlderMarketCapHistory, addOlderMarketCapHistory } = await import('./datasets/older-capitalisation');
   const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
   outside.json = {
     '/markets/mcap': { data: { history: [['2016-02-04', 7]] } },
     history: { cap: bars, dom: { error: '' } },
   };
   const { data = {} } = await markets.fetchOne('mcap');
-  expect([await fetchOlderCapitalisation(), await fetchOlderCapitalisation()]).toEqual([true, false]);
-  expect(addOlderCapitalisation(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
+  expect([await downloadOlderMarketCapHistory(), await downloadOlderMarketCapHistory()]).toEqual([true, false]);
+  expect(addOlderMarketCapHistory(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
 });
 
 describe('the network', () => {

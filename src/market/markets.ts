@@ -7,8 +7,8 @@ import { mkDiffRows, mkHalving } from './datasets/difficulty';
 import { etfCum, etfStats } from './datasets/etf-flows';
 import { fng, fngColor, fngKept, fngName } from './datasets/fear-and-greed';
 import { fetchList, fetchOne, kept } from './datasets/dataset-cache';
-import { countdown, fM, formatCoinCount, fT, fUsd } from './datasets/texts';
-import { rankTopCoins, parseCg, parseCmc, top, findTopCoins } from './datasets/top-coins';
+import { countdown, fM, formatLargeCoinQuantity, fT, fUsd } from './datasets/texts';
+import { selectAndRankTopCoins, parseCg, parseCmc, top, findTopCoins } from './datasets/top-coins';
 
 export const markets = {
   fetchOne,
@@ -26,10 +26,10 @@ export const markets = {
   topParse: {
     parseCmc,
     parseCg,
-    clean: rankTopCoins,
+    clean: selectAndRankTopCoins,
     load: top,
     find: findTopCoins,
-    qty: formatCoinCount,
+    qty: formatLargeCoinQuantity,
     countdown,
     etfCum,
   },

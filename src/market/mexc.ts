@@ -5,11 +5,11 @@
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { failed, pool } from './requests/job-pool';
-import { parseMexcTimeframe, getIntervalMs } from './bars/intervals';
+import { parseMexcTimeframe, getFixedTimeframeLengthMs } from './bars/intervals';
 import { DEFAULT_EXCHANGE } from './exchanges/exchanges';
 import {
   fetchExchangeCandles,
-  fetchExchangePairs,
+  fetchExchangeUsdtPairs,
   fetchExchangePrice,
   fetchExchangeTicker,
 } from './exchanges/one-exchange';
@@ -29,11 +29,18 @@ async function allPrices(): Promise<Record<string, number>> {
 /** Returns the candles of one request. Without a start, these are the last ones before the end. */
 function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
   const tf = parseMexcTimeframe(interval);
-  return mexcAdapter.klines(symbol, tf, start ?? end - mexcAdapter.max * (getIntervalMs(tf) ?? MINUTE), end);
+  return mexcAdapter.klines(
+    symbol,
+    tf,
+    start ?? end - mexcAdapter.max * (getFixedTimeframeLengthMs(tf) ?? MINUTE),
+    end,
+  );
 }
 
 export const mexc = {
-  INTERVAL_MS: Object.fromEntries(Object.entries(mexcAdapter.iv).map(([tf, code]) => [code, getIntervalMs(tf)])),
+  INTERVAL_MS: Object.fromEntries(
+    Object.entries(mexcAdapter.iv).map(([tf, code]) => [code, getFixedTimeframeLengthMs(tf)]),
+  ),
   PAGE: mexcAdapter.max,
   price: (symbol: string): Promise<number> => fetchExchangePrice(createMarket(symbol)),
   ticker24: async (symbol: string) => ({ sym: symbol, ...(await fetchExchangeTicker(createMarket(symbol))) }),
@@ -41,7 +48,7 @@ export const mexc = {
   klines,
   klinesRange: (symbol: string, interval: string, start: number, end: number): Promise<Candles> =>
     fetchExchangeCandles(createMarket(symbol), interval, start, end),
-  symbols: () => fetchExchangePairs(DEFAULT_EXCHANGE),
+  symbols: () => fetchExchangeUsdtPairs(DEFAULT_EXCHANGE),
   pool,
   failed,
 };

@@ -5,8 +5,8 @@
 import { QZ } from '../foundation/qz';
 import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourlyPrices, isMarketUntradedOnDay } from './portfolio/update-hourly-prices';
-import { fineRows, clearMinuteCache } from './portfolio/minute-rows';
+import { ensureHourly, hourlyPrices, isCoinKnownUntradedOnDay } from './portfolio/update-hourly-prices';
+import { fineRows, clearMinuteCandleCache } from './portfolio/minute-rows';
 import {
   fineWait,
   hourWait,
@@ -49,12 +49,12 @@ export const series = {
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
   /** Whether the price that `dayClose` returns is final. */
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
-  isUntraded: isMarketUntradedOnDay,
+  isUntraded: isCoinKnownUntradedOnDay,
   flushHourly: (): void => hourlyPrices.flush(),
   clearCache(): void {
     hourlyPrices.clear();
     clearHourlyCandleCache();
-    clearMinuteCache();
+    clearMinuteCandleCache();
   },
 };
 

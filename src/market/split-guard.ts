@@ -51,13 +51,13 @@ function isLikelySplit(key: string, price: number): boolean {
   return USUAL_RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
 }
 
-export async function syncInstrumentCandles(instrumentKey: string): Promise<void> {
+export async function forceInstrumentCandleSync(instrumentKey: string): Promise<void> {
   if (candles.syncing()) await candles.sync();
   await candles.sync({ only: instrumentKey, force: true });
 }
 
 /** Decides for alerts or demo accounts which prices must wait. */
-export class UnreportedSplitGuard {
+export class SplitPriceHoldTracker {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
   /** `maxHoldTime`: how long a price may wait for a split that isn't reported. */
@@ -90,7 +90,7 @@ export class UnreportedSplitGuard {
     this.heldPrices.set(key, found);
     if (isOlderThan(askedAt, UPDATE_INTERVAL)) {
       found.askedAt = Date.now();
-      ignoreFailure(syncInstrumentCandles(key));
+      ignoreFailure(forceInstrumentCandleSync(key));
     }
     return found.isOnHold;
   }

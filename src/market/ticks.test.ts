@@ -209,8 +209,8 @@ describe('a stream of trades', () => {
 });
 
 it('keeps the newest trades of a long tape, in order', async () => {
-  const { RecentTrades } = await import('./ticks/recent-trades');
-  const tape = new RecentTrades();
+  const { RecentMarketTrades } = await import('./ticks/recent-trades');
+  const tape = new RecentMarketTrades();
   tape.add(Array.from({ length: 22_000 }, (_, i) => trade(i + 10)));
   expect(tape.add([trade(3), trade(22_010), trade(12), { ...trade(5), ex: 'b' }]).map(({ t }) => t)).toEqual([
     3, 22_010,

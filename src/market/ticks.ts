@@ -5,9 +5,9 @@ import { step, timeBars } from './ticks/bars';
 import { WATCHDOG } from './ticks/trade-connection';
 import { REST, fetchSecondCandles } from './ticks/rest';
 import { order, WS } from './ticks/sockets';
-import { type TradeListener, TradeStream } from './ticks/stream';
+import { type TradeListener, CoinTradeStream } from './ticks/stream';
 import { MAX } from './ticks/recent-trades';
-import { getTradedCoin, type LiveTrade } from './ticks/trades';
+import { getUsdtPairCoin, type LiveTrade } from './ticks/trades';
 import type { Instrument } from './types';
 
 export type { LiveTrade } from './ticks/trades';
@@ -23,12 +23,12 @@ export interface TradeSubscription {
  * use its trades.
  */
 const LINGER = 120_000;
-const streams = new Map<string, TradeStream>();
+const streams = new Map<string, CoinTradeStream>();
 
 /**
  * Closes a stream after a delay. This is a separate function, so that the timer doesn't keep a closed chart in memory.
  */
-function closeLater(coin: string, stream: TradeStream): void {
+function closeLater(coin: string, stream: CoinTradeStream): void {
   stream.closeTimer = setTimeout(() => {
     stream.close();
     streams.delete(coin);
@@ -41,8 +41,8 @@ QZ.on('net:online', () => {
 
 /** Subscribes to a pair's trades. `onTrades` receives each batch of new trades in ascending order. */
 function open(symbol: string, onTrades: TradeListener): TradeSubscription {
-  const coin = getTradedCoin(symbol);
-  const stream = streams.get(coin) ?? new TradeStream(coin);
+  const coin = getUsdtPairCoin(symbol);
+  const stream = streams.get(coin) ?? new CoinTradeStream(coin);
   streams.set(coin, stream);
   clearTimeout(stream.closeTimer);
   const listener = { hear: onTrades };
@@ -60,7 +60,7 @@ function open(symbol: string, onTrades: TradeListener): TradeSubscription {
  * trades.
  */
 async function history(symbol: string): Promise<LiveTrade[]> {
-  const coin = getTradedCoin(symbol);
+  const coin = getUsdtPairCoin(symbol);
   for (const source of REST) {
     const trades = await source.trades(coin).catch(() => []);
     if (trades.length === 0) continue;
@@ -85,7 +85,7 @@ export const ticks = {
   WATCHDOG,
   open,
   history,
-  seconds: (symbol: string, from: number, to: number) => fetchSecondCandles(getTradedCoin(symbol), from, to),
+  seconds: (symbol: string, from: number, to: number) => fetchSecondCandles(getUsdtPairCoin(symbol), from, to),
   timeBars,
   step,
   supports,

@@ -5,7 +5,7 @@ import './app-header.css';
 /**
  * Renders the app's logo and name with a few lines of text. Callers that redraw often pass the same `logo` each time.
  */
-export function renderAppHeader(title: string, lines: readonly (string | false)[], logo = app.logo()): Markup {
+export function renderAppLogoAndName(title: string, lines: readonly (string | false)[], logo = app.logo()): Markup {
   const under = lines.map((line) => line && html`<small>${line}</small>`);
   return html`<div class="app-head">${logo}<div class="stretch"><b class="title">${title}</b>${under}</div></div>`;
 }

@@ -3,12 +3,12 @@ import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/stored-conditions';
 import { banners, dateOf, dismiss } from './conditions/events';
-import { refreshServerConditions, onResume, setService, sig, start } from './conditions/refresh';
+import { refreshOwnerSettings, onResume, setService, sig, start } from './conditions/refresh';
 import {
   getFeatureState,
   type FeatureState,
   MARKETS,
-  getSeasonOrDefault,
+  getThemeSeasonOrDefault,
   SEASONS,
   isVisibleToUsers,
 } from './conditions/visibility';
@@ -35,7 +35,7 @@ export const cond = {
   SEASONS,
   start,
   onResume,
-  fetch: refreshServerConditions,
+  fetch: refreshOwnerSettings,
   now,
   config,
   setService,
@@ -44,7 +44,7 @@ export const cond = {
   shownToUser,
   visible,
   feature: (name: string): FeatureState => getFeatureState(config(), name, isAdmin()),
-  season: (): string => getSeasonOrDefault(config()),
+  season: (): string => getThemeSeasonOrDefault(config()),
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createDiary } from '../diary/fixture';
 import { engine } from '../diary/engine';
-import { getRateSourceName } from './texts';
+import { getExchangeRateSourceName } from './texts';
 
 const told = (src: string) => ({ cb: { value: 9, date: '2026-12-17', src } });
 
@@ -9,7 +9,7 @@ it('names the one who told a rate: the bank, the market in its place, or the mar
   const doc = createDiary({});
   doc.settings.fxLive = { KZT: told('nbk'), TJS: told('yahoo') };
   engine.set(doc);
-  expect(['KZT', 'TJS', 'EUR', 'GEL'].map((code) => getRateSourceName(code, 'cbr'))).toEqual([
+  expect(['KZT', 'TJS', 'EUR', 'GEL'].map((code) => getExchangeRateSourceName(code, 'cbr'))).toEqual([
     'Нацбанк Казахстана',
     'Yahoo Finance',
     'Yahoo Finance',

@@ -1,5 +1,5 @@
 /** Small texts that several settings pages use. */
-import { getRateSource } from '../app/rates/rate-source';
+import { getBankOrMarketRateSource } from '../app/rates/rate-source';
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
@@ -20,12 +20,14 @@ export function formatExchangeRate(currency: string, ratePerDollar: number | nul
 }
 
 /** The name of the official source of a currency's exchange rate, usually the central bank. */
-export const getOfficialSourceName = (currency: string): string => cb.srcName(getRateSource(currency));
+export const getOfficialSourceName = (currency: string): string => cb.srcName(getBankOrMarketRateSource(currency));
 
 /** The name of the source that the current rate comes from. If the central bank had no rate, this may be the market. */
-export function getRateSourceName(currency: string, source: string): string {
+export function getExchangeRateSourceName(currency: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
-  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(currency).cb?.src || getRateSource(currency));
+  return source === 'manual'
+    ? T('Свой курс')
+    : cb.srcName(engine.fxLive(currency).cb?.src || getBankOrMarketRateSource(currency));
 }
 
 export function renderHint(text: string): Markup {

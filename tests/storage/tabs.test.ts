@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { applyPatch, type Patch } from '../../src/foundation/storage/patch';
+import { applyPatch, type DocumentPatch } from '../../src/foundation/storage/patch';
 import { openInBrowser } from '../open-in-browser';
 import { accessDiaryFiles } from './browser-storage';
 
@@ -38,7 +38,9 @@ async function inFile(page: Page, pf: string): Promise<string[]> {
   const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
   const doc = docs.find((one) => one?.pfId === pf);
   for (const name of Object.keys(files).toSorted()) {
-    const note = name.startsWith('qz-note-') ? (JSON.parse(files[name] ?? '') as { pf: string; patch: Patch }) : null;
+    const note = name.startsWith('qz-note-')
+      ? (JSON.parse(files[name] ?? '') as { pf: string; patch: DocumentPatch })
+      : null;
     if (note?.pf === pf) applyPatch(doc, note.patch);
   }
   return (doc?.ops ?? []).map((op) => op.note ?? '').toSorted();

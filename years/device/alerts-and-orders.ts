@@ -5,7 +5,7 @@ import { list } from '../../src/alerts/rules/rule-list';
 import { isPriceFreshEnoughToTrade } from '../../src/charts/widgets/asset/running-candle';
 import { demo } from '../../src/trading/demo/accounts';
 import { TradingService, type OrderInput } from '../../src/trading/demo/trading-service';
-import { getPriceUnlessOnHold } from '../../src/trading/demo/prices';
+import { getLastPriceUnlessSplitSuspected } from '../../src/trading/demo/prices';
 import type { Fill, Order, OrderResult } from '../../src/trading/account/types';
 import type { AlertRuleFields } from '../../src/diary/document/alert-records';
 
@@ -40,8 +40,8 @@ export async function placeOrder(coin: string, order: OrderFields): Promise<stri
     account: demo,
     key: () => key,
     title: () => coin,
-    price: () => getPriceUnlessOnHold(key)?.p ?? null,
-    current: () => isPriceFreshEnoughToTrade(getPriceUnlessOnHold(key)?.ts),
+    price: () => getLastPriceUnlessSplitSuspected(key)?.p ?? null,
+    current: () => isPriceFreshEnoughToTrade(getLastPriceUnlessSplitSuspected(key)?.ts),
   });
   let result: OrderResult = { ok: false, error: 'no price' };
   const send = (): void => void (result = service.placeOrder(order));

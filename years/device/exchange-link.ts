@@ -1,31 +1,31 @@
 /** A portfolio with the operations of an exchange account. */
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
-import { storeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
+import { storeExchangeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
 import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
 import { link } from '../../src/linked/connection/account-connection';
 import { setCat } from '../../src/linked/sheets/categories/coin-category';
-import { syncAfterRunningSync } from '../../src/linked/sync/sync';
+import { syncLinkedAccountAfterRunningSync } from '../../src/linked/sync/sync';
 
 /** Checks the key, creates a linked portfolio and reads the account. Returns the portfolio's id. */
 export async function connectExchangeAccount(name: string, candidate: KeyCandidate): Promise<string> {
-  const { key, acct } = await storeKeyIfValid(candidate);
+  const { key, acct } = await storeExchangeKeyIfValid(candidate);
   const { ex, hint, pub } = key;
   const id = pf.create(name, { api: { ex, hint, pub, acct, created: Date.now() } });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
-  await syncAfterRunningSync();
+  await syncLinkedAccountAfterRunningSync();
   return id;
 }
 
 /** Replaces an expired key of the open portfolio's account. */
 export async function replaceExchangeKey(candidate: KeyCandidate): Promise<void> {
-  await replaceKey(link(), await storeKeyIfValid({ ...candidate, acct: link()?.acct }));
-  await syncAfterRunningSync();
+  await replaceKey(link(), await storeExchangeKeyIfValid({ ...candidate, acct: link()?.acct }));
+  await syncLinkedAccountAfterRunningSync();
 }
 
 /** The button "Загрузить историю заново". If the exchange is unavailable, nothing changes. */
 export async function reloadExchangeHistory(): Promise<void> {
-  await syncAfterRunningSync({ history: true }).catch(() => {});
+  await syncLinkedAccountAfterRunningSync({ history: true }).catch(() => {});
 }
 
 /** When the open portfolio's account was last read successfully. */

@@ -9,9 +9,9 @@ import { parseTotals, type TotalRow } from '../../src/excel/import/totals';
 import { SHEET_NAMES } from '../../src/excel/monthly/layout';
 import { readWorkbook } from '../../src/excel/read/workbook';
 import { series } from '../../src/market/series';
-import { calculateIncomeByBucket } from '../../src/views/analytics/figures/income';
-import { sumInflowByBucket } from '../../src/views/analytics/figures/inflow';
-import { calculateIncomeAndReturn } from '../../src/views/overview/key-figures';
+import { calculatePnlByBucket } from '../../src/views/analytics/figures/income';
+import { sumDepositsAndWithdrawalsByBucket } from '../../src/views/analytics/figures/inflow';
+import { calculatePnlAndReturn } from '../../src/views/overview/key-figures';
 
 type Amount = number | null;
 
@@ -23,7 +23,7 @@ export function getOverview(currency: string): { worth: Amount; day: Amount; eve
   const { live, catchingUp } = state;
   if (!live) return null;
   const income = (code: 'ALL' | '1D'): Amount =>
-    catchingUp ? null : (calculateIncomeAndReturn(code, live, currency)?.income ?? null);
+    catchingUp ? null : (calculatePnlAndReturn(code, live, currency)?.income ?? null);
   return { worth: totalIn(live, currency), day: income('1D'), ever: income('ALL') };
 }
 
@@ -50,8 +50,13 @@ export interface MonthFigures {
 export function listMonthFigures(currency: string): MonthFigures[] {
   const all = engine.allViews(state.live);
   const counting = { all, cur: currency, convert: conv };
-  const money = sumInflowByBucket(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
-  const income = calculateIncomeByBucket(all, 'M', currency);
+  const money = sumDepositsAndWithdrawalsByBucket(
+    counting,
+    engine.flowItems(null, null),
+    { from: null, to: null },
+    'M',
+  );
+  const income = calculatePnlByBucket(all, 'M', currency);
   // A month without a closed day may already have an inflow.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {
     const { inn = 0, out = 0 } = money.find(({ b }) => b === from) ?? {};

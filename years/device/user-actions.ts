@@ -1,14 +1,14 @@
 /** What a user does in the app, by the same functions that its screens call. */
 import { cloud } from '../../src/account/cloud';
 import { listPortfolioRecords } from '../../src/account/merge/backup-data';
-import { storeNewSession } from '../../src/account/session/store-new-session';
+import { replaceAccountSession } from '../../src/account/session/store-new-session';
 import { app } from '../../src/app/app';
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import type { NewAsset } from '../../src/diary/document/assets';
 import type { Operation, Stake } from '../../src/diary/types';
-import { renameCategoryOrToast } from '../../src/forms/category/rename-category-or-toast';
-import { AssetPriceWatcher } from '../../src/forms/operation/asset-price-watcher';
+import { renameCategoryOrShowError } from '../../src/forms/category/rename-category-or-toast';
+import { AssetPricePoller } from '../../src/forms/operation/asset-price-watcher';
 import { QZ } from '../../src/foundation/qz';
 import { dayNow } from '../../src/foundation/time/days';
 import { createStakeFromDraft } from '../../src/views/staking/stake-record';
@@ -28,7 +28,7 @@ export function removeOperation(id: string): void {
 
 /** Fetches prices as an open chart or category editor does. Returns a function that stops it. */
 export function watchPrices(assets: readonly string[]): () => void {
-  const prices = new AssetPriceWatcher();
+  const prices = new AssetPricePoller();
   prices.watchAssets(assets);
   return () => prices.stopWatching();
 }
@@ -73,7 +73,7 @@ export function getCategoryPlans(): ReadonlyMap<string, number> {
 }
 
 export function renameCategory(from: string, to: string): boolean {
-  const renamed = renameCategoryOrToast(from, to) === true;
+  const renamed = renameCategoryOrShowError(from, to) === true;
   void app.afterDataChange();
   return renamed;
 }
@@ -89,7 +89,7 @@ Object.assign((QZ.forms ??= {}), { cloudChoice: () => void askedQuestions.push('
 
 /** Signs in with the server's response. Returns what happened to the diary, for example "ask" for a conflict. */
 export async function signIn(signInResponse: object, dataKey: string): Promise<string> {
-  const { backup } = storeNewSession(signInResponse, dataKey);
+  const { backup } = replaceAccountSession(signInResponse, dataKey);
   return cloud.afterSignIn(backup ?? null);
 }
 

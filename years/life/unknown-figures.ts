@@ -1,5 +1,5 @@
 /** Figures that the app may lack for a while. A day later, with every data source available, the app must have them. */
-import { TRADING_HOURS, listTradingSessions } from '../../server/simulated/trading-hours';
+import { TRADING_HOURS, listTradingSessionsStartingBetween } from '../../server/simulated/trading-hours';
 import { dayAfter, dayOf, endOf } from '../reference/days';
 import { LISTED_ASSETS } from '../world/listed-assets';
 
@@ -13,7 +13,9 @@ const DAY_MS = 86_400_000;
 export function isMidnightWithinSession(asset: string, day: string): boolean {
   if (!LISTED_ASSETS[asset]?.tv.startsWith('MOEX')) return false;
   const end = endOf(day);
-  const isTraded = listTradingSessions(TRADING_HOURS.russia, end - DAY_MS, end).some((session) => session.end > end);
+  const isTraded = listTradingSessionsStartingBetween(TRADING_HOURS.russia, end - DAY_MS, end).some(
+    (session) => session.end > end,
+  );
   return isTraded || [0, 6].includes(new Date(day).getUTCDay());
 }
 

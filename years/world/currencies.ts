@@ -1,5 +1,5 @@
 /** Exchange rates of national currencies: the true market rate, and the rates that the app can get from its sources. */
-import { getLatestOfficialRate, getUnitsPerDollar } from '../../server/simulated/currencies';
+import { getLatestOfficialDollarRate, getDollarRateCandle } from '../../server/simulated/currencies';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -12,7 +12,7 @@ const CURRENCIES_WITH_BANK_HISTORY: ReadonlySet<string> = new Set(['RUB', 'KZT',
 
 /** The market's rate at a moment, in units per dollar. */
 export function getMarketRate(currency: string, moment: number): number {
-  return getUnitsPerDollar(currency, moment - 1000, moment)?.c ?? NaN;
+  return getDollarRateCandle(currency, moment - 1000, moment)?.c ?? NaN;
 }
 
 /** By this time in UTC every bank has set its rate of the day. */
@@ -23,7 +23,7 @@ const cachedRates = new Map<string, readonly number[]>();
 
 /** The central bank's rate for a day, as far as it is known at `now`. */
 export const getOfficialRate = (currency: string, day: string, now = Infinity): number =>
-  getLatestOfficialRate(currency, Math.min(now, Date.parse(day) + RATE_SET_BY_MS)).units;
+  getLatestOfficialDollarRate(currency, Math.min(now, Date.parse(day) + RATE_SET_BY_MS)).units;
 
 /** Most banks return one day per request, so for older days the app uses market rates, at least at first. */
 const BANK_HISTORY_MS = 31 * DAY_MS;
@@ -55,6 +55,6 @@ export function listPossibleRates(
  */
 export function listPossibleCurrentRates(currency: string, now: number): readonly number[] {
   if (CURRENCIES_WITH_BANK_HISTORY.has(currency))
-    return [0, 1, 2, 3].map((hours) => getLatestOfficialRate(currency, now - hours * HOUR_MS).units);
+    return [0, 1, 2, 3].map((hours) => getLatestOfficialDollarRate(currency, now - hours * HOUR_MS).units);
   return [0, 5, 10, 15, 20].map((minutes) => getMarketRate(currency, now - minutes * MINUTE_MS));
 }

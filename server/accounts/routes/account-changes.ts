@@ -4,7 +4,7 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { truncateJournal } from '../../database/statement-cache';
+import { truncateWriteAheadLog } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
 import { formatUtcDateTime } from '../../email/texts';
 import { getOfferedOAuthProviders } from '../../providers/oauth-client';
@@ -54,7 +54,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
           sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
         })();
         passwordChecker.clearFailedAttempts(account, getClientInfo(request));
-        truncateJournal(db);
+        truncateWriteAheadLog(db);
         return {};
       },
     );
@@ -99,7 +99,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
         const { on, dataKey } = request.body;
         if (on) {
           accounts.deleteDataKey(id);
-          truncateJournal(db);
+          truncateWriteAheadLog(db);
         } else if (dataKey) accounts.saveDataKey(id, dataKey);
         else throw new HttpError(400, 'bad_key', 'The data key is missing');
         return describeEncryption(id);

@@ -6,7 +6,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { truncateJournal } from '../../database/statement-cache';
+import { truncateWriteAheadLog } from '../../database/statement-cache';
 import { HttpError } from '../../requests/kit/http-error';
 import { completeSignIn } from '../complete-sign-in';
 import { EmailAddressText, parseEmailAddress, NEW_PASSWORD_FIELDS, toPasswordCredentials, ShortText } from '../fields';
@@ -69,7 +69,7 @@ export function passwordResetRoutes(services: AccountServices): FastifyPluginAsy
         })();
         passwordChecker.clearFailedAttempts(account, getClientInfo(request));
         await cloudCopies.deleteUnused();
-        truncateJournal(db);
+        truncateWriteAheadLog(db);
         return answer;
       },
     );

@@ -52,7 +52,10 @@ export function passwordSaltRoutes({ key, accounts }: AccountServices): FastifyP
 }
 
 /** Returns the hash of the key of a trusted device; null for any other device. */
-export function findTrustedDeviceKeyHash({ accounts, sessions }: AccountServices, signInBody: unknown): string | null {
+export function findKeyHashIfDeviceTrusted(
+  { accounts, sessions }: AccountServices,
+  signInBody: unknown,
+): string | null {
   return Value.Check(SignIn, signInBody)
     ? sessions.findTrustedDeviceKey(accounts.findByEmailAddress(getEmailAddress(signInBody))?.id, signInBody.deviceKey)
     : null;
@@ -68,7 +71,7 @@ export function signInRoutes(services: AccountServices): FastifyPluginAsyncTypeb
       const mail = getEmailAddress(body);
       const signIn = async () => {
         const clientInfo = getClientInfo(request);
-        const trustedDeviceKey = findTrustedDeviceKeyHash(services, body);
+        const trustedDeviceKey = findKeyHashIfDeviceTrusted(services, body);
         const account = passwordChecker.checkSignIn(mail, body.authKey, clientInfo, trustedDeviceKey);
 
         const codeSubject = { mail, purpose: 'login', account: account.id } as const;

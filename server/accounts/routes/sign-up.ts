@@ -2,13 +2,13 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { createNoAccountEmail } from '../../email/texts';
+import { createAccountNotFoundEmail } from '../../email/texts';
 import { completeSignIn, createSignInDeduplicator } from '../complete-sign-in';
 import { EmailAddressText, parseEmailAddress, NEW_ACCOUNT_FIELDS, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
 /** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
-export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+export function signUpAndEmailCodeRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, auth } = services;
   const runOnce = createSignInDeduplicator(services);
   return async (api) => {
@@ -25,7 +25,7 @@ export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypeb
       await codes.send(
         { mail, purpose, account },
         clientInfo,
-        hasNoAccount ? createNoAccountEmail(clientInfo.language) : undefined,
+        hasNoAccount ? createAccountNotFoundEmail(clientInfo.language) : undefined,
       );
       return {};
     });

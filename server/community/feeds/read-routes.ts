@@ -7,13 +7,13 @@ import { createQueryValidationOptions } from '../../requests/kit/query';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
 import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './feed-pages';
-import { requireFeedKind, getFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
 const SearchTermsField = Type.Optional(Type.String({ maxLength: 400 }));
 
 export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
   const findViewer = (request: FastifyRequest) => services.auth.findSignedIn(request)?.account;
-  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getFeedRecordParams(request));
+  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getRawFeedRecordParams(request));
   return async (api) => {
     api.get(
       '/voice/:feed',
@@ -21,7 +21,7 @@ export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncT
       async (request) => {
         const { cursor, about, filter } = request.query;
         const postFilter = {
-          feed: requireFeedKind(getFeedRecordParams(request)),
+          feed: requireFeedKind(getRawFeedRecordParams(request)),
           cursor,
           about,
           important: filter === 'important',

@@ -13,7 +13,7 @@ export interface FeedRecordParams {
   cid?: string | null | undefined;
 }
 
-export function getFeedRecordParams(request: { params: unknown }): FeedRecordParams {
+export function getRawFeedRecordParams(request: { params: unknown }): FeedRecordParams {
   return request.params as FeedRecordParams;
 }
 

@@ -2,7 +2,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import type { FeedKind } from '../../../src/account/client/community-kinds';
-import { hasFieldId } from '../../../src/community/rules/draft-ids';
+import { hasFieldAndTextId } from '../../../src/community/rules/draft-ids';
 import { MAX_LENGTH, MAX_POST_PICTURES, MIN_LENGTH } from '../../../src/community/rules/limits';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import type { FeedItem, FeedReply } from '../../../src/community/rules/records';
@@ -12,18 +12,18 @@ import type { Account } from '../../accounts/account-store';
 import {
   createValidator,
   OptionalOrNull,
-  withValidationErrorCode,
+  createFieldErrorCodeOption,
   createBodyValidationOptions,
 } from '../../requests/kit/body';
 import { parseJpeg, PictureField } from '../../media/jpeg';
 import { createNotFoundError, HttpError } from '../../requests/kit/http-error';
 import { createFingerprint, RETRY_WINDOW_MS } from '../../requests/kit/fingerprint';
-import type { SupportTickets } from '../../support/support-tickets';
+import type { SupportTicketOutbox } from '../../support/support-tickets';
 import { toSingleLine, parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
-import { requireFeedKind, getFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
 /** Enough for four pictures in base64. */
 const MAX_BODY_BYTES = 6 * 1024 * 1024;
@@ -36,7 +36,7 @@ const PostBody = Type.Object({
   text: TextField,
   symbols: OptionalOrNull(Type.Array(Type.String(), { maxItems: 100 })),
   images: Type.Optional(
-    Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...withValidationErrorCode('bad_image') }),
+    Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...createFieldErrorCodeOption('bad_image') }),
   ),
   source: TextField,
   sourceName: TextField,
@@ -74,7 +74,7 @@ function findEarlierRecord(
   if (sameDraft?.print === fingerprint && !sameDraft.hidden) return sameDraft;
   // An earlier text from the same field was already published, and the device may not know that. That text stays, and
   // the device receives it before it can publish another one.
-  if (sameDraft && !sameDraft.hidden && hasFieldId(draft))
+  if (sameDraft && !sameDraft.hidden && hasFieldAndTextId(draft))
     throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
       first: toFeedItemOrReply(services, sameDraft, account),
     });
@@ -116,11 +116,11 @@ function publish(
   return services.records.add({ ...content, account: account.id, print: fingerprint, draft, pictures });
 }
 
-export function feedWriteRoutes(services: CommunityServices, tickets: SupportTickets): FastifyPluginAsyncTypebox {
+export function feedWriteRoutes(services: CommunityServices, tickets: SupportTicketOutbox): FastifyPluginAsyncTypebox {
   const { auth, records, postingRules } = services;
   return async (api) => {
     api.post('/voice/:feed', { bodyLimit: MAX_BODY_BYTES }, async (request) => {
-      const feed = requireFeedKind(getFeedRecordParams(request));
+      const feed = requireFeedKind(getRawFeedRecordParams(request));
       const { body } = request;
       // An idea with a `clientId` is a private message to the support team and doesn't appear in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
@@ -144,7 +144,7 @@ export function feedWriteRoutes(services: CommunityServices, tickets: SupportTic
         const { account } = auth.requireSignedIn(request);
         postingRules.checkNotBanned(account);
         postingRules.checkHasName(account);
-        const params = getFeedRecordParams(request);
+        const params = getRawFeedRecordParams(request);
         const cid = request.body.replyTo || null;
         const { id: parent, feed } = requireFeedRecord(records, params);
         const text = parseUserText(request.body.text, 1, MAX_LENGTH.reply);

@@ -8,7 +8,7 @@ import { resolveAccountId } from '../../admin/resolve-account';
 import type { DatabaseHandle } from '../../database/handle';
 import { toSingleLine } from '../../requests/kit/user-text';
 import { createCommunityStores, type CommunityStores } from '../community-stores';
-import { formatAppeal, formatBanEnd, formatReport } from './format-cases';
+import { formatAppealForAdmin, formatBanEnd, formatReportedContentForAdmin } from './format-cases';
 import type { ReportTarget } from './reports';
 
 const MAX_LISTED_NEWS = 20;
@@ -34,7 +34,7 @@ function createSettleCommand(hidden: boolean): RunCommand {
   return (data, [recordOrName]) => {
     const target = findTarget(data, recordOrName);
     data.reports.settle(target, hidden);
-    return [hidden ? 'Hidden:' : 'Shown again:', formatReport(data, target)];
+    return [hidden ? 'Hidden:' : 'Shown again:', formatReportedContentForAdmin(data, target)];
   };
 }
 
@@ -57,10 +57,10 @@ function parseBanEnd(days = ''): number | null {
 
 export const MODERATION_COMMANDS: AdminCommands = {
   reports: createCommand('', 'lists what was reported and waits for you', (data) =>
-    data.reports.listUnsettled().map((target) => formatReport(data, target)),
+    data.reports.listUnsettled().map((target) => formatReportedContentForAdmin(data, target)),
   ),
   hidden: createCommand('', 'lists all that is hidden', (data) =>
-    data.reports.listHidden().map((target) => formatReport(data, target)),
+    data.reports.listHidden().map((target) => formatReportedContentForAdmin(data, target)),
   ),
   hide: createCommand(
     '<record or person>',
@@ -89,7 +89,7 @@ export const MODERATION_COMMANDS: AdminCommands = {
     return [`${name} may write again.`];
   }),
   appeals: createCommand('', 'lists the appeals that wait for an answer', (data) =>
-    data.bans.listAppealed().map((ban) => formatAppeal(data, ban)),
+    data.bans.listAppealed().map((ban) => formatAppealForAdmin(data, ban)),
   ),
   accept: createCommand('<person> [answer]', 'answers an appeal and ends the ban', createAppealAnswer(true)),
   reject: createCommand('<person> [answer]', 'answers an appeal and leaves the ban', createAppealAnswer(false)),

@@ -9,7 +9,10 @@ import type { ReportTarget } from './reports';
  * Returns how an admin refers to reported content in a command: by the number of a post or reply, or by the name of a
  * profile.
  */
-export function formatReportTargetId({ profiles }: CommunityStores, { record, profile }: ReportTarget): string {
+export function formatReportTargetForAdminCommand(
+  { profiles }: CommunityStores,
+  { record, profile }: ReportTarget,
+): string {
   return record ? String(record) : profiles.getProfile(profile ?? '').nick;
 }
 
@@ -32,17 +35,17 @@ function describeContent(data: CommunityStores, target: ReportTarget): { what: s
   };
 }
 
-export function formatReport(data: CommunityStores, target: ReportTarget): string {
+export function formatReportedContentForAdmin(data: CommunityStores, target: ReportTarget): string {
   const { what, text } = describeContent(data, target);
   const reasons = data.reports.listReasons(target).join(', ');
   const facts = [what, data.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
-  return `${formatReportTargetId(data, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
+  return `${formatReportTargetForAdminCommand(data, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
 }
 
 export function formatBanEnd({ until }: Pick<Ban, 'until'>): string {
   return until === null ? 'for ever' : `until ${new Date(until).toISOString().slice(0, 10)}`;
 }
 
-export function formatAppeal(data: CommunityStores, ban: Ban): string {
+export function formatAppealForAdmin(data: CommunityStores, ban: Ban): string {
   return `${getDisplayName(data, ban.account)}  banned ${formatBanEnd(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
 }

@@ -9,9 +9,14 @@ import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/
 import { HttpError } from '../../requests/kit/http-error';
 import { parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
-import { getFeedRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
+import { getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
 import { requirePublicAccount } from '../profiles/public-routes';
-import { formatAppeal, formatReportTargetId, getDisplayName, formatReport } from './format-cases';
+import {
+  formatAppealForAdmin,
+  formatReportTargetForAdminCommand,
+  getDisplayName,
+  formatReportedContentForAdmin,
+} from './format-cases';
 import type { ReportTarget } from './reports';
 
 const REASON_IDS = REPORT_REASONS.map(([id]) => id);
@@ -21,11 +26,11 @@ const REPORT_BODY = createBodyValidationOptions({
 });
 
 function notifyAdminsOfHidden(services: CommunityServices, target: ReportTarget): void {
-  const targetId = formatReportTargetId(services, target);
+  const targetId = formatReportTargetForAdminCommand(services, target);
   const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
   void services.mailer.sendToAdmins({
     subject: 'Jovimar: hidden after reports',
-    text: `${formatReport(services, target)}\n\nnpm run admin restore ${targetId}\nnpm run admin hide ${targetId}`,
+    text: `${formatReportedContentForAdmin(services, target)}\n\nnpm run admin restore ${targetId}\nnpm run admin hide ${targetId}`,
     // The pictures are attached, because the paths of hidden ones no longer return them.
     pictures: services.files
       .listByOwner(owner)
@@ -64,7 +69,7 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
   return async (api) => {
     api.post(`${POST_ROUTE}/report`, REPORT_BODY, async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const record = requireFeedRecord(records, { ...getFeedRecordParams(request), cid: request.body.commentId });
+      const record = requireFeedRecord(records, { ...getRawFeedRecordParams(request), cid: request.body.commentId });
       return addReport(services, account, record.account, { record: record.id }, request.body.reason);
     });
 
@@ -88,7 +93,7 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
       );
       void mailer.sendToAdmins({
         subject: 'Jovimar: an appeal',
-        text: `${formatAppeal(services, { ...ban, appeal })}\n\n${commands.join('\n')}`,
+        text: `${formatAppealForAdmin(services, { ...ban, appeal })}\n\n${commands.join('\n')}`,
       });
       return {};
     });

@@ -4,26 +4,26 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { CodeRequiredResponse, ProfileRecord } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { withValidationErrorCode, createBodyValidationOptions } from '../../requests/kit/body';
+import { createFieldErrorCodeOption, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { truncateJournal } from '../../database/statement-cache';
+import { truncateWriteAheadLog } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
 import type { CodeSubject } from '../../email/email-codes';
 import { parseJpeg } from '../../media/jpeg';
 import type { CommunityServices } from '../services';
-import { parseProfileChange, getNameLockedUntil, PROFILE_FIELDS } from './parse-profile-change';
+import { parseProfileChange, getNextNameChangeTime, PROFILE_FIELDS } from './parse-profile-change';
 import { toProfileCard } from './profile-card';
 
 const MAX_PHOTO_SIZE = 512;
 const PHOTO_OPTIONS = {
-  ...createBodyValidationOptions({ image: Type.String(withValidationErrorCode('bad_image')) }),
+  ...createBodyValidationOptions({ image: Type.String(createFieldErrorCodeOption('bad_image')) }),
   bodyLimit: 2 * 1024 * 1024,
 };
 
 function toProfileRecord({ profiles, bans, auth }: CommunityServices, account: Account): ProfileRecord {
   const profile = profiles.getProfile(account.id);
   const ban = bans.findActive(account.id);
-  const until = getNameLockedUntil(profile);
+  const until = getNextNameChangeTime(profile);
   return {
     ...toProfileCard(profile, account),
     // The profile editor gets the chosen badge and highlight, even while a negative rating hides them from others.
@@ -68,7 +68,7 @@ export function ownProfileRoutes(services: CommunityServices): FastifyPluginAsyn
       const hadDeposit = profiles.getProfile(account.id).deposit_usd !== null;
       profiles.change(account.id, change);
       if (change.renamed_at) codes.markUsed(codeSubject);
-      if (hadDeposit && depositShow === false) truncateJournal(services.db);
+      if (hadDeposit && depositShow === false) truncateWriteAheadLog(services.db);
       return toProfileRecord(services, account);
     });
 

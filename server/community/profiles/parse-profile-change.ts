@@ -1,12 +1,12 @@
 /** Checks the changes to a profile and returns what has to be stored. Nothing is stored here. */
 import { type Static, Type } from 'typebox';
 import { MAX_LENGTH } from '../../../src/community/rules/limits';
-import { BADGES, isGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';
+import { BADGES, isProfileGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';
 import { validateUserName } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/account-store';
-import { OptionalOrNull, withValidationErrorCode } from '../../requests/kit/body';
+import { OptionalOrNull, createFieldErrorCodeOption } from '../../requests/kit/body';
 import { NonNegativeNumber } from '../../requests/kit/query';
 import { HttpError } from '../../requests/kit/http-error';
 import { parseUserText } from '../../requests/kit/user-text';
@@ -20,7 +20,7 @@ const RESERVED_NAMES =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
 export const PROFILE_FIELDS = {
-  nick: Type.Optional(Type.String(withValidationErrorCode('login_format'))),
+  nick: Type.Optional(Type.String(createFieldErrorCodeOption('login_format'))),
   about: Type.Optional(Type.String()),
   tickers: Type.Optional(Type.Array(Type.String(), { maxItems: 100 })),
   badge: OptionalOrNull(Type.Unsafe<string>(Type.Enum(BADGES.map(([key]) => key)))),
@@ -33,7 +33,7 @@ export const PROFILE_FIELDS = {
 type ProfileBody = Static<Type.TObject<typeof PROFILE_FIELDS>>;
 
 /** Returns until when the name can't be changed; null if it can be changed now. */
-export function getNameLockedUntil({ renamed_at: at }: Profile): number | null {
+export function getNextNameChangeTime({ renamed_at: at }: Profile): number | null {
   return at !== null && Date.now() < at + NAME_COOLDOWN_MS ? at + NAME_COOLDOWN_MS : null;
 }
 
@@ -47,7 +47,7 @@ function parseNameChange(
   if (nick === profile.nick) return {};
   const errorCode = validateUserName(nick);
   if (errorCode) throw new HttpError(400, errorCode, 'This is no name');
-  const until = getNameLockedUntil(profile);
+  const until = getNextNameChangeTime(profile);
   if (until) {
     const retryAfter = Math.ceil((until - Date.now()) / SECOND);
     throw new HttpError(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
@@ -74,7 +74,7 @@ function parseBadgeAndGlowChange(
   const neededRating = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
   if (profile.rating < neededRating)
     throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need: neededRating });
-  if (!isGlowAllowed({ badge, glow }))
+  if (!isProfileGlowAllowed({ badge, glow }))
     throw new HttpError(403, 'special_glow', "This highlight needs a rank's sticker");
   return { badge, glow };
 }

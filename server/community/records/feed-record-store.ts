@@ -1,6 +1,6 @@
 /** Stores posts and replies. Their ids increase and are never reused. */
 import type { FeedKind } from '../../../src/account/client/community-kinds';
-import { getDraftIdRange } from '../../../src/community/rules/draft-ids';
+import { getTextDraftIdRange } from '../../../src/community/rules/draft-ids';
 import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
@@ -85,7 +85,7 @@ export class FeedRecordStore {
     if (!draft) return undefined;
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1')
-      .get(account, ...getDraftIdRange(draft));
+      .get(account, ...getTextDraftIdRange(draft));
   }
 
   /** Returns posts, the newest first. */

@@ -4,7 +4,7 @@
  */
 import {
   type CoinSearchTerms,
-  splitTickersAndNames,
+  splitIntoTickersAndNameStems,
   extractTickers,
 } from '../../../src/community/rules/coin-search-terms';
 import type { FeedRecord } from './feed-record-store';
@@ -45,7 +45,7 @@ function buildTrigramQuery(word: string, maxCount: number): string {
 
 /** Returns a query in the syntax of SQLite's full-text search; null if the terms are too short for it. */
 export function buildCoinSearchQuery(feed: string, { sym, words }: CoinSearchTerms): string | null {
-  const { tickers, names } = splitTickersAndNames({ words });
+  const { tickers, names } = splitIntoTickersAndNameStems({ words });
   const searchedWords = [...new Set([sym, ...tickers])].map(markTicker).concat(names);
   const wordQueries = searchedWords
     .map((word) => buildTrigramQuery(word, MAX_TRIGRAMS / searchedWords.length))

@@ -18,7 +18,7 @@ export function buildExchangeAndSideConditions({ exchanges, side }: LiquidationF
   return `${exchangeCondition} ${side ? 'AND side = :side' : ''}`;
 }
 
-export function getLiquidationSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
+export function getLiquidationFilterSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
   return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, index) => [`ex${index}`, ex])) };
 }
 
@@ -46,7 +46,7 @@ export interface SliceOptions {
   newestFirst?: boolean;
 }
 
-export class LiquidationSearch {
+export class RecordedLiquidationSearch {
   private readonly list: string;
   private readonly values: object;
 
@@ -55,7 +55,7 @@ export class LiquidationSearch {
     private readonly filter: LiquidationFilter,
   ) {
     this.list = chooseIndex(filter);
-    this.values = getLiquidationSqlParameters(filter);
+    this.values = getLiquidationFilterSqlParameters(filter);
   }
 
   /** Splits the range of ids into slices. Liquidations that are recorded during the search aren't included. */

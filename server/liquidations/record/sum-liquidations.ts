@@ -8,8 +8,8 @@ import type { LiquidationFilter, Side } from '../liquidation';
 import { type TotalsPeriod, splitIntoTotalsPeriods, getPeriodStart } from './periods';
 import type { LiquidationStore } from './liquidation-store';
 import {
-  LiquidationSearch,
-  getLiquidationSqlParameters,
+  RecordedLiquidationSearch,
+  getLiquidationFilterSqlParameters,
   buildExchangeAndSideConditions,
   type SliceOptions,
 } from './liquidation-search';
@@ -49,7 +49,7 @@ async function* sumSingleLiquidations(
   sliceOptions: SliceOptions,
 ): AsyncGenerator<PartialTotals> {
   if (filter.from > filter.to) return;
-  const search = new LiquidationSearch(db, filter);
+  const search = new RecordedLiquidationSearch(db, filter);
   const cells = search.select<PeriodTotal>(
     `at / ${step} * ${step} AS t, ex, side, sum(usd) AS usd, count(*) AS n,
      max(usd) AS topUsd, id AS topId, at AS topAt, sym AS topSym`,
@@ -72,7 +72,7 @@ async function* readStoredTotals(
   hours: readonly [number, number],
   step: number,
 ) {
-  const values = getLiquidationSqlParameters(filter);
+  const values = getLiquidationFilterSqlParameters(filter);
   async function* readPeriods<Row>(sql: string, periods: readonly TotalsPeriod[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
     const yieldToOthers = createEventLoopYielder();

@@ -1,8 +1,8 @@
-import { valueAtPath } from '../../../src/foundation/type-guards';
+import { getValueAtPath } from '../../../src/foundation/type-guards';
 import {
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -12,19 +12,19 @@ export const binanceStream: LiquidationStream = {
   address: 'wss://fstream.binance.com/market/ws/!forceOrder@arr',
   read(frame) {
     const message = parseStreamMessage(frame);
-    const order = valueAtPath(message, 'o') ?? valueAtPath(message, 'data', 'o');
-    const contract = parseFuturesContractName(valueAtPath(order, 's'));
+    const order = getValueAtPath(message, 'o') ?? getValueAtPath(message, 'data', 'o');
+    const contract = parseCoinAndContractName(getValueAtPath(order, 's'));
     // Contracts that are settled in coins are ignored, because their size is in another unit.
     if (/USD_/.test(contract.pair)) return {};
-    const price = toNumberOrNaN(valueAtPath(order, 'ap'));
-    const side = parsePositionSide(valueAtPath(order, 'S'), 'SELL', 'BUY');
+    const price = toNumberOrNaN(getValueAtPath(order, 'ap'));
+    const side = parsePositionSide(getValueAtPath(order, 'S'), 'SELL', 'BUY');
     return {
       rows: [
         {
           ...contract,
-          at: toNumberOrNaN(valueAtPath(order, 'T')),
+          at: toNumberOrNaN(getValueAtPath(order, 'T')),
           side,
-          usd: toNumberOrNaN(valueAtPath(order, 'z')) * price,
+          usd: toNumberOrNaN(getValueAtPath(order, 'z')) * price,
           price,
         },
       ],

@@ -1,9 +1,9 @@
-import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import {
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -15,16 +15,16 @@ export const bitgetStream: LiquidationStream = {
   ping: () => 'ping',
   read(frame) {
     const message = parseStreamMessage(frame);
-    if (valueAtPath(message, 'event') === 'error')
-      return { refused: `refused: ${parseText(valueAtPath(message, 'code'))}` };
+    if (getValueAtPath(message, 'event') === 'error')
+      return { refused: `refused: ${parseText(getValueAtPath(message, 'code'))}` };
     // Other messages are snapshots, which repeat earlier liquidations.
-    if (valueAtPath(message, 'action') !== 'update') return {};
-    const rows = arrayOrEmpty(valueAtPath(message, 'data')).map((row) => ({
-      ...parseFuturesContractName(valueAtPath(row, 'symbol')),
-      at: toNumberOrNaN(valueAtPath(row, 'ts')),
-      side: parsePositionSide(valueAtPath(row, 'side'), 'buy', 'sell'),
-      usd: toNumberOrNaN(valueAtPath(row, 'amount')),
-      price: toNumberOrNaN(valueAtPath(row, 'price')),
+    if (getValueAtPath(message, 'action') !== 'update') return {};
+    const rows = arrayOrEmpty(getValueAtPath(message, 'data')).map((row) => ({
+      ...parseCoinAndContractName(getValueAtPath(row, 'symbol')),
+      at: toNumberOrNaN(getValueAtPath(row, 'ts')),
+      side: parsePositionSide(getValueAtPath(row, 'side'), 'buy', 'sell'),
+      usd: toNumberOrNaN(getValueAtPath(row, 'amount')),
+      price: toNumberOrNaN(getValueAtPath(row, 'price')),
     }));
     return { rows };
   },

@@ -1,11 +1,11 @@
-import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireNonEmptyRows } from '../../dataset-cache/data-source-reader';
 import {
   type FuturesContract,
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -15,12 +15,12 @@ const MAX_PAGES = 5;
 const TOPICS_PER_REQUEST = 10;
 
 function parseContracts(response: unknown) {
-  const traded = arrayOrEmpty(valueAtPath(response, 'result', 'list')).filter(
-    (row) => valueAtPath(row, 'status') === 'Trading',
+  const traded = arrayOrEmpty(getValueAtPath(response, 'result', 'list')).filter(
+    (row) => getValueAtPath(row, 'status') === 'Trading',
   );
   return {
-    names: traded.map((row) => parseText(valueAtPath(row, 'symbol'))),
-    next: parseText(valueAtPath(response, 'result', 'nextPageCursor')),
+    names: traded.map((row) => parseText(getValueAtPath(row, 'symbol'))),
+    next: parseText(getValueAtPath(response, 'result', 'nextPageCursor')),
   };
 }
 
@@ -49,14 +49,14 @@ export const bybitStream: LiquidationStream = {
   ping: () => ({ op: 'ping' }),
   // A failed subscription is ignored, because it only concerns ten of several hundred contracts.
   read: (frame) => ({
-    rows: arrayOrEmpty(valueAtPath(parseStreamMessage(frame), 'data')).map((row) => {
-      const price = toNumberOrNaN(valueAtPath(row, 'p'));
-      const side = parsePositionSide(valueAtPath(row, 'S'), 'Buy', 'Sell');
+    rows: arrayOrEmpty(getValueAtPath(parseStreamMessage(frame), 'data')).map((row) => {
+      const price = toNumberOrNaN(getValueAtPath(row, 'p'));
+      const side = parsePositionSide(getValueAtPath(row, 'S'), 'Buy', 'Sell');
       return {
-        ...parseFuturesContractName(valueAtPath(row, 's')),
-        at: toNumberOrNaN(valueAtPath(row, 'T')),
+        ...parseCoinAndContractName(getValueAtPath(row, 's')),
+        at: toNumberOrNaN(getValueAtPath(row, 'T')),
         side,
-        usd: toNumberOrNaN(valueAtPath(row, 'v')) * price,
+        usd: toNumberOrNaN(getValueAtPath(row, 'v')) * price,
         price,
       };
     }),

@@ -1,11 +1,11 @@
-import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireNonEmptyRows } from '../../dataset-cache/data-source-reader';
 import {
   type FuturesContracts,
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   type ParsedLiquidation,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -16,19 +16,19 @@ const CHANNEL = 'futures.public_liquidates';
 function parseContracts(response: unknown): FuturesContracts {
   return new Map(
     requireNonEmptyRows(arrayOrEmpty(response)).map((row) => [
-      parseText(valueAtPath(row, 'name')),
-      { size: toNumberOrNaN(valueAtPath(row, 'quanto_multiplier')) },
+      parseText(getValueAtPath(row, 'name')),
+      { size: toNumberOrNaN(getValueAtPath(row, 'quanto_multiplier')) },
     ]),
   );
 }
 
 function parseLiquidation(row: unknown, contracts: FuturesContracts): ParsedLiquidation {
-  const name = parseFuturesContractName(valueAtPath(row, 'contract'));
-  const [size, price] = [toNumberOrNaN(valueAtPath(row, 'size')), toNumberOrNaN(valueAtPath(row, 'price'))];
+  const name = parseCoinAndContractName(getValueAtPath(row, 'contract'));
+  const [size, price] = [toNumberOrNaN(getValueAtPath(row, 'size')), toNumberOrNaN(getValueAtPath(row, 'price'))];
   const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
   // The sign is that of the order that closed the position. The exchange doesn't document this; it was observed in the
   // stream.
-  return { ...name, at: toNumberOrNaN(valueAtPath(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
+  return { ...name, at: toNumberOrNaN(getValueAtPath(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
 }
 
 const getUnixSeconds = () => Math.floor(Date.now() / 1000);
@@ -43,10 +43,10 @@ export const gateStream: LiquidationStream = {
   ping: () => ({ time: getUnixSeconds(), channel: 'futures.ping' }),
   read(frame, contracts) {
     const message = parseStreamMessage(frame);
-    if (valueAtPath(message, 'channel') !== CHANNEL) return {};
-    if (valueAtPath(message, 'error'))
-      return { refused: `refused: ${parseText(valueAtPath(message, 'error', 'code'))}` };
-    if (valueAtPath(message, 'event') !== 'update') return {};
-    return { rows: [valueAtPath(message, 'result')].flat().map((row) => parseLiquidation(row, contracts)) };
+    if (getValueAtPath(message, 'channel') !== CHANNEL) return {};
+    if (getValueAtPath(message, 'error'))
+      return { refused: `refused: ${parseText(getValueAtPath(message, 'error', 'code'))}` };
+    if (getValueAtPath(message, 'event') !== 'update') return {};
+    return { rows: [getValueAtPath(message, 'result')].flat().map((row) => parseLiquidation(row, contracts)) };
   },
 };

@@ -1,10 +1,10 @@
 import { gunzipSync } from 'node:zlib';
-import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import {
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   parsePositionSide,
   type LiquidationStream,
 } from './liquidation-stream';
@@ -17,14 +17,15 @@ export const htxStream: LiquidationStream = {
   subscribe: () => [{ op: 'sub', cid: '1', topic: 'public.*.liquidation_orders' }],
   read(frame) {
     const message = parseStreamMessage(gunzipSync(frame, { maxOutputLength: MAX_MESSAGE_BYTES }));
-    if (valueAtPath(message, 'op') === 'ping') return { reply: { op: 'pong', ts: valueAtPath(message, 'ts') } };
-    if (valueAtPath(message, 'err-code')) return { refused: `refused: ${parseText(valueAtPath(message, 'err-code'))}` };
-    const rows = arrayOrEmpty(valueAtPath(message, 'data')).map((row) => ({
-      ...parseFuturesContractName(valueAtPath(row, 'contract_code')),
-      at: toNumberOrNaN(valueAtPath(row, 'created_at')),
-      side: parsePositionSide(valueAtPath(row, 'direction'), 'sell', 'buy'),
-      usd: toNumberOrNaN(valueAtPath(row, 'trade_turnover')),
-      price: toNumberOrNaN(valueAtPath(row, 'price')),
+    if (getValueAtPath(message, 'op') === 'ping') return { reply: { op: 'pong', ts: getValueAtPath(message, 'ts') } };
+    if (getValueAtPath(message, 'err-code'))
+      return { refused: `refused: ${parseText(getValueAtPath(message, 'err-code'))}` };
+    const rows = arrayOrEmpty(getValueAtPath(message, 'data')).map((row) => ({
+      ...parseCoinAndContractName(getValueAtPath(row, 'contract_code')),
+      at: toNumberOrNaN(getValueAtPath(row, 'created_at')),
+      side: parsePositionSide(getValueAtPath(row, 'direction'), 'sell', 'buy'),
+      usd: toNumberOrNaN(getValueAtPath(row, 'trade_turnover')),
+      price: toNumberOrNaN(getValueAtPath(row, 'price')),
     }));
     return { rows };
   },

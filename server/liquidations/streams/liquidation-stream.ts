@@ -1,6 +1,6 @@
 /** What is needed to receive the liquidations of an exchange, and functions to parse its messages. */
 import { parseNumber, parseText } from '../../../src/market/exchanges/adapters/adapter';
-import type { DataSourceReader } from '../../dataset-cache/data-source-reader';
+import type { UncachedDataSourceReader } from '../../dataset-cache/data-source-reader';
 import type { Side } from '../liquidation';
 
 export interface FuturesContract {
@@ -35,7 +35,7 @@ export interface LiquidationStream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
-  contracts?(reader: DataSourceReader): Promise<FuturesContracts>;
+  contracts?(reader: UncachedDataSourceReader): Promise<FuturesContracts>;
   subscribe?(contracts: readonly string[]): unknown[];
   /** Whether each contract needs its own subscription. */
   isSubscribedPerContract?: true;
@@ -67,7 +67,7 @@ export function parsePositionSide(reportedSide: unknown, longValue: string, shor
  * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP", together with
  * the contract's own name. The coin is empty if the price isn't in dollars.
  */
-export function parseFuturesContractName(contractName: unknown): { sym: string; pair: string } {
+export function parseCoinAndContractName(contractName: unknown): { sym: string; pair: string } {
   const pair = parseText(contractName);
   return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };
 }

@@ -1,11 +1,11 @@
-import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
 import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import { createJsonBodyParser, requireNonEmptyRows } from '../../dataset-cache/data-source-reader';
 import {
   type FuturesContracts,
   toNumberOrNaN,
   parseStreamMessage,
-  parseFuturesContractName,
+  parseCoinAndContractName,
   type ParsedLiquidation,
   parsePositionSide,
   type LiquidationStream,
@@ -15,23 +15,23 @@ const CONTRACTS_URL = 'https://www.okx.com/api/v5/public/instruments?instType=SW
 
 function parseContracts(response: unknown): FuturesContracts {
   return new Map(
-    requireNonEmptyRows(arrayOrEmpty(valueAtPath(response, 'data'))).map((row) => [
-      parseText(valueAtPath(row, 'instId')),
-      { size: toNumberOrNaN(valueAtPath(row, 'ctVal')), inverse: valueAtPath(row, 'ctType') === 'inverse' },
+    requireNonEmptyRows(arrayOrEmpty(getValueAtPath(response, 'data'))).map((row) => [
+      parseText(getValueAtPath(row, 'instId')),
+      { size: toNumberOrNaN(getValueAtPath(row, 'ctVal')), inverse: getValueAtPath(row, 'ctType') === 'inverse' },
     ]),
   );
 }
 
 function parseLiquidations(entry: unknown, contracts: FuturesContracts): ParsedLiquidation[] {
-  const name = parseFuturesContractName(valueAtPath(entry, 'instId'));
+  const name = parseCoinAndContractName(getValueAtPath(entry, 'instId'));
   const { size = NaN, inverse } = contracts.get(name.pair) ?? {};
-  return arrayOrEmpty(valueAtPath(entry, 'details')).map((row) => {
-    const price = toNumberOrNaN(valueAtPath(row, 'bkPx'));
-    const usd = toNumberOrNaN(valueAtPath(row, 'sz')) * size * (inverse ? 1 : price);
+  return arrayOrEmpty(getValueAtPath(entry, 'details')).map((row) => {
+    const price = toNumberOrNaN(getValueAtPath(row, 'bkPx'));
+    const usd = toNumberOrNaN(getValueAtPath(row, 'sz')) * size * (inverse ? 1 : price);
     return {
       ...name,
-      at: toNumberOrNaN(valueAtPath(row, 'ts')),
-      side: parsePositionSide(valueAtPath(row, 'side'), 'sell', 'buy'),
+      at: toNumberOrNaN(getValueAtPath(row, 'ts')),
+      side: parsePositionSide(getValueAtPath(row, 'side'), 'sell', 'buy'),
       usd,
       price,
     };
@@ -46,8 +46,10 @@ export const okxStream: LiquidationStream = {
   ping: () => 'ping',
   read(frame, contracts) {
     const message = parseStreamMessage(frame);
-    if (valueAtPath(message, 'event') === 'error')
-      return { refused: `refused: ${parseText(valueAtPath(message, 'code'))}` };
-    return { rows: arrayOrEmpty(valueAtPath(message, 'data')).flatMap((entry) => parseLiquidations(entry, contracts)) };
+    if (getValueAtPath(message, 'event') === 'error')
+      return { refused: `refused: ${parseText(getValueAtPath(message, 'code'))}` };
+    return {
+      rows: arrayOrEmpty(getValueAtPath(message, 'data')).flatMap((entry) => parseLiquidations(entry, contracts)),
+    };
   },
 };

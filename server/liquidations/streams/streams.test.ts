@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { LIQUIDATION_STREAMS } from './index';
-import { parseFuturesContractName } from './liquidation-stream';
+import { parseCoinAndContractName } from './liquidation-stream';
 
 const CONTRACTS = new Map([
   ['SOL-USDT-SWAP', { size: 0.1 }],
@@ -62,7 +62,7 @@ test.each([
 
 test('a contract names its coin', () => {
   const contracts = ['1000PEPEUSDT', 'USDCUSDT', 'BTCUSDT_260327', 'ETHPERP', 'FDUSDUSDT', 'BTCUSDT-26DEC25', 'ETHBTC'];
-  expect(contracts.map((name) => parseFuturesContractName(name).sym)).toEqual([
+  expect(contracts.map((name) => parseCoinAndContractName(name).sym)).toEqual([
     '1000PEPE',
     'USDC',
     'BTC',

@@ -43,7 +43,7 @@ export function pickKnownFields<Shape extends TObject>(
 }
 
 /** Returns an option for the schema of a field: the error code for a wrong value. */
-export function withValidationErrorCode(code: ServerErrorCode) {
+export function createFieldErrorCodeOption(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 

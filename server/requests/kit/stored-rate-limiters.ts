@@ -1,7 +1,7 @@
 /** Rate limiters whose counts survive a restart, for wrong passwords and codes and for sent e-mails. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { type StatementCache, runWithoutDiskSync } from '../../database/statement-cache';
+import { type StatementCache, runWithoutWaitingForDisk } from '../../database/statement-cache';
 import type { ServerSecretKey } from '../../secrets';
 import { RateLimiter } from './rate-limiter';
 
@@ -38,7 +38,7 @@ export class StoredRateLimiters {
     this.pendingWrites = [];
     if (writes.length === 0 || !this.db.open) return;
     try {
-      runWithoutDiskSync(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
+      runWithoutWaitingForDisk(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
     } catch (error) {
       console.error(`A restart would forget some wrong guesses: ${(error as Error).message}`);
     }

@@ -4,7 +4,7 @@ import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setImmediate as letItGo } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { ConnectionMemoryLimiter } from './connection-memory';
+import { ClientMemoryLimiter } from './connection-memory';
 
 /** Mostly single bytes, and some chunks that are larger than the buffer. */
 const SENT = Array.from({ length: 3000 }, (_, place) => `${place % 10}`.repeat(place % 500 === 250 ? 9000 : 1));
@@ -13,7 +13,7 @@ test.each([
   ['at once', async () => {}],
   ['late', ({ socket }: IncomingMessage) => expect.poll(() => socket.bytesRead).toBeGreaterThan(10_000)],
 ])('a body that arrives byte by byte and is read %s is complete, and consists of few chunks', async (_, begin) => {
-  const connections = new ConnectionMemoryLimiter(
+  const connections = new ClientMemoryLimiter(
     () => '',
     () => false,
   );

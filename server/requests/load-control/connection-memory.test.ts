@@ -8,14 +8,14 @@ import { createGzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { addErrorHandlers } from '../responses/error-handlers';
-import { ConnectionMemoryLimiter } from './connection-memory';
+import { ClientMemoryLimiter } from './connection-memory';
 import { runInTaskContext, WriteRequestTask } from './server-task';
 
 const MEGABYTE = 1024 * 1024;
 
 /** A server whose responses use much memory. `files` are the streams that it has begun to send. */
 async function holdingServer(most?: number, isProxy = true) {
-  const connections = new ConnectionMemoryLimiter(
+  const connections = new ClientMemoryLimiter(
     ({ headers, socket }) => String(isProxy ? headers['x-forwarded-for'] : socket.remoteAddress),
     () => isProxy,
     most,
@@ -258,7 +258,7 @@ test('a connection with thousands of simultaneous requests is closed', async () 
 });
 
 test('the client whose requests to data sources take most memory loses the largest of them', async () => {
-  const connections = new ConnectionMemoryLimiter(
+  const connections = new ClientMemoryLimiter(
     () => '',
     () => false,
     10 * MEGABYTE,

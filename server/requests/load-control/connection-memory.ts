@@ -12,7 +12,7 @@ import { SECOND } from '../../../src/foundation/time/durations';
 import type { DataSourceFetcher } from '../../data-sources/source';
 import { getClientNetwork } from '../kit/client-info';
 import { ClientConnection, type BufferedResponse } from './client-connection';
-import { FetchOnBehalfOfClient } from './fetch-on-behalf-of-client';
+import { DataSourceRequestForClient } from './fetch-on-behalf-of-client';
 import { ChunkCoalescingRequest } from './chunk-coalescing-request';
 import { RateLimiter } from '../kit/rate-limiter';
 import { getCurrentClientNetwork } from './server-task';
@@ -53,7 +53,7 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /** The client's requests and connections, in the order in which they are closed. */
-  items: (ClientConnection | FetchOnBehalfOfClient)[];
+  items: (ClientConnection | DataSourceRequestForClient)[];
   totalBytes: number;
 }
 
@@ -67,10 +67,10 @@ function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
   return clients.toReversed().toSorted((a, b) => crowd(b) - crowd(a) || size(b) - size(a));
 }
 
-export class ConnectionMemoryLimiter {
+export class ClientMemoryLimiter {
   /** Ordered by their latest request; the most recent one is last. */
   private readonly connections = new Map<Socket, ClientConnection>();
-  private readonly fetches = new Set<FetchOnBehalfOfClient>();
+  private readonly fetches = new Set<DataSourceRequestForClient>();
   private readonly sharedResponses = new WeakMap<Buffer, BufferedResponse>();
   private readonly minBytes: number;
   private readonly recentlyDisconnected = new RateLimiter(1, DISCONNECTED_MS);
@@ -152,7 +152,7 @@ export class ConnectionMemoryLimiter {
     return async (request) => {
       const network = getCurrentClientNetwork();
       if (network === undefined) return source(request);
-      const clientFetch = new FetchOnBehalfOfClient(network);
+      const clientFetch = new DataSourceRequestForClient(network);
       this.fetches.add(clientFetch);
       const onChunk = (bytes: number): void => {
         clientFetch.heldBytes += bytes;
@@ -192,7 +192,7 @@ export class ConnectionMemoryLimiter {
     if (totalBytes <= this.maxBytes) return;
 
     const clients = new Map<string, Client>();
-    const count = (network: string, item: ClientConnection | FetchOnBehalfOfClient): void => {
+    const count = (network: string, item: ClientConnection | DataSourceRequestForClient): void => {
       const client = clients.get(network) ?? { network, items: [], totalBytes: 0 };
       clients.set(network, client);
       client.items.push(item);

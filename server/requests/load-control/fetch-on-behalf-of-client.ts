@@ -1,7 +1,7 @@
 import { ClientsDisconnectedError } from './server-task';
 
 /** A request to a data source that the server sends on behalf of a client. */
-export class FetchOnBehalfOfClient {
+export class DataSourceRequestForClient {
   /** How many bytes of the response are in memory. */
   heldBytes = 0;
   private readonly controller = new AbortController();

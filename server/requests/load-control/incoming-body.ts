@@ -19,7 +19,7 @@ function measureProgress({ socket: { bytesRead = 0 } }: IncomingMessage): Progre
  * A large request body that is being received. Its headers announce its size; only the received data shows whether that
  * is true.
  */
-export class IncomingRequestBody {
+export class RequestBodyProgress {
   private readonly start: Progress;
   /** The last two measurements, at least a second apart, from which the speed is computed. */
   private lastMeasured: readonly [Progress, Progress];

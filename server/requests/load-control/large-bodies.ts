@@ -4,7 +4,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
-import { IncomingRequestBody, MEGABYTE } from './incoming-body';
+import { RequestBodyProgress, MEGABYTE } from './incoming-body';
 import { getClientNetwork } from '../kit/client-info';
 import { ConcurrentUploadLimitError } from '../kit/http-error';
 import { RateLimiter } from '../kit/rate-limiter';
@@ -54,7 +54,7 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
    * The large bodies that are in memory. They stay in this set until the handler has finished, even if the client
    * disconnects.
    */
-  const arriving = new Set<IncomingRequestBody>();
+  const arriving = new Set<RequestBodyProgress>();
   const handlerResults = new WeakMap<FastifyRequest, unknown>();
 
   /**
@@ -89,7 +89,7 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
     if (!hasRoom(senderKey, megabytes, maxArriving)) {
       throw new ConcurrentUploadLimitError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    const body = new IncomingRequestBody(megabytes, senderKey, request.raw);
+    const body = new RequestBodyProgress(megabytes, senderKey, request.raw);
     arriving.add(body);
     reply.raw.once('close', () => {
       rateLimiter.add(network, body.receivedMegabytes);

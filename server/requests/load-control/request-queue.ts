@@ -95,7 +95,7 @@ const turnByTask = new WeakMap<ServerTask, Promise<void>>();
  * Lets requests that have waited for the same value continue one after the other, because each still needs time to
  * process it. A request that waits for several values gets one turn for all of them.
  */
-export async function waitForRequestTurn<T>(value: T): Promise<T> {
+export async function waitForTurnToProcess<T>(value: T): Promise<T> {
   const task = getCurrentTask();
   const turn =
     turnByTask.get(task) ??

@@ -9,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { AsyncCache } from '../../async-cache';
 import { queueRequestsFairly } from './request-queue';
-import { runDetachedFromClient, runRequestsAsTasks } from './server-task';
+import { runDetachedFromClient, runRequestsAsServerTasks } from './server-task';
 
 const STEPS = 40;
 /** A short polling interval, so that little more is done before the test notices a change. */
@@ -22,7 +22,7 @@ async function busyServer() {
   const read = new Map<string, WeakRef<IncomingMessage>>();
   server.addHook('onRequest', async ({ raw }) => void read.set(raw.url?.split('/').at(-1) ?? '', new WeakRef(raw)));
   queueRequestsFairly(server);
-  runRequestsAsTasks(server);
+  runRequestsAsServerTasks(server);
   const steps = new Map<string, number>();
   const work = async (name: string) => {
     const pause = createEventLoopYielder();

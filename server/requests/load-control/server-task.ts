@@ -137,7 +137,7 @@ declare module 'fastify' {
  * Runs the handler of each request as a task of its client, which stops when the client disconnects unless the request
  * writes something.
  */
-export function runRequestsAsTasks(server: FastifyInstance): void {
+export function runRequestsAsServerTasks(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
     runInTaskContext(

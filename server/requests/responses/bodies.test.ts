@@ -9,7 +9,7 @@ import { queueRequestsFairly } from '../load-control/request-queue';
 import { addErrorHandlers } from './error-handlers';
 import { limitLargeRequestBodies } from '../load-control/large-bodies';
 import { HttpError } from '../kit/http-error';
-import { hasClientDisconnected, runRequestsAsTasks } from '../load-control/server-task';
+import { hasClientDisconnected, runRequestsAsServerTasks } from '../load-control/server-task';
 import { queueWriteRequestsFairly } from '../load-control/write-limits';
 
 test.each<[string, string, string?]>([
@@ -124,7 +124,7 @@ async function uploadServer() {
   queueRequestsFairly(server);
   addErrorHandlers(server);
   queueWriteRequestsFairly(server);
-  runRequestsAsTasks(server);
+  runRequestsAsServerTasks(server);
   limitLargeRequestBodies(server, { settings: {} } as AccountServices);
   const begun: (() => void)[] = [];
   const large = { bodyLimit: LARGE, config: { largeFromAnybody: true } } as const;

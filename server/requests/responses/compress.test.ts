@@ -5,8 +5,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gunzipSync, gzip } from 'node:zlib';
 import Fastify from 'fastify';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { compressResponses } from './compress';
-import { runRequestsAsTasks } from '../load-control/server-task';
+import { compressJsonResponses } from './compress';
+import { runRequestsAsServerTasks } from '../load-control/server-task';
 
 vi.mock(import('node:zlib'), { spy: true });
 
@@ -20,7 +20,7 @@ test.each([
   ['a long text that is no JSON', '/text', 'gzip', undefined],
 ])('%s', async (_, url, takes, encoding) => {
   const server = Fastify();
-  compressResponses(server);
+  compressJsonResponses(server);
   server.get('/list', () => LIST);
   server.get('/parts', (_request, reply) =>
     reply.type('application/json').send(Readable.from(JSON.stringify(LIST).match(/.{1,500}/g) ?? [])),
@@ -35,7 +35,7 @@ test.each([
 
 test('a response that many clients get is compressed once, as a text and as bytes', async () => {
   const server = Fastify();
-  compressResponses(server);
+  compressJsonResponses(server);
   const bytes = Buffer.from(JSON.stringify(LIST));
   let first = 'a';
   server.get('/text', () => [first, ...LIST]);
@@ -54,7 +54,7 @@ test('a response that many clients get is compressed once, as a text and as byte
 
 test('long texts that compress well don’t fill the memory', async () => {
   const server = Fastify();
-  compressResponses(server);
+  compressJsonResponses(server);
   server.get<{ Params: { page: string } }>('/:page', ({ params }) => [params.page, 'a'.repeat(5_000_000)]);
   vi.mocked(gzip).mockClear();
   const get = (page: number) => server.inject({ url: `/${page}`, headers: { 'accept-encoding': 'gzip' } });
@@ -65,8 +65,8 @@ test('long texts that compress well don’t fill the memory', async () => {
 test('a client that requests many long lists doesn’t delay others, and nothing is compressed for it after it has disconnected', async () => {
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());
-  runRequestsAsTasks(server);
-  compressResponses(server);
+  runRequestsAsServerTasks(server);
+  compressJsonResponses(server);
   server.get('/:page', ({ url }) => [url, randomBytes(url.length > 5 ? 5_000_000 : 5000).toString('hex')]);
   vi.mocked(gzip).mockClear();
   const { port } = new URL(await server.listen({ port: 0, host: '127.0.0.1' }));

@@ -40,7 +40,7 @@ function createCachedCompressor(): (body: string | Buffer) => Promise<Buffer> {
 }
 
 /** Compresses JSON only. Event streams must be sent without delay, and the page's files are already compressed. */
-export function compressResponses(server: FastifyInstance): void {
+export function compressJsonResponses(server: FastifyInstance): void {
   const compress = createCachedCompressor();
   server.addHook('onSend', async (request, reply, payload) => {
     const isStream = payload instanceof Readable;

@@ -8,7 +8,7 @@ import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
 export const MAX_HEADERS_OR_PARAMETERS = 100;
 
 /** Refuses requests with too many headers or query parameters before they are parsed. */
-export function limitHeadersAndQueryParameters(listener: RequestListener): RequestListener {
+export function limitHeaderAndQueryParameterCount(listener: RequestListener): RequestListener {
   return (request, response) => {
     const { url = '', rawHeaders } = request;
     if (

@@ -1,13 +1,13 @@
 import { Readable } from 'node:stream';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { compressResponses } from './compress';
+import { compressJsonResponses } from './compress';
 import { removeBodyFromHeadResponses } from './head-requests';
 
 test('a HEAD request gets the headers only, and nothing of the body is read', async () => {
   const server = Fastify();
   removeBodyFromHeadResponses(server);
-  compressResponses(server);
+  compressJsonResponses(server);
   let read = 0;
   const parts = function* () {
     for (; read < 3; read++) yield Buffer.from('{}');

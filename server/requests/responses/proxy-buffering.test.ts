@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { compressResponses } from './compress';
+import { compressJsonResponses } from './compress';
 import { disableProxyBuffering } from './proxy-buffering';
 
 const LONG = 100_000;
@@ -18,7 +18,7 @@ test.each<[string, unknown, number | undefined, string | undefined]>([
 ])('a proxy is told not to buffer a response on its disk if it may be too long for its memory: %s', async (...row) => {
   const [, answer, length, told] = row;
   const server = Fastify();
-  compressResponses(server);
+  compressJsonResponses(server);
   disableProxyBuffering(server);
   server.get('/', (_request, reply) => reply.headers(length ? { 'Content-Length': length } : {}).send(answer));
   const { headers } = await server.inject({ url: '/', headers: { 'accept-encoding': 'gzip' } });

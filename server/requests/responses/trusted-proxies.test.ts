@@ -1,6 +1,6 @@
 import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
-import { createTrustedProxyCheck, warnOfUntrustedProxy } from './trusted-proxies';
+import { createTrustedProxyCheck, addUntrustedProxyWarning } from './trusted-proxies';
 
 test.each([
   ['a proxy beside the server that no setting names', '', '172.17.0.1', { 'x-forwarded-for': '198.51.100.7' }, 1],
@@ -13,7 +13,7 @@ test.each([
   async (_, trustProxy, remoteAddress, headers, times) => {
     const warning = vi.spyOn(console, 'warn').mockReset().mockReturnValue();
     const server = Fastify({ trustProxy: trustProxy ? createTrustedProxyCheck(trustProxy) : false });
-    warnOfUntrustedProxy(server);
+    addUntrustedProxyWarning(server);
     server.get('/', async () => 'hello');
     for (let i = 0; i < 2; i++) await server.inject({ url: '/', remoteAddress, headers });
     expect(warning).toHaveBeenCalledTimes(times);

@@ -21,7 +21,7 @@ export function createTrustedProxyCheck(trustedAddresses = ''): (address: string
  * Logs a warning once when requests come through a proxy that isn't trusted. All its clients then share one address,
  * and so the rate limits of a single client.
  */
-export function warnOfUntrustedProxy(server: FastifyInstance): void {
+export function addUntrustedProxyWarning(server: FastifyInstance): void {
   let hasWarned = false;
   server.addHook('onRequest', async (request) => {
     if (hasWarned || !request.headers['x-forwarded-for']) return;

@@ -1,6 +1,6 @@
 /** A simulated spot account. Its balances are the result of its trades, deposits and withdrawals. */
 import { MINUTE } from '../../../src/foundation/time/durations';
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import { formatPrice } from '../service';
 import type { DemoExchange } from './demo-keys';
 
@@ -90,12 +90,12 @@ export class SpotAccount {
   constructor(readonly exchange: DemoExchange) {}
 
   findTetherPair(code: string): Pair | undefined {
-    return findPair(this.exchange, this.exchange === 'okx' ? `${code}-USDT` : `${code}USDT`);
+    return findPairOnExchange(this.exchange, this.exchange === 'okx' ? `${code}-USDT` : `${code}USDT`);
   }
 
   getPriceInDollars(code: string, now: number): number {
     return (
-      listPairs(this.exchange)
+      listPairsOnExchange(this.exchange)
         .find(({ base }) => base === code)
         ?.at(now) ?? 1
     );

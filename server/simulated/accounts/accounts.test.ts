@@ -9,7 +9,7 @@ import type { SignedFetch } from '../../../src/linked/connection/types';
 import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
 import { tradeAnswer } from '../../../src/linked/orders/trade-result';
 import { createVault } from '../../../tests/fakes/host-vault';
-import { listPairs } from '../coins';
+import { listPairsOnExchange } from '../coins';
 import { createSimulatedAccountApi } from '.';
 import { createDemoKey, type DemoExchange, type KeyPermission } from './demo-keys';
 
@@ -44,7 +44,7 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
       const at = Date.now();
       const deep = !doc.api.since;
       const had = new Set(doc.ops);
-      const prices = new Map(listPairs('binance').map((pair) => [pair.sym, pair.at(at)]));
+      const prices = new Map(listPairsOnExchange('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
         ? readOkx(ask, at, deep, getNextSyncPeriodStart(doc.api))
         : readBinance({ signedFetch: ask, prices }, doc.api, at, deep));
@@ -84,7 +84,7 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(answers).toEqual([far, ...(ex === 'okx' ? ['okx51400', 'okx51008'] : ['binance-2011', 'binance-2010'])]);
     expect([await trade({ quote: 100 }), await trade({ kind: 'withdraw' })]).toEqual(['bad number', 'not allowed']);
 
-    const near = Math.floor((listPairs(ex)[0]?.at(Date.now()) ?? 0) * 0.9999);
+    const near = Math.floor((listPairsOnExchange(ex)[0]?.at(Date.now()) ?? 0) * 0.9999);
     await trade({ type: 'limit', qty: '0.00123', px: String(near) });
     expect(await sync(1)).toEqual([]);
     expect([...(await sync(5 * DAY)), ...(await sync(1000))]).toContainEqual(

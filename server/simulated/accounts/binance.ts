@@ -3,7 +3,7 @@
  * and the time of a withdrawal is a text.
  */
 import { DAY } from '../../../src/foundation/time/durations';
-import { findPair } from '../coins';
+import { findPairOnExchange } from '../coins';
 import { createBinanceError } from '../exchanges/binance';
 import { type ServiceResponse, createJsonResponse, parseQueryNumber } from '../service';
 import { type SpotAccount, getFeeCoin, type BalanceChange, type OrderRefusal, type TransferStatus } from './account';
@@ -40,7 +40,7 @@ function listBalances(account: SpotAccount) {
 }
 
 function listTrades({ account, params }: SignedRequest): ServiceResponse {
-  const tradedPair = findPair('binance', params.get('symbol'));
+  const tradedPair = findPairOnExchange('binance', params.get('symbol'));
   if (!tradedPair) return createBinanceError(...ORDER_ERRORS.pair);
   const [fromId, limit] = [
     parseQueryNumber(params.get('fromId')),
@@ -144,7 +144,7 @@ function placeOrder(request: SignedRequest): ServiceResponse {
   const [qty, sum, limit] = ['quantity', 'quoteOrderQty', 'price'].map((name) => parseQueryNumber(params.get(name)));
   const side = params.get('side') === 'SELL' ? 'sell' : 'buy';
   return createOrderResponse(
-    account.placeOrder({ pair: findPair('binance', params.get('symbol')), side, qty, sum, limit }, now),
+    account.placeOrder({ pair: findPairOnExchange('binance', params.get('symbol')), side, qty, sum, limit }, now),
     request,
   );
 }

@@ -3,7 +3,7 @@
  * errors have status 200.
  */
 import { DAY } from '../../../src/foundation/time/durations';
-import { findPair } from '../coins';
+import { findPairOnExchange } from '../coins';
 import { type ServiceResponse, createJsonResponse, parseQueryNumber } from '../service';
 import {
   type Timestamped,
@@ -222,7 +222,12 @@ function handlePostRequest({ account, params, now }: SignedRequest, path: string
     const amount = params.get('tgtCcy') === 'quote_ccy' ? { sum: size } : { qty: size };
     return createOrderResponse(
       account.placeOrder(
-        { pair: findPair('okx', params.get('instId')), side, ...amount, limit: parseQueryNumber(params.get('px')) },
+        {
+          pair: findPairOnExchange('okx', params.get('instId')),
+          side,
+          ...amount,
+          limit: parseQueryNumber(params.get('px')),
+        },
         now,
       ),
     );

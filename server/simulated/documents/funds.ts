@@ -3,7 +3,7 @@ import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { getCoinPriceSeries } from '../coins';
 import type { SimulatedService } from '../service';
 import { createSeededRandomSource, drawNormalNumber } from '../random';
-import { TRADING_HOURS, listTradingSessions } from '../trading-hours';
+import { TRADING_HOURS, listTradingSessionsStartingBetween } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
@@ -38,7 +38,7 @@ function sum(values: readonly (number | null | undefined)[]): number {
 
 /** The flows of all finished trading days. Money flows in when the price of Bitcoin rises. */
 export function generateEtfFlows(now: number): FundDay[] {
-  const ended = listTradingSessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
+  const ended = listTradingSessionsStartingBetween(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
     const { o, c } = getCoinPriceSeries('BTC').bar(t, t + DAY);

@@ -1,5 +1,5 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   type ServiceResponse,
@@ -79,10 +79,10 @@ export const binance: SimulatedService = (request) => {
   const { path, query, now } = request;
   const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
-    const wanted = listPairs('binance').filter(({ closed }) => !closed || !onlyTraded);
+    const wanted = listPairsOnExchange('binance').filter(({ closed }) => !closed || !onlyTraded);
     return createJsonResponse(wanted.map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })));
   }
-  const found = findPair('binance', query.get('symbol'));
+  const found = findPairOnExchange('binance', query.get('symbol'));
   if (!found) return createBinanceError('Invalid symbol.', -1121);
   if (found.closed && onlyTraded)
     return createBinanceError('The symbol is not in the status that was asked for.', -1220);

@@ -1,8 +1,8 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
-  getSingaporeDayOffset,
+  getSingaporeCandleOffsetMs,
   generateCandles,
   getDailyTicker,
   createJsonResponse,
@@ -41,11 +41,11 @@ function createTicker(listed: Pair, now: number) {
 export const bingx: SimulatedService = ({ path, query, now }) => {
   const answer = (data: unknown) => createJsonResponse({ code: 0, timestamp: now, data });
   const symbol = query.get('symbol');
-  const found = findPair('bingx', symbol);
+  const found = findPairOnExchange('bingx', symbol);
   if (symbol !== null && !found) return createJsonResponse({ code: 100204, msg: 'symbol not exists', timestamp: now });
   switch (path) {
     case '/openApi/spot/v1/ticker/24hr':
-      return answer((found ? [found] : listPairs('bingx')).map((listed) => createTicker(listed, now)));
+      return answer((found ? [found] : listPairsOnExchange('bingx')).map((listed) => createTicker(listed, now)));
     case '/openApi/spot/v1/market/kline':
     case '/openApi/spot/v2/market/kline': {
       const tf = INTERVALS[query.get('interval') ?? ''];
@@ -56,7 +56,7 @@ export const bingx: SimulatedService = ({ path, query, now }) => {
         to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: 'newest',
-        early: query.get('timeZone') === '0' ? 0 : getSingaporeDayOffset(tf),
+        early: query.get('timeZone') === '0' ? 0 : getSingaporeCandleOffsetMs(tf),
       } as const;
       return answer(
         generateCandles(found, tf, span, now)

@@ -1,8 +1,8 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
-  getSingaporeDayOffset,
+  getSingaporeCandleOffsetMs,
   generateCandles,
   getDailyTicker,
   createJsonResponse,
@@ -52,7 +52,7 @@ function createTicker(listed: Pair, now: number) {
 
 export const bitget: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('symbol');
-  const found = findPair('bitget', symbol);
+  const found = findPairOnExchange('bitget', symbol);
   if (symbol !== null && !found) {
     return createJsonResponse(
       { code: '40034', msg: `Parameter ${symbol} does not exist`, requestTime: now, data: null },
@@ -62,7 +62,7 @@ export const bitget: SimulatedService = ({ path, query, now }) => {
   switch (path) {
     case '/api/v2/spot/market/tickers':
       return createResponse(
-        (found ? [found] : listPairs('bitget')).map((listed) => createTicker(listed, now)),
+        (found ? [found] : listPairsOnExchange('bitget')).map((listed) => createTicker(listed, now)),
         now,
       );
     case '/api/v2/spot/market/candles':
@@ -86,7 +86,7 @@ export const bitget: SimulatedService = ({ path, query, now }) => {
         to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: 'newest',
-        early: granularity.endsWith('utc') ? 0 : getSingaporeDayOffset(tf),
+        early: granularity.endsWith('utc') ? 0 : getSingaporeCandleOffsetMs(tf),
       } as const;
       return createResponse(
         generateCandles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {

@@ -1,4 +1,4 @@
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   generateCandles,
@@ -50,13 +50,13 @@ function createTicker(listed: Pair, now: number) {
 }
 
 export const bybit: SimulatedService = ({ path, query, now }) => {
-  const found = findPair('bybit', query.get('symbol'));
+  const found = findPairOnExchange('bybit', query.get('symbol'));
   if (!found && (query.has('symbol') || path !== '/v5/market/tickers'))
     return createErrorResponse('Not supported symbols', now);
   switch (path) {
     case '/v5/market/tickers':
       return createResponse(
-        (found ? [found] : listPairs('bybit')).map((listed) => createTicker(listed, now)),
+        (found ? [found] : listPairsOnExchange('bybit')).map((listed) => createTicker(listed, now)),
         now,
       );
     case '/v5/market/kline': {

@@ -1,5 +1,5 @@
 /** Simulates the list of staking and savings products on MEXC's website. */
-import { listPairs } from '../coins';
+import { listPairsOnExchange } from '../coins';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { createSeededRandomSource } from '../random';
 
@@ -31,7 +31,7 @@ function createProducts(currency: string, now: number) {
 
 export const mexcEarnSite: SimulatedService = ({ path, now }) => {
   if (path !== '/api/financialactivity/financial/products/list/V2') return undefined;
-  const coins = ['USDT', ...new Set(listPairs('mexc').map(({ base }) => base))].slice(0, MAX_COINS);
+  const coins = ['USDT', ...new Set(listPairsOnExchange('mexc').map(({ base }) => base))].slice(0, MAX_COINS);
   return createJsonResponse({
     code: 0,
     msg: null,

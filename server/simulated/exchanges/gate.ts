@@ -1,4 +1,4 @@
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   generateCandles,
@@ -40,11 +40,13 @@ function createTicker(listed: Pair, now: number) {
 
 export const gate: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('currency_pair');
-  const found = findPair('gate', symbol);
+  const found = findPairOnExchange('gate', symbol);
   if (symbol !== null && !found) return createErrorResponse('INVALID_CURRENCY_PAIR', `invalid currency_pair ${symbol}`);
   switch (path) {
     case '/api/v4/spot/tickers':
-      return createJsonResponse((found ? [found] : listPairs('gate')).map((listed) => createTicker(listed, now)));
+      return createJsonResponse(
+        (found ? [found] : listPairsOnExchange('gate')).map((listed) => createTicker(listed, now)),
+      );
     case '/api/v4/spot/candlesticks': {
       const [tf, length] = INTERVALS[query.get('interval') ?? '30m'] ?? [];
       if (!found || !tf || !length) return createErrorResponse('INVALID_PARAM_VALUE', 'Invalid interval');

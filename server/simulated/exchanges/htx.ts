@@ -1,6 +1,6 @@
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
-  getSingaporeDayOffset,
+  getSingaporeCandleOffsetMs,
   generateCandles,
   getDailyTicker,
   createJsonResponse,
@@ -31,10 +31,10 @@ export const htx: SimulatedService = ({ path, query, now }) => {
     return createJsonResponse({
       status: 'ok',
       ts: now,
-      data: listPairs('htx').map((listed) => createTicker(listed, now)),
+      data: listPairsOnExchange('htx').map((listed) => createTicker(listed, now)),
     });
   }
-  const found = findPair('htx', query.get('symbol'));
+  const found = findPairOnExchange('htx', query.get('symbol'));
   if (!found)
     return createJsonResponse({
       status: 'error',
@@ -66,7 +66,7 @@ export const htx: SimulatedService = ({ path, query, now }) => {
         ch: `market.${found.sym}.kline.${query.get('period')}`,
         status: 'ok',
         ts: now,
-        data: generateCandles(found, tf, { limit, keep: 'newest', early: getSingaporeDayOffset(tf) }, now)
+        data: generateCandles(found, tf, { limit, keep: 'newest', early: getSingaporeCandleOffsetMs(tf) }, now)
           .toReversed()
           .map(({ t, o, h, l, c, v }) => {
             const [open, high, low, close] = [o, h, l, c].map((value) => Number(formatPrice(value)));

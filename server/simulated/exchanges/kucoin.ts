@@ -1,4 +1,4 @@
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   generateCandles,
@@ -40,9 +40,12 @@ function createTicker(listed: Pair, now: number) {
 
 export const kucoin: SimulatedService = ({ path, query, now }) => {
   if (path === '/api/v1/market/allTickers') {
-    return createResponse({ time: now, ticker: listPairs('kucoin').map((listed) => createTicker(listed, now)) });
+    return createResponse({
+      time: now,
+      ticker: listPairsOnExchange('kucoin').map((listed) => createTicker(listed, now)),
+    });
   }
-  const found = findPair('kucoin', query.get('symbol'));
+  const found = findPairOnExchange('kucoin', query.get('symbol'));
   switch (path) {
     case '/api/v1/market/stats':
       // KuCoin also responds for unknown pairs, without figures.

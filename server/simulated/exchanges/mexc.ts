@@ -1,6 +1,6 @@
 import { DAY } from '../../../src/foundation/time/durations';
 import { createAggregatedTrades, toBinanceKline, createBinanceError } from './binance';
-import { findPair, listPairs } from '../coins';
+import { findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   generateCandles,
@@ -29,10 +29,10 @@ export const mexc: SimulatedService = (request) => {
   const { path, query, now } = request;
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
     return createJsonResponse(
-      listPairs('mexc').map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })),
+      listPairsOnExchange('mexc').map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })),
     );
   }
-  const found = findPair('mexc', query.get('symbol'));
+  const found = findPairOnExchange('mexc', query.get('symbol'));
   if (!found) return createBinanceError('Invalid symbol.', -1121);
   switch (path) {
     case '/api/v3/ticker/price':

@@ -1,4 +1,4 @@
-import { type Pair, findPair, listPairs } from '../coins';
+import { type Pair, findPairOnExchange, listPairsOnExchange } from '../coins';
 import {
   formatAmount,
   generateCandles,
@@ -47,8 +47,8 @@ function createTicker(listed: Pair, now: number) {
 
 export const okx: SimulatedService = ({ path, query, now }) => {
   if (path === '/api/v5/market/tickers')
-    return createResponse(listPairs('okx').map((listed) => createTicker(listed, now)));
-  const found = findPair('okx', query.get('instId'));
+    return createResponse(listPairsOnExchange('okx').map((listed) => createTicker(listed, now)));
+  const found = findPairOnExchange('okx', query.get('instId'));
   if (!found)
     return createJsonResponse({
       code: '51001',

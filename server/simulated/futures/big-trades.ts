@@ -4,7 +4,7 @@ import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { type FuturesMarket, COINS_WITH_FUTURES } from '../coins';
 import { createSeededRandomSource, drawNormalNumber } from '../random';
-import { estimatePriceAt, getRelativeHourlyVolatility } from './volatility';
+import { interpolatePriceWithinCandle, getHourlyVolatilityVersusTypical } from './volatility';
 
 const KEEP_DAYS = 90;
 const MIN_DOLLARS = 50_000;
@@ -13,12 +13,12 @@ function generateTradesOfHour({ base, path, turnover }: FuturesMarket, start: nu
   const random = createSeededRandomSource(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(
-    Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getRelativeHourlyVolatility(path, start))),
+    Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getHourlyVolatilityVersusTypical(path, start))),
   );
   return Array.from({ length: count }, () => Math.floor(random() * HOUR))
     .toSorted((a, b) => a - b)
     .map((moment) => {
-      const { price, rising } = estimatePriceAt(path, start + moment);
+      const { price, rising } = interpolatePriceWithinCandle(path, start + moment);
       const usd = Math.round(MIN_DOLLARS + 60_000 * depth * Math.exp(drawNormalNumber(random) * 1.2));
       return [start + moment, rising === random() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(random() * 30)];
     });

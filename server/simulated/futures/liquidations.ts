@@ -9,7 +9,7 @@ import { getPeriodStart } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
 import { COINS_WITH_FUTURES, getCoinPriceSeries } from '../coins';
 import { type RandomSource, createSeededRandomSource, drawNormalNumber } from '../random';
-import { estimatePriceAt, getRelativeHourlyVolatility } from './volatility';
+import { interpolatePriceWithinCandle, getHourlyVolatilityVersusTypical } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
 const DOLLARS_PER_HOUR = 7e6;
@@ -44,7 +44,7 @@ function generateInterval(
   const random = createSeededRandomSource(`liquidations/${interval}/${start}`);
   const volatility = Math.min(
     3,
-    0.3 + getRelativeHourlyVolatility(getCoinPriceSeries('BTC'), getPeriodStart(start, HOUR)),
+    0.3 + getHourlyVolatilityVersusTypical(getCoinPriceSeries('BTC'), getPeriodStart(start, HOUR)),
   );
   const count = Math.round(((perHour * interval) / HOUR) * volatility * (0.5 + random()));
   return Array.from({ length: count }, () => start + Math.floor(random() * interval))
@@ -53,7 +53,7 @@ function generateInterval(
       const coin = pickCoin(random);
       const ex = EXCHANGES[Math.floor(random() * EXCHANGES.length)];
       if (!coin || !ex) return [];
-      const { price, rising } = estimatePriceAt(coin.path, at, candleLength);
+      const { price, rising } = interpolatePriceWithinCandle(coin.path, at, candleLength);
       const usd =
         10 +
         Math.round(
@@ -73,7 +73,7 @@ export function generateLiquidations(after: number, to: number, detailLevel = LI
   return found.filter(({ at }) => at > after && at <= to);
 }
 
-export async function* generatePastLiquidations(since = 0): AsyncGenerator<ReportedLiquidation[]> {
+export async function* generatePastLiquidationBatches(since = 0): AsyncGenerator<ReportedLiquidation[]> {
   const now = Date.now();
   let batch: ReportedLiquidation[] = [];
   for (let from = Math.max(since, getPeriodStart(now - KEEP_DAYS * DAY, HOUR)); from < now;) {

@@ -3,7 +3,7 @@ import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { PriceSeries } from '../coins';
 
 /** The volatility of an hour. 1 is a typical value. */
-export function getRelativeHourlyVolatility(prices: PriceSeries, hourStart: number): number {
+export function getHourlyVolatilityVersusTypical(prices: PriceSeries, hourStart: number): number {
   const { h, l } = prices.bar(hourStart, hourStart + HOUR);
   return (h / l - 1) / 0.008;
 }
@@ -11,7 +11,7 @@ export function getRelativeHourlyVolatility(prices: PriceSeries, hourStart: numb
 /**
  * Estimates the price from the open and close of a candle, which is much faster than calculating the price of a second.
  */
-export function estimatePriceAt(
+export function interpolatePriceWithinCandle(
   prices: PriceSeries,
   time: number,
   candleMs = MINUTE,

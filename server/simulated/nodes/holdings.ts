@@ -31,7 +31,7 @@ export function generateTransfers(wallet: string, coin: string, now: number): Co
 }
 
 /** The balance in the coin's smallest unit. */
-export function calculateBalance(wallet: string, coin: string, decimals: number, now: number): bigint {
+export function calculateBalanceInSmallestUnits(wallet: string, coin: string, decimals: number, now: number): bigint {
   const units = generateTransfers(wallet, coin, now).reduce((sum, one) => sum + one.units, 0);
   return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;
 }

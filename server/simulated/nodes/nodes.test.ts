@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NodeClient } from '../../../src/linked/wallet/node-client';
+import type { BlockchainNodeClient } from '../../../src/linked/wallet/node-client';
 import { snapshot } from '../../../src/linked/wallet/snapshot';
 import { querySimulatedNode } from '.';
 
@@ -7,7 +7,7 @@ const NOW = Date.UTC(2026, 5, 10);
 
 const ask = async (url: string, body?: unknown): Promise<unknown> =>
   JSON.parse(String(querySimulatedNode(url, body, NOW).body));
-const nodes: NodeClient = { getNodes: (id) => [id], get: ask, post: ask };
+const nodes: BlockchainNodeClient = { getNodes: (id) => [id], get: ask, post: ask };
 const read = (chain: string, addr: string) => snapshot({ chain, addr }, NOW, true, 0, nodes);
 
 test.each([

@@ -1,21 +1,21 @@
 /** Simulates the REST APIs of Tron and TON. Each wallet also holds a worthless token that imitates a stablecoin. */
 import { valid } from '../../../src/linked/connection/chains';
 import { createJsonResponse, type SimulatedService } from '../service';
-import { calculateBalance } from './holdings';
+import { calculateBalanceInSmallestUnits } from './holdings';
 
 export const tron: SimulatedService = ({ path, now }) => {
   const address = /^\/v1\/accounts\/([^/]+)$/.exec(path)?.[1];
   if (!address) return undefined;
   if (!valid('tron', address))
     return createJsonResponse({ success: false, error: 'A valid account address is required.', statusCode: 400 }, 400);
-  const all = Number(calculateBalance(address, 'TRX', 6, now));
+  const all = Number(calculateBalanceInSmallestUnits(address, 'TRX', 6, now));
   const staked = Math.floor(all / 4);
   const account = {
     balance: all - staked,
     frozenV2: [{}, { type: 'ENERGY', amount: staked }, { type: 'TRON_POWER' }],
     trc20: [
       { TFreeUsdtAirdrop1111111111111111111: '8888880000' },
-      { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(calculateBalance(address, 'USDT', 6, now)) },
+      { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(calculateBalanceInSmallestUnits(address, 'USDT', 6, now)) },
     ],
   };
   return createJsonResponse({ data: [account], success: true, meta: { at: now, page_size: 1 } });
@@ -26,9 +26,13 @@ export const ton: SimulatedService = ({ path, now }) => {
   if (!address) return undefined;
   if (!valid('ton', address)) return createJsonResponse({ error: `can't decode address ${address}` }, 400);
   if (!tokens)
-    return createJsonResponse({ address, balance: Number(calculateBalance(address, 'TON', 9, now)), status: 'active' });
+    return createJsonResponse({
+      address,
+      balance: Number(calculateBalanceInSmallestUnits(address, 'TON', 9, now)),
+      status: 'active',
+    });
   const jetton = (symbol: string, code: string, decimals: number, verification = 'whitelist') => ({
-    balance: String(calculateBalance(`${address}/${verification}`, code, decimals, now)),
+    balance: String(calculateBalanceInSmallestUnits(`${address}/${verification}`, code, decimals, now)),
     jetton: { symbol, decimals, verification },
   });
   return createJsonResponse({
@@ -40,5 +44,5 @@ export const tonReserve: SimulatedService = ({ path, query, now }) => {
   if (path !== '/api/v2/getAddressBalance') return undefined;
   const address = query.get('address') ?? '';
   if (!valid('ton', address)) return createJsonResponse({ ok: false, error: 'Incorrect address', code: 416 }, 416);
-  return createJsonResponse({ ok: true, result: String(calculateBalance(address, 'TON', 9, now)) });
+  return createJsonResponse({ ok: true, result: String(calculateBalanceInSmallestUnits(address, 'TON', 9, now)) });
 };

@@ -7,7 +7,7 @@ import { valid } from '../../../src/linked/connection/chains';
 import { parseJson, type ResponseRow, getFirstNonEmptyText } from '../../../src/linked/connection/parse-fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
 import { createJsonResponse, type SimulatedService } from '../service';
-import { calculateBalance, holdsToken } from './holdings';
+import { calculateBalanceInSmallestUnits, holdsToken } from './holdings';
 
 /** Runs a method with its first parameter. Returns undefined for invalid parameters. */
 type RunMethod = (method: unknown, first: unknown, now: number) => unknown;
@@ -33,7 +33,7 @@ export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedServic
   return createRpcNode((method, first, now) => {
     if (method === 'eth_getBalance')
       return valid('evm', first)
-        ? `0x${calculateBalance(`${id}/${getFirstNonEmptyText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
+        ? `0x${calculateBalanceInSmallestUnits(`${id}/${getFirstNonEmptyText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
     const { to, data } = recordOrEmpty(first);
@@ -41,7 +41,7 @@ export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedServic
     if (!token) return '0x';
     const [code, contract, decimals, pricedAs = code] = token;
     const owner = `${contract}/${getFirstNonEmptyText(data).slice(-40)}`;
-    return `0x${(holdsToken(owner, code) ? calculateBalance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
+    return `0x${(holdsToken(owner, code) ? calculateBalanceInSmallestUnits(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
   });
 }
 
@@ -59,13 +59,14 @@ export const solana: SimulatedService = createRpcNode((method, first, now) => {
   const address = getFirstNonEmptyText(first);
   const context = { slot: Math.floor(now / 400) };
   if (!valid('sol', address)) return undefined;
-  if (method === 'getBalance') return { context, value: Number(calculateBalance(address, 'SOL', 9, now)) };
+  if (method === 'getBalance')
+    return { context, value: Number(calculateBalanceInSmallestUnits(address, 'SOL', 9, now)) };
   if (method !== 'getTokenAccountsByOwner') return undefined;
   const value = MINTS.map(([mint, code, decimals]) => {
     const info = {
       mint,
       owner: address,
-      tokenAmount: { amount: String(calculateBalance(address, code, decimals, now)), decimals },
+      tokenAmount: { amount: String(calculateBalanceInSmallestUnits(address, code, decimals, now)), decimals },
     };
     return { account: { data: { program: 'spl-token', parsed: { type: 'account', info } } } };
   });

@@ -35,10 +35,10 @@ export interface AccountRecord {
    * The account that was signed in here last. If the same account signs in again, its copy and this device's diary are
    * merged.
    */
-  former?: FormerAccount;
+  former?: SignedOutAccount;
 }
 
-interface FormerAccount {
+interface SignedOutAccount {
   user: string;
   sync: Record<string, unknown>;
   /** Whether the session was ended by the server or from another device, not by a sign-out here. */
@@ -119,7 +119,7 @@ export function user(): User | null {
 }
 
 /** The email address of the signed-in account, or of the last one if the server or another device ended its session. */
-export function getDeviceAccountEmail(): string | undefined {
+export function getAccountEmailUnlessSignedOut(): string | undefined {
   const { former } = account();
   return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
 }
@@ -178,7 +178,7 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
  * in, the state is dropped by which the next sign-in would merge. Only the fingerprints and upload marks are kept,
  * which show whether the diary is still the same. Deleting a portfolio that the account has never had changes nothing.
  */
-export function resetFormerAccountSyncState(deletedPortfolioId?: string): void {
+export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();
   if (!former || (deletedPortfolioId !== undefined && former.created?.includes(deletedPortfolioId))) return;
   const { hash, hand, marks } = former.sync;
@@ -188,7 +188,7 @@ export function resetFormerAccountSyncState(deletedPortfolioId?: string): void {
   QZ.emit('notice');
 }
 
-export function removeFormerAccountRecord(): void {
+export function removeSignedOutAccountRecord(): void {
   if (!account().former) return;
   delete account().former;
   saveAccount();
@@ -198,7 +198,7 @@ export function removeFormerAccountRecord(): void {
  * Stores the user contained in a server's response and returns the response. Listeners are informed only if the fields
  * given by `selectDisplayedFields` have changed.
  */
-export function updateUserFromResponse<Answer extends { user?: User | null }>(
+export function updateStoredUser<Answer extends { user?: User | null }>(
   response: Answer,
   selectDisplayedFields: (storedUser: User) => unknown = (storedUser) => storedUser,
 ): Answer {

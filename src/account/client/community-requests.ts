@@ -1,7 +1,7 @@
 /** Requests for feeds, posts, comments and profiles. The caller gives the type of each response. */
 import { base, tryBases } from './server-addresses';
 import { type FeedKind, FEEDS, REACTIONS } from './community-kinds';
-import { updateUserFromResponse, type User } from './account-record';
+import { updateStoredUser, type User } from './account-record';
 import { API, authed, request, appendQuery } from './requests';
 
 type OptionalText = string | null | undefined;
@@ -23,7 +23,7 @@ function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Prom
 async function requestOwnProfile<A extends ResponseWithUser>(
   ...requestArguments: Parameters<typeof authed>
 ): Promise<A> {
-  return updateUserFromResponse(await authed<A>(...requestArguments));
+  return updateStoredUser(await authed<A>(...requestArguments));
 }
 
 /**

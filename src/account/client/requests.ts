@@ -3,7 +3,7 @@ import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { createServerError, type ServerError } from '../server-error';
+import { createErrorWithCode, type ServerError } from '../server-error';
 import { baseFailed, baseOk, config, enabled, tryBases } from './server-addresses';
 import { setServerConnected } from './server-connection';
 import { account, handleSessionEnded, signedIn } from './account-record';
@@ -81,8 +81,8 @@ export function isServerUnreachable({ status }: ServerError): boolean {
 }
 
 /** Creates the error of a request whose session has ended or changed in the meantime. */
-export function createCancelledError(): ServerError {
-  return createServerError('cancelled', T('Сессия завершена — войдите снова'));
+export function createSessionEndedError(): ServerError {
+  return createErrorWithCode('cancelled', T('Сессия завершена — войдите снова'));
 }
 
 function isSessionEndedError({ status, code }: ServerError, path: string): boolean {
@@ -108,7 +108,7 @@ async function sendRequest<Answer>(
       (error: ServerError) => ({ error }),
     );
     const hasSessionChanged = account().token !== session;
-    if (hasSessionChanged && !isPublic) throw createCancelledError();
+    if (hasSessionChanged && !isPublic) throw createSessionEndedError();
     if ('answer' in outcome) {
       baseOk(address);
       setServerConnected(true);
@@ -164,7 +164,7 @@ export async function authed<Answer = unknown>(
   body?: unknown,
   options?: RequestOptions,
 ): Promise<Answer> {
-  if (enabled() && !signedIn()) throw createServerError('register_required', T('Войдите в аккаунт'), { status: 403 });
+  if (enabled() && !signedIn()) throw createErrorWithCode('register_required', T('Войдите в аккаунт'), { status: 403 });
   return request<Answer>(method, path, body, options);
 }
 

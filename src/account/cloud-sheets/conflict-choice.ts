@@ -3,13 +3,13 @@ import { renderSettingRow, renderSettingIcon } from '../../app/kit/setting-rows'
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { getLiveBackupData } from '../cloud/backup-object';
+import { getBackupDataWithoutCopying } from '../cloud/backup-object';
 import { synchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
 import { type BackupData, counts, isEmpty } from '../merge/backup-data';
 import { getErrorDetails } from '../sync/sync-error';
-import { parseRevisionInfo } from '../sync/sync-state';
+import { parseRevisionInfoWithDefaults } from '../sync/sync-state';
 import { downloadAccountCopy } from '../sync/transfer';
 import { formatDiaryCounts, renderSyncError, formatDateAndTime, renderLoadingText } from './copy-texts';
 import { toast } from '../../foundation/ui/toasts';
@@ -35,7 +35,7 @@ function describeContents(copy: BackupData): string {
 }
 
 function comparisonMarkup(lead: Markup, inAccount: string): Markup {
-  return html`${lead}<div class="copy-rows">${renderSettingRow({ lead: renderSettingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${renderSettingRow({ lead: renderSettingIcon('phone'), title: T('На этом устройстве'), note: describeContents(getLiveBackupData()) })}</div>`;
+  return html`${lead}<div class="copy-rows">${renderSettingRow({ lead: renderSettingIcon('cloud'), title: T('В аккаунте'), note: inAccount })}${renderSettingRow({ lead: renderSettingIcon('phone'), title: T('На этом устройстве'), note: describeContents(getBackupDataWithoutCopying()) })}</div>`;
 }
 
 /**
@@ -55,7 +55,7 @@ async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
     ];
   } catch (error) {
     const { code, body } = getErrorDetails(error);
-    const { rev, at } = parseRevisionInfo(body);
+    const { rev, at } = parseRevisionInfoWithDefaults(body);
     const createdText = T('копия от {t}', { t: formatDateAndTime(at) });
     if (code === 'decrypt')
       return [comparisonMarkup(renderSyncError(error), createdText), { rev, canRestore: false, createdText }];
@@ -72,7 +72,7 @@ const describeUnlessEmpty = (copy: BackupData): string => (isEmpty(copy) ? '' : 
 
 /** Returns a warning if the choice would replace a diary with an empty one, otherwise an empty text. */
 function describeDataLoss(side: 'take' | 'publish', { copy, createdText }: DisplayedCopy): string {
-  const localData = getLiveBackupData();
+  const localData = getBackupDataWithoutCopying();
   if (side === 'take') {
     const lostContents = copy && isEmpty(copy) && describeUnlessEmpty(localData);
     return lostContents ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v: lostContents }) : '';

@@ -14,7 +14,7 @@ import { type BackupMeta, backupVersions } from '../client/backup-requests';
 import { synchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
-import { type RecoveryCopyInfo, listRecoveryCopies, openRecoveryCopy } from '../sync/recovery';
+import { type RecoveryCopyInfo, listRecoveryCopies, readRecoveryCopyFromDevice } from '../sync/recovery';
 import { formatDiaryCounts, renderSyncError, formatSize, formatDateAndTime, renderLoadingText } from './copy-texts';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
@@ -44,7 +44,9 @@ function recoveryCopyRow({ id, at, source, counts }: RecoveryCopyInfo): Markup {
 }
 
 async function saveRecoveryCopyToFile(id: string): Promise<void> {
-  const copy = await openRecoveryCopy(syncPorts, id).catch((error: unknown) => toast(getSyncErrorText(error), 'err'));
+  const copy = await readRecoveryCopyFromDevice(syncPorts, id).catch((error: unknown) =>
+    toast(getSyncErrorText(error), 'err'),
+  );
   if (!copy) return;
   try {
     const name = `Jovimar-recovery-${Date.now()}.json`;

@@ -2,14 +2,14 @@
 import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
-import { toStoredDocument } from '../../diary/registry/combined-portfolio-file';
+import { omitMemberDataIfCombined } from '../../diary/registry/combined-portfolio-file';
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, BackupData } from '../merge/backup-data';
 
 /** Returns the live documents without derived data, as they are written to their files. They change with the diary. */
-export function getLiveBackupData(): BackupData {
+export function getBackupDataWithoutCopying(): BackupData {
   const portfolios = pf.others();
-  return { db: toStoredDocument(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };
+  return { db: omitMemberDataIfCombined(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };
 }
 
 /**
@@ -22,7 +22,7 @@ export function backupObject(): BackupObject {
     version: state.version,
     exportedAt: new Date().toISOString(),
     closes: 'graded',
-    ...getLiveBackupData(),
+    ...getBackupDataWithoutCopying(),
   });
   for (const { db } of [backup, ...(backup.portfolios ?? [])]) delete db.settings.server;
   return backup;

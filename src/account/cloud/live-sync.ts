@@ -59,7 +59,7 @@ function check(): Promise<void> {
  * Called when the app has started, has become active again or is online again. Automatic changes of the diary wait
  * until this synchronisation has ended.
  */
-export function restartInitialSync(): Promise<void> {
+export function syncBeforeAutomaticEdits(): Promise<void> {
   synchroniser.initialSync.restart();
   return check();
 }
@@ -92,5 +92,5 @@ QZ.on('aux:changed', (name) => {
 });
 
 // Registered before the price updates listen to this event, so that they wait for the synchronisation.
-QZ.on('net:online', () => void restartInitialSync());
+QZ.on('net:online', () => void syncBeforeAutomaticEdits());
 globalThis.addEventListener?.('offline', stopStream);

@@ -7,17 +7,17 @@ import { get } from '../../diary/opening/open-diary';
 import { deepCopy } from '../../foundation/helpers';
 import { hashCanonicalJson } from '../merge/canonical-json';
 import { hasDiaryContent } from '../merge/backup-data';
-import { extractNonDiaryData, extractNonDiaryChanges } from '../merge/merge';
-import { getLiveBackupData } from './backup-object';
+import { extractNonDiaryData, extractNonDiaryDataChangedSince } from '../merge/merge';
+import { getBackupDataWithoutCopying } from './backup-object';
 import { synchroniser } from './live-sync';
 
 /**
  * Returns the data that may be removed from this device before another user signs in. Returns nothing if the account
  * doesn't have all of them, because this device then has the only copy.
  */
-export function getRemovableNonDiaryData(): Record<string, unknown> | undefined {
+export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
   if (!get() || !synchroniser.getStatus().rev) return undefined;
-  const left = extractNonDiaryData(getLiveBackupData());
+  const left = extractNonDiaryData(getBackupDataWithoutCopying());
   const { hash, beside } = synchroniser.session.state;
   return !synchroniser.hasUnsentChanges() || (hash && beside === hashCanonicalJson(left)) ? deepCopy(left) : undefined;
 }
@@ -28,8 +28,8 @@ export function getRemovableNonDiaryData(): Record<string, unknown> | undefined 
  */
 export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
   const doc = get();
-  if (!doc || hasDiaryContent(getLiveBackupData())) return;
-  const { settings, ...lists } = extractNonDiaryChanges(leftoverData, { db: doc });
+  if (!doc || hasDiaryContent(getBackupDataWithoutCopying())) return;
+  const { settings, ...lists } = extractNonDiaryDataChangedSince(leftoverData, { db: doc });
   Object.assign(doc, lists);
   Object.assign(doc.settings, { watchlist: undefined, paper: undefined }, settings);
   void app.afterDataChange();

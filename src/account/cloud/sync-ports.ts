@@ -8,13 +8,13 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-requests';
 import { account, saveAccount, signedIn, user } from '../client/account-record';
-import { createServerError, createInvalidResponseError } from '../server-error';
+import { createErrorWithCode, createInvalidResponseError } from '../server-error';
 import { open, seal } from '../encryption/seal';
-import { copySettingsToAllPortfolios } from '../merge/merge';
+import { copySharedDataToAllPortfolios } from '../merge/merge';
 import { me } from '../session/recent-sign-ins';
 import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';
-import { getSyncState } from '../sync/sync-state';
-import { backupObject, getLiveBackupData, listPortfoliosMissingInBackup } from './backup-object';
+import { ensureSyncState } from '../sync/sync-state';
+import { backupObject, getBackupDataWithoutCopying, listPortfoliosMissingInBackup } from './backup-object';
 import { getSyncErrorText } from './sync-error-text';
 import { $ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
@@ -30,7 +30,7 @@ const accountPort: AccountPort = {
   getSessionId: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
   getUserId: () => user()?.id || 'account',
   isLeader: () => store.leads() && get() !== null,
-  getState: () => getSyncState(account()),
+  getState: () => ensureSyncState(account()),
   save: saveAccount,
 };
 
@@ -49,7 +49,7 @@ const server: ServerPort = {
 };
 
 const diary: DiaryPort = {
-  getLiveData: getLiveBackupData,
+  getLiveData: getBackupDataWithoutCopying,
   createBackup: backupObject,
   listPortfolioIds: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
   isWritten: store.isKept,
@@ -57,13 +57,13 @@ const diary: DiaryPort = {
     try {
       // A portfolio whose file can't be read is in no recovery copy, so its file is moved aside instead of being
       // overwritten.
-      const areQuarantined = listPortfoliosMissingInBackup(getLiveBackupData()).every(({ id }) =>
+      const areQuarantined = listPortfoliosMissingInBackup(getBackupDataWithoutCopying()).every(({ id }) =>
         quarantinePortfolioFile(id),
       );
       if (!areQuarantined || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
-      await QZ.forms.applyBackup(copySettingsToAllPortfolios(copy), { cloud: true, ...options });
+      await QZ.forms.applyBackup(copySharedDataToAllPortfolios(copy), { cloud: true, ...options });
     } catch (error) {
-      throw createServerError('not_applied', getErrorMessage(error));
+      throw createErrorWithCode('not_applied', getErrorMessage(error));
     }
   },
 };

@@ -1,14 +1,14 @@
 /** Encryption and hashing with the browser's Web Crypto, which exists only on secure pages (https). */
 import { base64ToBytes, bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { createServerError } from '../server-error';
+import { createErrorWithCode } from '../server-error';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
 const IV_BYTES = 12;
 
 function getCrypto(): Crypto {
-  if (!globalThis.crypto?.subtle) throw createServerError('no_crypto', T('Шифрование недоступно на этом устройстве'));
+  if (!globalThis.crypto?.subtle) throw createErrorWithCode('no_crypto', T('Шифрование недоступно на этом устройстве'));
   return globalThis.crypto;
 }
 
@@ -75,6 +75,6 @@ export async function rethrowAsDecryptError<Value>(decryptData: () => Promise<Va
   try {
     return await decryptData();
   } catch {
-    throw createServerError('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
+    throw createErrorWithCode('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
   }
 }

@@ -4,7 +4,7 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { createServerError } from '../server-error';
+import { createErrorWithCode } from '../server-error';
 import {
   b64url,
   type Bytes,
@@ -56,7 +56,7 @@ export async function keys(password: string, salt: string, iterations: number): 
     iterations < MIN_ITERATIONS ||
     iterations > MAX_ITERATIONS
   )
-    throw createServerError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+    throw createErrorWithCode('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
   const masterKey = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), iterations);
   return {
     auth: toHex(await computeHmac(masterKey, utf8Encode(AUTH_LABEL))),

@@ -1,7 +1,7 @@
 /** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { stopInactivityStopwatch, startInactivityStopwatch } from './inactivity-stopwatch';
+import { stopAppHiddenStopwatch, startAppHiddenStopwatch } from './inactivity-stopwatch';
 import { isBackFromFingerprintPrompt } from './fingerprint';
 import { after, on } from './pin-record';
 import { lockNow } from './screen';
@@ -11,11 +11,11 @@ const SECOND_LOCK_CHECK_MS = 1000;
 /**
  * Called when the app becomes inactive. A fingerprint prompt can cause this too, which `resumed` detects afterwards.
  */
-export const paused = startInactivityStopwatch;
+export const paused = startAppHiddenStopwatch;
 
 /** Locks the app if it was inactive for longer than the chosen time. */
 export function resumed(): void {
-  const awayMs = stopInactivityStopwatch();
+  const awayMs = stopAppHiddenStopwatch();
   if (awayMs !== null && !isBackFromFingerprintPrompt(awayMs) && awayMs >= after() * 1000) lockNow();
 }
 

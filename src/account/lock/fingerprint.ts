@@ -1,7 +1,7 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { stopInactivityStopwatch } from './inactivity-stopwatch';
+import { stopAppHiddenStopwatch } from './inactivity-stopwatch';
 import { updatePinRecord, bio, on } from './pin-record';
 
 /**
@@ -40,7 +40,7 @@ export async function askForFingerprint(message = T('Приложите пале
   isPromptOpen = false;
   promptEndedAt = performance.now();
   // The user is present, so the time until the app is reported as active again doesn't count.
-  if (status === 1) stopInactivityStopwatch();
+  if (status === 1) stopAppHiddenStopwatch();
   return status === 1;
 }
 

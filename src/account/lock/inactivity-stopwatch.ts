@@ -5,7 +5,7 @@
 let awaySince: { clock: number; run: number } | null = null;
 
 /** Starts measuring how long the app is inactive. Further calls have no effect until the stopwatch is stopped. */
-export function startInactivityStopwatch(): void {
+export function startAppHiddenStopwatch(): void {
   awaySince ??= { clock: Date.now(), run: performance.now() };
 }
 
@@ -13,7 +13,7 @@ export function startInactivityStopwatch(): void {
  * Returns for how many milliseconds the app was inactive, or null if it wasn't. If the device's clock was set back, the
  * time counts as infinite.
  */
-export function stopInactivityStopwatch(): number | null {
+export function stopAppHiddenStopwatch(): number | null {
   if (!awaySince) return null;
   const [byClock, byRun] = [Date.now() - awaySince.clock, performance.now() - awaySince.run];
   awaySince = null;

@@ -9,9 +9,9 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import { getDeviceAccountEmail, signedIn } from '../client/account-record';
+import { getAccountEmailUnlessSignedOut, signedIn } from '../client/account-record';
 import { isSession, login } from '../session/sign-in';
-import { renderCodeField, renderLeadParagraph, totpField, renderEmailDeliveryHint } from '../sheets/form-parts';
+import { renderCodeField, renderIntroParagraph, totpField, renderEmailDeliveryHint } from '../sheets/form-parts';
 import { removePin } from './pin-record';
 import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -51,7 +51,7 @@ function resetFormMarkup(mail: string): Markup {
 function emailCodeMarkup(mail: string): Markup {
   const sent = translateWithMarkup('Код отправлен на {m}. Он действует 10 минут.', { m: html`<b>${mail}</b>` });
   const field = renderCodeField('code', T('Код из письма'), 6);
-  return html`<div class="au-stack">${[renderLeadParagraph(sent), field, renderEmailDeliveryHint()]}</div>`;
+  return html`<div class="au-stack">${[renderIntroParagraph(sent), field, renderEmailDeliveryHint()]}</div>`;
 }
 
 function showField(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
@@ -77,7 +77,7 @@ async function resetPinByPassword(sheet: Sheet, mail: string): Promise<boolean |
 }
 
 export function openPinResetSheet(unlock: () => void): void {
-  const mail = getDeviceAccountEmail();
+  const mail = getAccountEmailUnlessSignedOut();
   if (!mail) return openNoAccountSheet();
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {

@@ -1,17 +1,17 @@
 /** Merges the history of fired alerts, which is sorted from newest to oldest. */
 import { MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { createChangedSideRule, createKeyGetter, pickMoreDetailed, createListMerger } from './merge-rules';
+import { createChangedSideMergeRule, createItemKeyGetter, pickLongerVersion, createListMerger } from './merge-rules';
 
 /** If an alert fires on two devices within this time, it counts as one firing, because both watch the same prices. */
 const SAME_FIRING_WINDOW = 5 * MINUTE;
 
-const getAlertId = createKeyGetter('alert');
+const getAlertId = createItemKeyGetter('alert');
 export const getTimestamp = (record: unknown): number => Number(recordOrEmpty(record)['t']) || 0;
 
 function getEntryKey(entry: unknown): string {
   const { t, alert, title } = recordOrEmpty(entry);
-  return createKeyGetter('id')(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
+  return createItemKeyGetter('id')(entry) ?? `${String(t ?? '')}:${String(alert ?? title ?? '')}`;
 }
 
 /**
@@ -20,11 +20,11 @@ function getEntryKey(entry: unknown): string {
  */
 function pickEarlier(one: unknown, other: unknown): unknown {
   const later = getTimestamp(one) - getTimestamp(other);
-  return later === 0 ? pickMoreDetailed(one, other) : later < 0 ? one : other;
+  return later === 0 ? pickLongerVersion(one, other) : later < 0 ? one : other;
 }
 
 /** An entry that was read on one device counts as read. */
-const mergeReadState = createChangedSideRule((_, local, remote) => ({
+const mergeReadState = createChangedSideMergeRule((_, local, remote) => ({
   ...recordOrEmpty(pickEarlier(local, remote)),
   read: Boolean(recordOrEmpty(local)['read'] || recordOrEmpty(remote)['read']),
 }));
@@ -63,5 +63,5 @@ function getLastFiring(rule: unknown): string {
  */
 export function pickLaterFiredAlert(one: unknown, other: unknown): unknown {
   const [a, b] = [getLastFiring(one), getLastFiring(other)];
-  return a === b ? pickMoreDetailed(one, other) : a > b ? one : other;
+  return a === b ? pickLongerVersion(one, other) : a > b ? one : other;
 }

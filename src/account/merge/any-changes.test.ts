@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { category, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
-import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op, findUnlistedCategories } from './fixture';
@@ -30,7 +30,8 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
   close(diary, cat, pick, n) {
     const heir = diary.categories.find(({ name }) => name !== cat);
     const standing = { doc: diary, now: moment(n), price: () => 1 };
-    if (heir) applyHoldingsChange(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
+    if (heir)
+      applyHoldingsChangeToDiary(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
   },
   sellOut(diary, _, pick) {
     const id = diary.assets[pick]?.id;

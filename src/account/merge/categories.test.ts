@@ -4,7 +4,7 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { replayLedger } from '../../diary/ledger/ledger';
 import type { Diary } from '../../diary/types';
-import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings/category-deletion';
 import { getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
@@ -25,7 +25,7 @@ const base = doc('main', {
 const deletes =
   (hour: number, mode: DeletionMode, name = 'X', heir = 'Y'): Step =>
   (diary) =>
-    applyHoldingsChange(
+    applyHoldingsChangeToDiary(
       diary,
       prepareCategoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode),
     );

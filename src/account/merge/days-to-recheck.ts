@@ -20,7 +20,7 @@ function markNewDays({ db }: PortfolioRecord, localDocument: UnknownRecord | und
 }
 
 /** Returns a copy in which all days that differ from this device's are marked. The given copy isn't changed. */
-export function markDaysForRecheck(
+export function withDifferingDaysMarkedForRecheck(
   backup: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,
 ): BackupData {

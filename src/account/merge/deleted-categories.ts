@@ -42,7 +42,7 @@ function undoDeletion(
  * If both sides deleted the same category, its money would be moved twice. This function undoes the earlier deletion.
  * The later one includes the operations of both sides.
  */
-export function undoDuplicateCategoryDeletions(
+export function deduplicateCategoryDeletions(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,

@@ -3,8 +3,8 @@ import { engine } from '../../diary/engine';
 import { computeDiaryOn, createDiary, createOperation } from '../../diary/fixture';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary, Operation } from '../../diary/types';
-import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
-import { prepareAssetDeletion } from '../../forms/holdings/asset-deletion';
+import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
+import { prepareAssetDeletionOrArchiving } from '../../forms/holdings/asset-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup } from './fixture';
 import { merge } from './merge';
@@ -25,9 +25,9 @@ const running = createDiary({
   stakes: [{ id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'D' }],
 });
 const writesOff: Deed = () => {
-  applyHoldingsChange(
+  applyHoldingsChangeToDiary(
     requireOpenDiary(),
-    prepareAssetDeletion({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }, 'ETH'),
+    prepareAssetDeletionOrArchiving({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }, 'ETH'),
   );
   engine.replay();
 };

@@ -8,15 +8,15 @@ import { isEqualCanonicalJson } from './canonical-json';
 import { type UnknownRecord } from './backup-data';
 import { getTimestamp } from './alert-history';
 import { hasAssetReference } from './restore-references';
-import { createKeyGetter } from './merge-rules';
+import { createItemKeyGetter } from './merge-rules';
 
-const getId = createKeyGetter('id');
+const getId = createItemKeyGetter('id');
 const listOps = (doc: UnknownRecord): unknown[] => arrayOrEmpty(doc['ops']);
 const findStake = (doc: UnknownRecord, id: string | undefined): UnknownRecord =>
   recordOrEmpty(arrayOrEmpty(doc['stakes']).find((stake) => getId(stake) === id));
 const hasOp = (doc: UnknownRecord, op: unknown): boolean => listOps(doc).some((one) => isEqualCanonicalJson(one, op));
 
-export function keepStakesEndedOnEitherSide(
+export function restoreStakeEndsLostInMerge(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,

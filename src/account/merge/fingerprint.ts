@@ -5,7 +5,7 @@
 import {
   listFieldsOwnedBy,
   pickPortfolioSettings,
-  pickAppData,
+  pickAppWideData,
   CURRENT_RATE_SETTINGS,
 } from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';
@@ -53,7 +53,7 @@ function omitReadingFields(link: unknown): UnknownRecord {
  * Returns the data that belong to this portfolio alone. For a combined portfolio, the result of the last update isn't
  * included, because each device updates it itself.
  */
-export function extractStablePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
+export function extractNonVolatilePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);
   return {
     ...omitKeys(db, [...VOLATILE_DOCUMENT_FIELDS, ...listFieldsOwnedBy('app')]),
@@ -70,8 +70,8 @@ export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
 }
 
 /** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
-export function fingerprint(backup: BackupData, extractData = extractStablePortfolioData): string {
-  const { settings, ...lists } = pickAppData(recordOrEmpty(backup.db));
+export function fingerprint(backup: BackupData, extractData = extractNonVolatilePortfolioData): string {
+  const { settings, ...lists } = pickAppWideData(recordOrEmpty(backup.db));
   return hashCanonicalJson([
     sortPortfoliosById(backup).map(extractData),
     omitKeys(settings, VOLATILE_SETTINGS),

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { applyExchangerQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
+import { applyExchangerQuotesToClosedDays } from '../../diary/days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { DayRecord, ExchangerQuote } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { mergeDiaryDocuments } from './merge-documents';
-import { markDaysForRecheck } from './days-to-recheck';
+import { withDifferingDaysMarkedForRecheck } from './days-to-recheck';
 import { createTestBackup, doc as diary } from './fixture';
 import { addLastExchangerQuotesToHistory } from './last-exchanger-quotes';
 import { merge } from './merge';
@@ -62,7 +62,10 @@ test('of a copy that an earlier version wrote, days that it tells otherwise than
   const mixed = { ...ours, fx: 78 };
   const here = () => createTestBackup(holding(ours));
   const told = (days: DayRecord[], writer = {}) =>
-    markDaysForRecheck({ ...createTestBackup(holding(...days), diary('other', { days: [next] })), ...writer }, here);
+    withDifferingDaysMarkedForRecheck(
+      { ...createTestBackup(holding(...days), diary('other', { days: [next] })), ...writer },
+      here,
+    );
   const rulesOf = ({ db, portfolios = [] }: ReturnType<typeof told>) =>
     [db, ...portfolios.map((one) => one.db)].map(({ days }) => days.map(({ rules }) => rules));
   expect(rulesOf(told([ours, next]))).toEqual([[3, undefined], [undefined]]);
@@ -96,7 +99,7 @@ test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
   const merged = merge(null, device, account).db;
   // Once it has come there, as the next closing sees it.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
-  applyExchangerQuotesToDays(merged, createAssetsByCurrencyLookup(merged));
+  applyExchangerQuotesToClosedDays(merged, createAssetsByCurrencyLookup(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
   expect(merge(null, createTestBackup(merged), account).db.settings.heard).toEqual(merged.settings.heard);
 });

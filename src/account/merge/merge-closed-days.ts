@@ -1,5 +1,5 @@
 /** Merges a day that was closed on two devices. The result has the better price of both for each asset. */
-import { mergeDayRecords, getKnownPrice } from '../../diary/days/merge-day-records';
+import { mergeMostReliableDayFigures, getKnownPrice } from '../../diary/days/merge-day-records';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
@@ -40,6 +40,10 @@ export function createClosedDayMergeRule(localDocument: UnknownRecord, remoteDoc
   return (base, ours, theirs) => {
     if (isImportedDayRecord(theirs) || isImportedDayRecord(ours)) return isImportedDayRecord(ours) ? ours : theirs;
     const [agreed, here, there] = [base, ours, theirs].map(parseDayRecord) as [DayRecord, DayRecord, DayRecord];
-    return mergeDayRecords(omitOutdatedPrices(there, agreed, here), omitOutdatedPrices(here, agreed, there), shares);
+    return mergeMostReliableDayFigures(
+      omitOutdatedPrices(there, agreed, here),
+      omitOutdatedPrices(here, agreed, there),
+      shares,
+    );
   };
 }

@@ -2,24 +2,24 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createClosedDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
-import { undoDuplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
-import { keepStakesEndedOnEitherSide } from './ended-stakes';
+import { deduplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
+import { restoreStakeEndsLostInMerge } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
 import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
 import { applyCategoryRenames, restoreReferencedAssets } from './restore-references';
 import { unifyCategoryNames } from './renamed-categories';
 import {
-  createChangedSideRule,
-  createKeyGetter,
-  pickMoreDetailed,
+  createChangedSideMergeRule,
+  createItemKeyGetter,
+  pickLongerVersion,
   createRuleForRecordWithList,
   createListMerger,
   mergeListsById,
   mergeRecordFields,
   preferLocal,
   createDeepMergeRule,
-  extendRuleWithDeletion,
-  createUserPriorityRule,
+  addDeletionHandlingToMergeRule,
+  createUserPriorityMergeRule,
   type MergeRule,
   mergeAsWhole,
 } from './merge-rules';
@@ -32,8 +32,8 @@ import {
   extractUserEnteredStakeFields,
 } from './user-data';
 
-const getId = createKeyGetter('id');
-const getDay = createKeyGetter('d');
+const getId = createItemKeyGetter('id');
+const getDay = createItemKeyGetter('d');
 
 function compareDays(a: unknown, b: unknown): number {
   const [one, other] = [getDay(a) ?? '', getDay(b) ?? ''];
@@ -50,7 +50,7 @@ function createSortedListRule(
 /** Identifies a deletion by its time and name, because the same category name can be used and deleted several times. */
 const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
-const defaultRule = extendRuleWithDeletion(createDeepMergeRule(2));
+const defaultRule = addDeletionHandlingToMergeRule(createDeepMergeRule(2));
 /** Merges a category field by field, so its target share may come from one side and its colour from the other. */
 const mergeFields = createDeepMergeRule(1);
 
@@ -61,14 +61,17 @@ const mergeFields = createDeepMergeRule(1);
 function pickLaterReading(one: unknown, other: unknown): unknown {
   const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
   const later = a['type'] === 'adjust' ? getTimestamp(a) - getTimestamp(b) : 0;
-  return later ? (later > 0 ? one : other) : pickMoreDetailed(one, other);
+  return later ? (later > 0 ? one : other) : pickLongerVersion(one, other);
 }
 
 /** Two readings of the same linked account aren't edits by the user, so the later or more detailed one wins. */
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;
-const mergeLinkedAccountOps = extendRuleWithDeletion(
-  createListMerger(getId, createUserPriorityRule(extractUserEnteredOperationFields, mergeReadings, pickLaterReading)),
+const mergeLinkedAccountOps = addDeletionHandlingToMergeRule(
+  createListMerger(
+    getId,
+    createUserPriorityMergeRule(extractUserEnteredOperationFields, mergeReadings, pickLaterReading),
+  ),
 );
 
 const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
@@ -76,11 +79,11 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   ops: mergeListsById,
   alerts: createListMerger(
     getId,
-    createUserPriorityRule(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert),
+    createUserPriorityMergeRule(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert),
   ),
-  assets: createListMerger(getId, createUserPriorityRule(extractUserEnteredAssetFields, mergeReadings)),
-  stakes: createListMerger(getId, createUserPriorityRule(extractUserEnteredStakeFields)),
-  categories: createListMerger(createKeyGetter('name'), {
+  assets: createListMerger(getId, createUserPriorityMergeRule(extractUserEnteredAssetFields, mergeReadings)),
+  stakes: createListMerger(getId, createUserPriorityMergeRule(extractUserEnteredStakeFields)),
+  categories: createListMerger(createItemKeyGetter('name'), {
     both: (base = { plan: 0 }, local, remote) => mergeFields(base, local, remote),
   }),
   formerCats: createSortedListRule(
@@ -94,13 +97,16 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
 };
 
 const FIELD_RULES = new Map<string, MergeRule>([
-  ...Object.entries(TWO_SIDED_RULES).map(([key, rule]) => [key, extendRuleWithDeletion(rule)] as const),
+  ...Object.entries(TWO_SIDED_RULES).map(([key, rule]) => [key, addDeletionHandlingToMergeRule(rule)] as const),
   ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, preferLocal] as const),
   // If the user has unlinked the account on one device, the portfolio stays unlinked, even if another device has read
   // the account since.
   [
     'api',
-    extendRuleWithDeletion(createDeepMergeRule(2), createUserPriorityRule(extractLinkedAccountIdentity).untouched),
+    addDeletionHandlingToMergeRule(
+      createDeepMergeRule(2),
+      createUserPriorityMergeRule(extractLinkedAccountIdentity).untouched,
+    ),
   ],
 ]);
 
@@ -111,9 +117,9 @@ export function mergeDiaryDocuments(
 ): UnknownRecord {
   const [base, local, remote] = unifyCategoryNames([recordOrEmpty(baseDocument), localDocument, remoteDocument]);
   const isLinked = local['api'] && remote['api'];
-  const days = extendRuleWithDeletion(
+  const days = addDeletionHandlingToMergeRule(
     createSortedListRule(
-      createListMerger(getDay, { both: createChangedSideRule(createClosedDayMergeRule(local, remote)) }),
+      createListMerger(getDay, { both: createChangedSideMergeRule(createClosedDayMergeRule(local, remote)) }),
       compareDays,
     ),
   );
@@ -122,8 +128,8 @@ export function mergeDiaryDocuments(
     return key === 'ops' && isLinked ? mergeLinkedAccountOps : (FIELD_RULES.get(key) ?? defaultRule);
   };
   const merged = mergeRecordFields(base, local, remote, ruleOf);
-  const withEnds = keepStakesEndedOnEitherSide(
-    undoDuplicateCategoryDeletions(merged, base, local, remote),
+  const withEnds = restoreStakeEndsLostInMerge(
+    deduplicateCategoryDeletions(merged, base, local, remote),
     base,
     local,
     remote,

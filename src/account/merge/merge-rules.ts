@@ -12,7 +12,7 @@ export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value,
  * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. Null and a missing value
  * count as equal in the last common copy.
  */
-export function createChangedSideRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
+export function createChangedSideMergeRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
     if (isEqualCanonicalJson(local, remote)) return local;
     const before = base ?? null;
@@ -21,14 +21,14 @@ export function createChangedSideRule(resolveConflict: MergeRule = (_, local) =>
   };
 }
 
-export const mergeAsWhole = createChangedSideRule();
+export const mergeAsWhole = createChangedSideMergeRule();
 export const preferLocal: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
 
 /**
  * Chooses between two versions written by the app, not by the user. Every device chooses the same: the longer one, then
  * the one with the greater hash.
  */
-export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
+export function pickLongerVersion<Value>(one: Value, other: Value): Value {
   const [a, b] = [hashCanonicalJson(one), hashCanonicalJson(other)];
   return (parseInt(b) - parseInt(a) || Number(b > a)) > 0 ? other : one;
 }
@@ -38,10 +38,10 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
  * only the user changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by
  * the app.
  */
-export function createUserPriorityRule(
+export function createUserPriorityMergeRule(
   extractUserPart: (record: unknown) => unknown,
   resolveConflict: MergeRule = (_, local) => local,
-  pickAppVersion: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
+  pickAppVersion: (one: unknown, other: unknown) => unknown = pickLongerVersion,
 ): Pick<ListMergeRule<unknown>, 'both' | 'untouched'> {
   const untouched = (base: unknown, now: unknown): boolean =>
     base !== undefined && isEqualCanonicalJson(extractUserPart(base), extractUserPart(now));
@@ -50,14 +50,14 @@ export function createUserPriorityRule(
     if (isLocalChanged && isRemoteChanged) return resolveConflict(base, local, remote);
     return isLocalChanged ? local : isRemoteChanged ? remote : pickAppVersion(local, remote);
   };
-  return { untouched, both: createChangedSideRule(decide) };
+  return { untouched, both: createChangedSideMergeRule(decide) };
 }
 
 /**
  * Extends a rule for values that one side lacks. A value that one side has deleted is removed, unless the other side
  * has changed it.
  */
-export function extendRuleWithDeletion(
+export function addDeletionHandlingToMergeRule(
   rule: MergeRule,
   isUnchanged: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
 ): MergeRule {
@@ -124,9 +124,9 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
   return merged;
 }
 
-type KeyGetter = ListMergeRule<unknown>['keyOf'];
+type ItemKeyGetter = ListMergeRule<unknown>['keyOf'];
 
-export function createKeyGetter(propertyName: string): KeyGetter {
+export function createItemKeyGetter(propertyName: string): ItemKeyGetter {
   return (item) => {
     const key = recordOrEmpty(item)[propertyName];
     return key == null || key === '' ? undefined : String(key);
@@ -135,7 +135,7 @@ export function createKeyGetter(propertyName: string): KeyGetter {
 
 type ListMerger = (base: unknown, local: unknown, remote: unknown) => unknown[];
 
-function isReordered(base: unknown[], now: unknown[], keyOf: KeyGetter): boolean {
+function isReordered(base: unknown[], now: unknown[], keyOf: ItemKeyGetter): boolean {
   const keysOf = (list: unknown[]): string[] => list.flatMap((item) => keyOf(item) ?? []);
   const [before, after] = [keysOf(base), keysOf(now)];
   const [known, left] = [new Set(before), new Set(after)];
@@ -144,7 +144,7 @@ function isReordered(base: unknown[], now: unknown[], keyOf: KeyGetter): boolean
 }
 
 /** Sorts the merged items as in `list`. Items that it doesn't contain come last. */
-function sortLike(list: unknown[], merged: unknown[], keyOf: KeyGetter): unknown[] {
+function sortLike(list: unknown[], merged: unknown[], keyOf: ItemKeyGetter): unknown[] {
   const places = new Map(list.map((item, place) => [keyOf(item), place]));
   const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
   return merged.toSorted((a, b) => placeOf(a) - placeOf(b));
@@ -154,7 +154,7 @@ function sortLike(list: unknown[], merged: unknown[], keyOf: KeyGetter): unknown
  * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
  * used.
  */
-export function createListMerger(keyOf: KeyGetter, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
+export function createListMerger(keyOf: ItemKeyGetter, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
   const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...options };
   return (...given) => {
     const [base, local, remote] = given.map(arrayOrEmpty) as [unknown[], unknown[], unknown[]];
@@ -164,10 +164,14 @@ export function createListMerger(keyOf: KeyGetter, options: Partial<ListMergeRul
   };
 }
 
-export const mergeListsById = createListMerger(createKeyGetter('id'));
+export const mergeListsById = createListMerger(createItemKeyGetter('id'));
 
 /** Possible keys for the items of any list: the id, the name, or the hash of the whole item. */
-const ENTRY_KEYS: readonly KeyGetter[] = [createKeyGetter('id'), createKeyGetter('name'), hashCanonicalJson];
+const ENTRY_KEYS: readonly ItemKeyGetter[] = [
+  createItemKeyGetter('id'),
+  createItemKeyGetter('name'),
+  hashCanonicalJson,
+];
 
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
@@ -175,8 +179,8 @@ const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isReco
  * Finds a key that is unique in every list. Returns undefined for numbers and for lists with equal items, because there
  * the position matters.
  */
-function findEntryKey(...lists: unknown[][]): KeyGetter | undefined {
-  const tellsApart = (keyOf: KeyGetter): boolean =>
+function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
+  const tellsApart = (keyOf: ItemKeyGetter): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
   return lists.flat().every(isNamed) ? ENTRY_KEYS.find(tellsApart) : undefined;
 }
@@ -185,8 +189,8 @@ function findEntryKey(...lists: unknown[][]): KeyGetter | undefined {
  * The rule for lists. If both sides changed a list, it is merged item by item. Without `getItemKey`, the id, the name
  * or the hash identifies the items.
  */
-export function createListRule(getItemKey?: KeyGetter): MergeRule {
-  return createChangedSideRule((base, local, remote) => {
+export function createListRule(getItemKey?: ItemKeyGetter): MergeRule {
+  return createChangedSideMergeRule((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
     const keyOf = getItemKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
@@ -199,8 +203,8 @@ export function createListRule(getItemKey?: KeyGetter): MergeRule {
  */
 export function createDeepMergeRule(maxDepth: number): MergeRule {
   if (maxDepth === 0) return mergeAsWhole;
-  const inner = extendRuleWithDeletion(createDeepMergeRule(maxDepth - 1));
-  return createChangedSideRule((base, local, remote) =>
+  const inner = addDeletionHandlingToMergeRule(createDeepMergeRule(maxDepth - 1));
+  return createChangedSideMergeRule((base, local, remote) =>
     isRecord(local) && isRecord(remote)
       ? mergeRecordFields(base, local, remote, () => inner)
       : createListRule()(base, local, remote),
@@ -213,7 +217,9 @@ export function createRuleForRecordWithList(
   listRule: MergeRule,
   otherRule: MergeRule = mergeAsWhole,
 ): MergeRule {
-  return createChangedSideRule((base, local, remote) =>
-    mergeRecordFields(base, local, remote, (key) => extendRuleWithDeletion(key === listKey ? listRule : otherRule)),
+  return createChangedSideMergeRule((base, local, remote) =>
+    mergeRecordFields(base, local, remote, (key) =>
+      addDeletionHandlingToMergeRule(key === listKey ? listRule : otherRule),
+    ),
   );
 }

@@ -7,16 +7,16 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
 import {
   createListRule,
-  createChangedSideRule,
-  createKeyGetter,
+  createChangedSideMergeRule,
+  createItemKeyGetter,
   createRuleForRecordWithList,
   createListMerger,
   mergeListsById,
   mergeRecordFields,
   preferLocal,
   createDeepMergeRule,
-  extendRuleWithDeletion,
-  createUserPriorityRule,
+  addDeletionHandlingToMergeRule,
+  createUserPriorityMergeRule,
   type MergeRule,
 } from './merge-rules';
 import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
@@ -27,22 +27,25 @@ const mergeDemoAccounts: MergeRule = (base, local, remote) => {
     getDemoAccountLastUseTime(remote) > getDemoAccountLastUseTime(local) ? [remote, local] : [local, remote];
   return QZ.paper?.joined(base, last, other) ?? last;
 };
-const demoAccountRule = createUserPriorityRule(getDemoAccountLastUseTime, mergeDemoAccounts).both;
+const demoAccountRule = createUserPriorityMergeRule(getDemoAccountLastUseTime, mergeDemoAccounts).both;
 
-const mergeDrawings = createListMerger(createKeyGetter('id'), createUserPriorityRule(extractUserEnteredDrawingFields));
+const mergeDrawings = createListMerger(
+  createItemKeyGetter('id'),
+  createUserPriorityMergeRule(extractUserEnteredDrawingFields),
+);
 
 /** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
-const instrumentDrawingsRule = createChangedSideRule((base, local, remote) => {
+const instrumentDrawingsRule = createChangedSideMergeRule((base, local, remote) => {
   const drawings = mergeDrawings(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;
 });
-const drawingsRule = createChangedSideRule((base, local, remote) =>
+const drawingsRule = createChangedSideMergeRule((base, local, remote) =>
   mergeRecordFields(base, local, remote, () => instrumentDrawingsRule),
 );
 
 const watchlistRule = createRuleForRecordWithList(
   'groups',
-  createListMerger(createKeyGetter('id'), { both: createRuleForRecordWithList('items', mergeListsById) }),
+  createListMerger(createItemKeyGetter('id'), { both: createRuleForRecordWithList('items', mergeListsById) }),
 );
 
 /**
@@ -62,12 +65,12 @@ const SETTING_RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, Me
     (_, local, remote) =>
       mergeExchangerQuotes(recordOrEmpty(remote) as ExchangerQuotesByDay, recordOrEmpty(local) as ExchangerQuotesByDay),
   ],
-  ['paper', extendRuleWithDeletion(demoAccountRule)],
-  ['chartDraw', extendRuleWithDeletion(drawingsRule)],
-  ['watchlist', extendRuleWithDeletion(watchlistRule)],
-  ['quotes', extendRuleWithDeletion(quotesRule)],
+  ['paper', addDeletionHandlingToMergeRule(demoAccountRule)],
+  ['chartDraw', addDeletionHandlingToMergeRule(drawingsRule)],
+  ['watchlist', addDeletionHandlingToMergeRule(watchlistRule)],
+  ['quotes', addDeletionHandlingToMergeRule(quotesRule)],
 ]);
-const defaultRule = extendRuleWithDeletion(createDeepMergeRule(2));
+const defaultRule = addDeletionHandlingToMergeRule(createDeepMergeRule(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
   // If there was no demo account before, each device may have created one since.

@@ -1,6 +1,6 @@
 /** Merges the changes of this device and of the account since the last copy that both had. */
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
-import { pickPortfolioSettings, pickAppData } from '../../diary/registry/data-ownership';
+import { pickPortfolioSettings, pickAppWideData } from '../../diary/registry/data-ownership';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import {
   type BackupObject,
@@ -27,7 +27,7 @@ const PORTFOLIO_RULE: ListMergeRule<PortfolioRecord> = {
 };
 
 /** The app's settings and the alerts, which are stored in the document of the open portfolio. */
-const pickSharedData = (backup: OptionalBackup): UnknownRecord => pickAppData(recordOrEmpty(backup?.db));
+const pickSharedData = (backup: OptionalBackup): UnknownRecord => pickAppWideData(recordOrEmpty(backup?.db));
 
 function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
   const settings = { ...pickPortfolioSettings(recordOrEmpty(db['settings'])), ...recordOrEmpty(shared['settings']) };
@@ -62,7 +62,7 @@ export function merge(base: OptionalBackup, local: OptionalBackup, remote: Optio
  * Adds alerts, favourites and exchanger quotes of `source` to a copy, and the demo account if the copy has none that
  * was used. `source` has no diary of its own.
  */
-export function addNonDiaryData(backup: BackupData, source: BackupData): BackupData {
+export function mergeNonDiaryDataIntoBackup(backup: BackupData, source: BackupData): BackupData {
   const [sharedData, { settings, ...lists }] = [pickSharedData(backup), pickSharedData(source)];
   const { watchlist, paper, heard } = recordOrEmpty(settings);
   const isTraded = getDemoAccountLastUseTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
@@ -84,7 +84,7 @@ export function extractNonDiaryData(backup: OptionalBackup): UnknownRecord {
 }
 
 /** Returns the non-diary data that were created or changed since `before`. */
-export function extractNonDiaryChanges(before: UnknownRecord, now: OptionalBackup): UnknownRecord {
+export function extractNonDiaryDataChangedSince(before: UnknownRecord, now: OptionalBackup): UnknownRecord {
   return mergeDiaryDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }
 
@@ -92,7 +92,7 @@ export function extractNonDiaryChanges(before: UnknownRecord, now: OptionalBacku
  * Writes the shared settings of the open portfolio into all others, so that no deleted setting returns with an older
  * file.
  */
-export function copySettingsToAllPortfolios(backup: BackupData): BackupData {
+export function copySharedDataToAllPortfolios(backup: BackupData): BackupData {
   const shared = pickSharedData(backup);
   const [, ...others] = listPortfolioRecords(backup);
   return {

@@ -10,7 +10,7 @@ import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
 import { getTimestamp } from './alert-history';
 import { createCurrentCategoryNameLookup } from './restore-references';
-import { createKeyGetter } from './merge-rules';
+import { createItemKeyGetter } from './merge-rules';
 
 type DocumentVersions = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
 
@@ -20,7 +20,7 @@ interface CategoryRename {
   to: string;
 }
 
-const getName = createKeyGetter('name');
+const getName = createItemKeyGetter('name');
 
 /**
  * Returns a function that gives a side's name for a category of the last common copy. A deleted category may have been

@@ -6,9 +6,9 @@ import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { getOwnProperty } from './canonical-json';
 import { type UnknownRecord } from './backup-data';
-import { createKeyGetter } from './merge-rules';
+import { createItemKeyGetter } from './merge-rules';
 
-const getId = createKeyGetter('id');
+const getId = createItemKeyGetter('id');
 const MAX_RENAMES = 10;
 
 /** Whether an operation or a stake refers to the asset. */
@@ -61,7 +61,7 @@ export function restoreReferencedAssets(
 export function createCurrentCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
   const aliases = recordOrEmpty(doc['catAlias']);
   const names = new Set<unknown>(
-    [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(createKeyGetter('name')),
+    [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(createItemKeyGetter('name')),
   );
   return (oldName) => {
     let name: unknown = oldName;

@@ -7,7 +7,7 @@ import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isFiniteNumber, isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
-import { sortPortfoliosById, extractStablePortfolioData } from './fingerprint';
+import { sortPortfoliosById, extractNonVolatilePortfolioData } from './fingerprint';
 
 /** Whether a day comes from an imported report. */
 export const isImportedDayRecord = (day: unknown): boolean => isImportedDay(recordOrEmpty(day));
@@ -94,7 +94,7 @@ export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecor
 
 /** Returns all data of a portfolio that the user has entered. */
 export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecord {
-  const doc = extractStablePortfolioData(portfolio);
+  const doc = extractNonVolatilePortfolioData(portfolio);
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),

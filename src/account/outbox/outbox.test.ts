@@ -5,7 +5,7 @@ import { store } from '../../foundation/store';
 import { replaceStoredAccount, signOut } from '../client/account-record';
 import { request } from '../client/requests';
 import { idea, support } from './messages';
-import { isDelivered, flush, outbox, type MessagePayload } from './outbox';
+import { waitForDeliveryAttempt, flush, outbox, type MessagePayload } from './outbox';
 
 vi.mock('../client/requests', () => ({ request: vi.fn<() => Promise<unknown>>() }));
 
@@ -32,7 +32,7 @@ test('messages written during a flush go with it, in order; one that fails keeps
   asked.mockReturnValueOnce(slow).mockRejectedValueOnce(new Error('down'));
   const messages = [await support('bug', 'one'), await support('bug', 'two'), await idea('title', 'three')];
   answer();
-  expect(await Promise.all(messages.map(isDelivered))).toEqual([true, false, true]);
+  expect(await Promise.all(messages.map(waitForDeliveryAttempt))).toEqual([true, false, true]);
   expect(asked.mock.calls.map(([, path]) => path)).toEqual(['/support/tickets', '/support/tickets', '/voice/ideas']);
   expect(outbox()).toMatchObject([{ payload: { text: 'two' }, tries: 1, status: 'error', error: 'down' }]);
   expect(await flush()).toBe(1);
@@ -50,7 +50,7 @@ test.each([
   [{ status: 403, code: 'too_soon' }, true],
 ])('after %j the pictures go along again: %s', async (refusal, kept) => {
   asked.mockRejectedValueOnce(Object.assign(new Error('no'), refusal));
-  await isDelivered(await support('bug', 'text', '', false, PICTURES));
+  await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES));
   await flush();
   const [, again] = sent();
   expect([again?.images, again?.text]).toEqual(
@@ -61,7 +61,7 @@ test.each([
 
 test('a message that finds no room is sent at once, or fails', async () => {
   vi.spyOn(store, 'saveAux').mockReturnValue(false);
-  expect(await isDelivered(await support('bug', 'text', '', false, PICTURES))).toBe(true);
+  expect(await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES))).toBe(true);
   expect(sent()).toMatchObject([{ images: PICTURES }]);
   asked.mockRejectedValueOnce(new Error('down'));
   await expect(support('bug', 'text')).rejects.toThrow('down');
@@ -69,10 +69,10 @@ test('a message that finds no room is sent at once, or fails', async () => {
 
 test('a tab that doesn’t lead only collects', async () => {
   vi.spyOn(store, 'leads').mockReturnValue(false);
-  expect([await isDelivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
+  expect([await waitForDeliveryAttempt(await idea('title', 'text')), sent()]).toEqual([false, []]);
 });
 
-const send = async (contact = ''): Promise<boolean> => isDelivered(await support('bug', 'text', contact));
+const send = async (contact = ''): Promise<boolean> => waitForDeliveryAttempt(await support('bug', 'text', contact));
 
 function signIn(id: string): void {
   replaceStoredAccount({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });

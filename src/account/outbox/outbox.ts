@@ -134,7 +134,7 @@ export async function flush(): Promise<number> {
 }
 
 /** Waits for the current sending to end and returns whether the message has been sent. */
-export async function isDelivered({ id }: OutboxMessage): Promise<boolean> {
+export async function waitForDeliveryAttempt({ id }: OutboxMessage): Promise<boolean> {
   await pendingFlush;
   return !readAllMessages().some((one) => one.id === id);
 }

@@ -35,7 +35,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
 }
 
 /** Returns the tiles of the pictures with a button to add one, and `extraButton` beside this button. */
-export function renderPictureTiles(pictures: readonly Picture[], extraButton?: MarkupPart): Markup {
+export function renderEditablePictureTiles(pictures: readonly Picture[], extraButton?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>
       html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,

@@ -17,7 +17,7 @@ import { showRequestError } from '../client/show-request-error';
 import { closeSheetOnUserChange } from '../sheets/close-sheet-on-user-change';
 import { isTelegramHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
-import { isDelivered, drop, type OutboxMessage, queue } from './outbox';
+import { waitForDeliveryAttempt, drop, type OutboxMessage, queue } from './outbox';
 import { addPictures } from './pictures';
 import { saveDraftPictures, loadDraftPictures } from './draft-pictures';
 import { type SupportDraft, renderSupportForm } from './support-markup';
@@ -72,7 +72,7 @@ async function sendDraft(
   sheet.close();
   savedDrafts.save(draftKey, null);
   saveDraftPictures(draft.id, []);
-  const isSent = await isDelivered(message);
+  const isSent = await waitForDeliveryAttempt(message);
   toast(
     isSent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'),
     'ok',

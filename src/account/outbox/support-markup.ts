@@ -1,9 +1,9 @@
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { enabled } from '../client/server-addresses';
 import { type OutboxMessage, outbox, type Picture } from './outbox';
-import { renderPictureTiles } from './pictures';
+import { renderEditablePictureTiles } from './pictures';
 import { chips, renderSwitchRow } from '../../foundation/ui/choices';
 import { relTime } from '../../foundation/time/date-text';
 
@@ -66,10 +66,10 @@ export function renderSupportForm(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
   return html`<div class="form support">${botName && topic !== 'idea' && botSection(botName)}
-    <div class="field">${renderFieldLabel(T(chooseUnambiguousPhrase('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
+    <div class="field">${renderFieldLabel(T(choosePhraseForAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
     <label class="field">${renderFieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${renderFieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
-    <div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${renderPictureTiles(pictures)}</div>
+    <div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${renderEditablePictureTiles(pictures)}</div>
     ${renderSwitchRow(includesDiagnostics, 'facts', facts, factsNote)}
     ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
 }

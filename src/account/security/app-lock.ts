@@ -2,7 +2,7 @@
 import { renderSettingContentRow, renderSettingRow, renderSettingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { getDeviceAccountEmail } from '../client/account-record';
+import { getAccountEmailUnlessSignedOut } from '../client/account-record';
 import { lock } from '../lock';
 import { explainPinResetWithoutAccount } from '../lock/reset-pin';
 import { renderHintParagraph } from '../sheets/form-parts';
@@ -41,7 +41,7 @@ function lockDelayRow(): MarkupPart {
 }
 
 function forgottenPinRow(): Markup {
-  if (!getDeviceAccountEmail())
+  if (!getAccountEmailUnlessSignedOut())
     return renderSettingContentRow(
       html`<b class="sec-label">${T('Забыли код?')}</b>${explainPinResetWithoutAccount().map(renderHintParagraph)}`,
     );

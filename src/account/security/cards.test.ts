@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { SecurityCardData } from './cards';
+import { SecurityCardDataLoader } from './cards';
 
 test('a card asks anew whenever its page is opened, and never twice at once', async () => {
   const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
   const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
-  const told = new SecurityCardData(ask, []);
+  const told = new SecurityCardDataLoader(ask, []);
   told.loadIfMissing();
   told.refresh();
   await vi.waitFor(() => expect(told.data?.data).toBe('first'));

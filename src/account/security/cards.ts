@@ -21,7 +21,7 @@ export interface SecurityCard {
 }
 
 /** Data from the server that one or more cards show. The cards are redrawn when the data change. */
-export class SecurityCardData<Data> {
+export class SecurityCardDataLoader<Data> {
   data: Data | null = null;
   error = '';
   /** The latest request. Responses to earlier ones are ignored. */

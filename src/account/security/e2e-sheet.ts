@@ -1,8 +1,8 @@
 import { T } from '../../foundation/i18n';
 import { setE2E } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
-import { renderLeadParagraph, renderPasswordField, renderWarningBox } from '../sheets/form-parts';
-import { validateRequiredPassword } from '../sheets/validation';
+import { renderIntroParagraph, renderPasswordField, renderWarningBox } from '../sheets/form-parts';
+import { validatePasswordNotEmpty } from '../sheets/validation';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -20,7 +20,7 @@ async function switchEndToEnd(shouldEnable: boolean, form: FormSheet): Promise<v
 export function openEndToEndEncryptionSheet(shouldEnable: boolean): FormSheet {
   const explanation = shouldEnable
     ? [
-        renderLeadParagraph(
+        renderIntroParagraph(
           T(
             'Сервер забудет запасной ключ к копии ваших данных. Открыть копию сможет только ваш пароль — на ваших устройствах. Ни сервер, ни его владелец, ни тот, кто получит его диск, её не прочитают.',
           ),
@@ -32,7 +32,7 @@ export function openEndToEndEncryptionSheet(shouldEnable: boolean): FormSheet {
           'lock',
         ),
       ]
-    : renderLeadParagraph(
+    : renderIntroParagraph(
         T(
           'Сервер снова будет хранить запасной ключ к копии (зашифрованным): если вы забудете пароль, сброс по почте вернёт и аккаунт, и данные.',
         ),
@@ -43,7 +43,7 @@ export function openEndToEndEncryptionSheet(shouldEnable: boolean): FormSheet {
     label: () => (shouldEnable ? T('Включить') : T('Выключить')),
     body: () => [explanation, renderPasswordField('pw', T('Пароль аккаунта'))],
     onSubmit: (form) =>
-      form.showProblem(validateRequiredPassword(form.value('pw'))) ||
+      form.showProblem(validatePasswordNotEmpty(form.value('pw'))) ||
       form.run(() => switchEndToEnd(shouldEnable, form)),
   });
 }

@@ -41,14 +41,14 @@ async function fetchProjectEmail(known: string): Promise<void> {
   if (mail !== known && store.saveAux(RECORD_NAME, { mail, at: Date.now() })) redrawSecurityPage();
 }
 
-function getProjectEmail(): string {
+function getContactEmailAddress(): string {
   const known = parseEmail(store.loadAux(RECORD_NAME));
   if (enabled() && isOlderThan(requestedAt, 6 * HOUR)) void fetchProjectEmail(known);
   return known;
 }
 
-export async function copyProjectEmail(): Promise<void> {
-  await copyTextOrShow(getProjectEmail(), T('Адрес скопирован'));
+export async function copyContactEmailAddress(): Promise<void> {
+  await copyTextOrShow(getContactEmailAddress(), T('Адрес скопирован'));
 }
 
 function contactRow(sign: string, title: string, name: string, about: string, control: Markup): Markup {
@@ -64,7 +64,7 @@ function contactRows(): MarkupPart[] {
   const [channel, bot, mail] = [
     getOfficialTelegramHandle('channel'),
     getOfficialTelegramHandle('bot'),
-    getProjectEmail(),
+    getContactEmailAddress(),
   ];
   return [
     channel &&

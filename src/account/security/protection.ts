@@ -11,7 +11,7 @@ import {
   renderButtonRow,
   type SecurityCard,
   renderTitleWithBadge,
-  SecurityCardData,
+  SecurityCardDataLoader,
 } from './cards';
 import { toggle } from '../../foundation/ui/choices';
 
@@ -72,4 +72,4 @@ function e2eRows(): MarkupPart {
 
 export const totpCard: SecurityCard = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
 export const e2eCard: SecurityCard = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
-export const securityData = new SecurityCardData(security, [totpCard, e2eCard]);
+export const securityData = new SecurityCardDataLoader(security, [totpCard, e2eCard]);

@@ -14,7 +14,7 @@ import {
   type SecurityCard,
   joinTextsWithDots,
   renderTitleWithBadge,
-  SecurityCardData,
+  SecurityCardDataLoader,
 } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -72,7 +72,7 @@ function rows(): MarkupPart {
 }
 
 export const sessionsCard: SecurityCard = { key: 'sessions', title: 'Активные сеансы', rows };
-export const sessionsData = new SecurityCardData(
+export const sessionsData = new SecurityCardDataLoader(
   sessions,
   [sessionsCard],
   'Список сеансов появится, когда обновится сервер приложения',

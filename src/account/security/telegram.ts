@@ -11,20 +11,20 @@ import { showRequestError } from '../client/show-request-error';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { FormSheet } from '../sheets/form-sheet';
 import {
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderPasswordField,
   renderHintParagraph,
   renderNumberedSteps,
   renderTextWithSpinner,
 } from '../sheets/form-parts';
-import { validateRequiredPassword } from '../sheets/validation';
+import { validatePasswordNotEmpty } from '../sheets/validation';
 import {
   renderButtonWithIcon,
   renderButtonRow,
   type SecurityCard,
   joinTextsWithDots,
   renderTitleWithBadge,
-  SecurityCardData,
+  SecurityCardDataLoader,
 } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -60,7 +60,7 @@ function rows(): MarkupPart {
 }
 
 export const telegramCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
-export const telegramData = new SecurityCardData(
+export const telegramData = new SecurityCardDataLoader(
   telegram,
   [telegramCard],
   'Привязка Telegram появится, когда обновится сервер приложения',
@@ -124,7 +124,7 @@ export function openTelegramLinkSheet(): FormSheet {
       link
         ? waitingStep()
         : [
-            renderLeadParagraph(
+            renderIntroParagraph(
               T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.'),
             ),
             renderPasswordField('pw', T('Пароль')),
@@ -132,6 +132,6 @@ export function openTelegramLinkSheet(): FormSheet {
     onSubmit: (form) =>
       link
         ? openLink(link)
-        : form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => begin(form)),
+        : form.showProblem(validatePasswordNotEmpty(form.value('pw'))) || form.run(() => begin(form)),
   });
 }

@@ -9,12 +9,12 @@ import { totpDisable, totpEnable, totpSetup } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
 import {
   renderCodeField,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderPasswordField,
   renderNumberedSteps,
   totpField,
 } from '../sheets/form-parts';
-import { validateRequiredPassword } from '../sheets/validation';
+import { validatePasswordNotEmpty } from '../sheets/validation';
 import { renderButtonWithIcon } from './cards';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
@@ -61,7 +61,7 @@ function scanStep({ secret, uri }: TotpSecret): MarkupPart {
 function doneStep(codes: readonly string[]): MarkupPart {
   return [
     html`<p class="sec-done">${icon('check')}${T('Аутентификатор подключён')}</p>`,
-    renderLeadParagraph(T(SAVE_CODES_TEXT)),
+    renderIntroParagraph(T(SAVE_CODES_TEXT)),
     html`<div class="sec-codes">${codes.map((code) => html`<code>${code}</code>`)}</div>`,
     renderButtonWithIcon(html`data-au="codes"`, 'copy', T('Скопировать коды')),
   ];
@@ -101,12 +101,15 @@ export function openTotpSetupSheet(): FormSheet {
       if (recoveryCodes) return doneStep(recoveryCodes);
       return totpSecret
         ? scanStep(totpSecret)
-        : [renderLeadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), renderPasswordField('pw', T('Пароль'))];
+        : [
+            renderIntroParagraph(T('Подтвердите паролем аккаунта, что это вы.')),
+            renderPasswordField('pw', T('Пароль')),
+          ];
     },
     onSubmit(form) {
       if (recoveryCodes) return form.sheet.close();
       if (!totpSecret)
-        return form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => requestSecret(form));
+        return form.showProblem(validatePasswordNotEmpty(form.value('pw'))) || form.run(() => requestSecret(form));
       return (
         form.showProblem(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
         form.run(() => enableTotp(form))

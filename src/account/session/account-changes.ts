@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import {
   account,
   signOutAfterAccountDeletion,
-  updateUserFromResponse,
+  updateStoredUser,
   signedIn,
   signOut,
   type User,
@@ -11,16 +11,16 @@ import {
 } from '../client/account-record';
 import {
   authed,
-  createCancelledError,
+  createSessionEndedError,
   request,
   type RequestOptions,
   isServerUnreachable as isUnanswered,
 } from '../client/requests';
-import { createServerError, type ServerError } from '../server-error';
+import { createErrorWithCode, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../encryption/password';
 import { getTrustedDeviceKey, saveTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
 import { me } from './recent-sign-ins';
-import { deriveAccountKeys, buildNewPasswordFields } from './sign-in';
+import { fetchSaltAndDeriveKeys, buildNewPasswordRequestFields } from './sign-in';
 
 export interface AccountSecurity {
   totp?: { on: boolean; since?: string; recoveryLeft?: number };
@@ -42,9 +42,12 @@ export function security(): Promise<AccountSecurity> {
 export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();
   const { token } = account();
-  if (!who) throw createServerError('register_required', T('Войдите в аккаунт'), { status: 403 });
-  const passwordKeys = await deriveAccountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
-  if (account().token !== token) throw createCancelledError();
+  if (!who) throw createErrorWithCode('register_required', T('Войдите в аккаунт'), { status: 403 });
+  const passwordKeys = await fetchSaltAndDeriveKeys(
+    who.mail ? { email: who.mail } : { login: who.login ?? '' },
+    password,
+  );
+  if (account().token !== token) throw createSessionEndedError();
   return passwordKeys;
 }
 
@@ -79,7 +82,8 @@ async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
 /** Changes the password. The data key and the account's copy stay the same. */
 export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
   const { key, token } = account();
-  if (signedIn() && !key) throw createServerError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+  if (signedIn() && !key)
+    throw createErrorWithCode('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
   const lastRecord = unconfirmedPassword;
   if (lastRecord && (await isPasswordAccepted(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
     return void (unconfirmedPassword = null);
@@ -87,12 +91,12 @@ export async function changePassword(currentPassword: string, newPassword: strin
     checkPassword(currentPassword),
     createPasswordRecord(newPassword, key ?? ''),
   ]);
-  if (account().token !== token) throw createCancelledError();
+  if (account().token !== token) throw createSessionEndedError();
   try {
     await authed(
       'POST',
       '/auth/password',
-      { authKey: auth, totp: totp || undefined, ...buildNewPasswordFields(newRecord) },
+      { authKey: auth, totp: totp || undefined, ...buildNewPasswordRequestFields(newRecord) },
       SLOW_REQUEST,
     );
     unconfirmedPassword = null;
@@ -123,7 +127,7 @@ export async function changeMail(email: string, code: string, password: string):
     return now;
   });
   saveTrustedDeviceKey(email, getTrustedDeviceKey(oldEmail));
-  return updateUserFromResponse(answer);
+  return updateStoredUser(answer);
 }
 
 /** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */

@@ -10,11 +10,17 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import { config } from '../client/server-addresses';
 import { request } from '../client/requests';
-import { getRequestErrorCode, createServerError } from '../server-error';
+import { getRequestErrorCode, createErrorWithCode } from '../server-error';
 import { b64url } from '../encryption/cipher';
 import { unwrap } from '../encryption/password';
-import { revokeSession, storeNewSession, type AccountSession, parseSession, SLOW_REQUEST } from './store-new-session';
-import { deriveAccountKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
+import {
+  revokeSession,
+  replaceAccountSession,
+  type AccountSession,
+  parseSession,
+  SLOW_REQUEST,
+} from './store-new-session';
+import { fetchSaltAndDeriveKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 
 /** The running sign-in is stored, because the native host may close the app while the provider's page is open. */
 const RECORD_NAME = 'qz-oauth-flow';
@@ -39,7 +45,7 @@ function saveFlow(newFlow: OAuthFlow | null): void {
 }
 
 function createExpiredError(): Error {
-  return createServerError('expired', T('Вход устарел — начните его заново'));
+  return createErrorWithCode('expired', T('Вход устарел — начните его заново'));
 }
 
 /** Returns the running sign-in, unless it is too old. */
@@ -82,7 +88,7 @@ export async function oauthFinish(
     totp: totp || undefined,
     device: config().deviceId,
     restore: restoring ? true : undefined,
-    authKey: password ? (await deriveAccountKeys({ email: mail }, password)).auth : undefined,
+    authKey: password ? (await fetchSaltAndDeriveKeys({ email: mail }, password)).auth : undefined,
   };
   const answer = await request('POST', '/auth/oauth/finish', body, SLOW_REQUEST).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'expired') saveFlow(null);
@@ -92,10 +98,10 @@ export async function oauthFinish(
   if (step) return step;
   saveFlow(null);
   const session = parseSession(answer);
-  if (session.dataKey) return storeNewSession(session, session.dataKey);
+  if (session.dataKey) return replaceAccountSession(session, session.dataKey);
   if (!session.e2e || !session.keyPw) {
     void revokeSession(session.token);
-    throw createServerError('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
+    throw createErrorWithCode('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
   }
   lockedSession = session;
   return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
@@ -105,12 +111,12 @@ export async function oauthFinish(
 export async function oauthUnlock(password: string): Promise<AccountSession> {
   const session = lockedSession;
   if (!session?.user.mail) throw createExpiredError();
-  const { data } = await deriveAccountKeys({ email: session.user.mail }, password);
+  const { data } = await fetchSaltAndDeriveKeys({ email: session.user.mail }, password);
   const key = await unwrap(data, session.keyPw ?? '').catch(() => null);
-  if (!key) throw createServerError('bad_password', T('Неверный пароль'));
+  if (!key) throw createErrorWithCode('bad_password', T('Неверный пароль'));
   if (lockedSession !== session) throw createExpiredError();
   lockedSession = null;
-  return storeNewSession(session, b64url(key));
+  return replaceAccountSession(session, b64url(key));
 }
 
 /** Ends a session that still waits for the password. */

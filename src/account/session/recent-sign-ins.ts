@@ -5,7 +5,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import type { BackupMeta } from '../client/backup-requests';
-import { updateUserFromResponse, signedIn, type User, user } from '../client/account-record';
+import { updateStoredUser, signedIn, type User, user } from '../client/account-record';
 import { authed } from '../client/requests';
 
 const RECORD_NAME = 'qz-signins';
@@ -57,7 +57,7 @@ function updateNewSignIns(signIns: readonly SignIn[]): void {
 /** Fetches the account's state and stores the changed user. */
 export async function me(): Promise<AccountState> {
   const answer = await authed<AccountState>('GET', '/me');
-  updateUserFromResponse(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
+  updateStoredUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
   if (Array.isArray(answer?.recent)) updateNewSignIns(answer.recent);
   return answer;
 }

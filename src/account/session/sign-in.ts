@@ -15,7 +15,7 @@ import {
 } from '../encryption/password';
 import {
   getTrustedDeviceKey,
-  storeNewSession,
+  replaceAccountSession,
   type AccountSession,
   parseSession,
   SLOW_REQUEST,
@@ -68,13 +68,13 @@ function parseIdentity(emailOrLogin: string): Identity {
 /**
  * Derives the keys from a password with the salt and the number of iterations that the server stores for the account.
  */
-export async function deriveAccountKeys(identity: Identity, password: string): Promise<PasswordKeys> {
+export async function fetchSaltAndDeriveKeys(identity: Identity, password: string): Promise<PasswordKeys> {
   const saltAndIterations = await request<{ salt: string; iter: number } | null>('POST', '/auth/prelogin', identity);
   return keys(password, saltAndIterations?.salt ?? '', saltAndIterations?.iter ?? 0);
 }
 
 /** Returns the fields that describe a new password in a request. */
-export function buildNewPasswordFields({ authKey, salt, iter, keyPw }: PasswordRecord): object {
+export function buildNewPasswordRequestFields({ authKey, salt, iter, keyPw }: PasswordRecord): object {
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
@@ -115,7 +115,7 @@ export async function createAccount(
     throw error;
   });
   unconfirmedAccount = null;
-  return storeNewSession(answer, accountKeys.dataKey, typedEmail);
+  return replaceAccountSession(answer, accountKeys.dataKey, typedEmail);
 }
 
 export function register(email: string, password: string, code: string): Promise<AccountSession> {
@@ -131,7 +131,7 @@ export async function login(
   restore = false,
 ): Promise<SignInOutcome> {
   const identity = parseIdentity(emailOrLogin.trim());
-  const { auth, data } = await deriveAccountKeys(identity, password);
+  const { auth, data } = await fetchSaltAndDeriveKeys(identity, password);
   const body = {
     authKey: auth,
     device: config().deviceId,
@@ -147,7 +147,7 @@ export async function login(
   const step = parseSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
   if (step) return step;
   const { keyPw } = parseSession(answer);
-  return storeNewSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
+  return replaceAccountSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
 }
 
 /**
@@ -169,9 +169,9 @@ export async function resetPassword(
   const dataKey = storedKey?.dataKey || generateDataKey();
   const body = {
     ...proof,
-    ...buildNewPasswordFields(await createPasswordRecord(password, dataKey)),
+    ...buildNewPasswordRequestFields(await createPasswordRecord(password, dataKey)),
     device: config().deviceId,
   };
   const answer = await request('POST', '/auth/reset', body, SLOW_REQUEST);
-  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? storeNewSession(answer, dataKey, email);
+  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? replaceAccountSession(answer, dataKey, email);
 }

@@ -72,7 +72,7 @@ function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] 
 }
 
 /** Stores a new session on this device and ends the previous one. */
-export function storeNewSession(response: unknown, dataKey: string, typedEmail?: string): AccountSession {
+export function replaceAccountSession(response: unknown, dataKey: string, typedEmail?: string): AccountSession {
   const session = parseSession(response);
   const { token, user } = session;
   const before = account();

@@ -4,7 +4,7 @@
  */
 import { T } from '../../foundation/i18n';
 import { authed, request } from '../client/requests';
-import { createServerError } from '../server-error';
+import { createErrorWithCode } from '../server-error';
 import { requestWithPassword } from './account-changes';
 
 export const TELEGRAM_HOST = 't.me';
@@ -34,7 +34,7 @@ export async function telegram(): Promise<TelegramState> {
 export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
   const answer = await requestWithPassword<{ url: string } | null>('/account/telegram/link', password);
   if (answer && LINK_PATTERN.test(answer.url)) return answer;
-  throw createServerError('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
+  throw createErrorWithCode('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
 }
 
 export function telegramUnlink(): Promise<unknown> {

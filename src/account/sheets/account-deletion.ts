@@ -6,8 +6,8 @@ import { deleteAccount } from '../session/account-changes';
 import { redrawAfterAccountChange } from './after-sign-in';
 import { formatDeletionDate } from './restore-account';
 import { FormSheet } from './form-sheet';
-import { renderFormHeading, renderLeadParagraph, renderPasswordField, renderNumberedSteps } from './form-parts';
-import { validateRequiredPassword } from './validation';
+import { renderFormHeading, renderIntroParagraph, renderPasswordField, renderNumberedSteps } from './form-parts';
+import { validatePasswordNotEmpty } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
 function deletionSteps(days: number): MarkupPart {
@@ -42,7 +42,7 @@ export function deleteAccountSheet(onDeleted?: () => void): Sheet {
     button: { danger: true },
     label: ({ isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
     body: () => [
-      renderLeadParagraph(
+      renderIntroParagraph(
         T(
           'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом устройстве останутся.',
         ),
@@ -51,6 +51,6 @@ export function deleteAccountSheet(onDeleted?: () => void): Sheet {
       renderPasswordField('pw', T('Пароль')),
     ],
     onSubmit: (form) =>
-      form.showProblem(validateRequiredPassword(form.value('pw'))) || form.run(() => deleteAndReport(form, onDeleted)),
+      form.showProblem(validatePasswordNotEmpty(form.value('pw'))) || form.run(() => deleteAndReport(form, onDeleted)),
   }).sheet;
 }

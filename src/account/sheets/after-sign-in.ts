@@ -46,7 +46,7 @@ function showGreeting(
  * Synchronises the diary after a sign-in and shows the result. `fallbackName` is shown for accounts without a name and
  * an email address.
  */
-export async function finishSignIn(
+export async function syncAndGreetAfterSignIn(
   session: AccountSession,
   kind: keyof typeof GREETINGS,
   fallbackName: string,

@@ -9,7 +9,7 @@ import { requestEmailCode } from './email-code';
 import {
   renderInfoNote,
   renderEmailCodeField,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderEmailField,
   renderNewPasswordFields,
   renderPasswordField,
@@ -18,10 +18,10 @@ import {
 } from './form-parts';
 import {
   validateEmailCodeFormat,
-  validateRequiredPassword,
+  validatePasswordNotEmpty,
   mailProblem,
   validateNewPassword,
-  validateTotpCodeFormat,
+  validateTotpOrRecoveryCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -29,7 +29,7 @@ function newEmailStep(): MarkupPart {
   const mail = user()?.mail;
   return [
     mail && renderInfoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
-    renderLeadParagraph(
+    renderIntroParagraph(
       T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.'),
     ),
     renderEmailField(T('Новая почта')),
@@ -54,7 +54,7 @@ export function mailSheet(): Sheet {
       if (!isCodeSent) {
         const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
         if (!form.showProblem(mailProblem(mail) || same)) await requestCode(form);
-      } else if (!form.showProblem(validateEmailCodeFormat(code) || validateRequiredPassword(password)))
+      } else if (!form.showProblem(validateEmailCodeFormat(code) || validatePasswordNotEmpty(password)))
         await form.run(async () => {
           await changeMail(mail, code, password);
           form.sheet.close();
@@ -101,7 +101,7 @@ export function changePasswordSheet(): Sheet {
       const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
       if (
         form.showProblem(
-          isTotpStep ? validateTotpCodeFormat(totp) : findChangeProblem(current, next, form.value('pw2')),
+          isTotpStep ? validateTotpOrRecoveryCodeFormat(totp) : findChangeProblem(current, next, form.value('pw2')),
         )
       )
         return;

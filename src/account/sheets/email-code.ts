@@ -15,7 +15,7 @@ export function requestEmailCode(
   const showCodeStep = (seconds?: number): void => {
     onSent();
     form.showStep('code');
-    form.startResendCountdown(seconds);
+    form.startCodeResendCountdown(seconds);
   };
   return form.run(async () => {
     try {
@@ -24,7 +24,7 @@ export function requestEmailCode(
       const { retryAfter, body } = error as ServerError;
       // A code was sent recently. The user can enter that one and needs no other.
       if (recordOrEmpty(body)['sent']) showCodeStep(retryAfter);
-      else if (getRequestErrorCode(error) === 'too_soon') form.startResendCountdown(retryAfter);
+      else if (getRequestErrorCode(error) === 'too_soon') form.startCodeResendCountdown(retryAfter);
       throw error;
     }
     showCodeStep();

@@ -12,7 +12,7 @@ export function renderFormHeading(text: string): Markup {
   return html`<h3 class="title">${text}</h3>`;
 }
 
-export function renderLeadParagraph(text: MarkupPart): Markup {
+export function renderIntroParagraph(text: MarkupPart): Markup {
   return html`<p class="au-lead">${text}</p>`;
 }
 
@@ -115,7 +115,7 @@ export function renderEmailDeliveryHint(): Markup {
  */
 export function renderEmailCodeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[
-    renderLeadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
+    renderIntroParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
     renderCodeField('code', T('Код из письма'), 6),
     renderFormButtonRow(
       renderSmallButton('resend', T('Отправить код ещё раз')),
@@ -131,7 +131,7 @@ export function renderEmailCodeField(address: string, phrase = 'Код отпр�
 export function totpField(value = '', note?: string): Markup {
   const title = T('Код аутентификатора');
   return html`<div class="au-stack">${renderFormHeading(title)}
-    ${renderLeadParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}
+    ${renderIntroParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}
     <label class="in au-digits"><input id="au-totp" data-f="totp" aria-label="${title}" autocomplete="one-time-code" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="9" placeholder="000000" value="${value}"></label>
     ${renderHintParagraph(T('Нет доступа к аутентификатору? Введите один из резервных кодов (вида abcd-efgh), полученных при подключении.'))}</div>`;
 }

@@ -6,7 +6,7 @@ import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import { renderErrorBox } from './form-parts';
-import { startResendCountdown } from './resend-countdown';
+import { startCodeResendCountdown } from './resend-countdown';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -142,9 +142,9 @@ export class FormSheet {
     this.showProblem(failure ?? this.error);
   }
 
-  startResendCountdown(seconds?: number): void {
+  startCodeResendCountdown(seconds?: number): void {
     this.stopCountdown();
-    if (!this.sheet.closed) this.stopCountdown = startResendCountdown(this.sheet.body, seconds);
+    if (!this.sheet.closed) this.stopCountdown = startCodeResendCountdown(this.sheet.body, seconds);
   }
 
   submit(): void {

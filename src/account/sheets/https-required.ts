@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
-import { renderLeadParagraph } from './form-parts';
+import { renderIntroParagraph } from './form-parts';
 
 /** Explains that accounts need https. Shown before the user enters anything. */
 export function openHttpsRequiredSheet(): Sheet {
@@ -9,7 +9,7 @@ export function openHttpsRequiredSheet(): Sheet {
   );
   return openSheet({
     title: T('Аккаунт'),
-    body: renderLeadParagraph(text),
+    body: renderIntroParagraph(text),
     buttons: [{ text: T('Закрыть'), cls: 'primary', onClick: ({ close }) => close() }],
   });
 }

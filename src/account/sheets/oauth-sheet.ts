@@ -8,11 +8,11 @@ import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
-import { getRequestErrorCode, createServerError, type ServerError } from '../server-error';
+import { getRequestErrorCode, createErrorWithCode, type ServerError } from '../server-error';
 import { server } from '../server';
 import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/oauth-sign-in';
 import { isSession } from '../session/sign-in';
-import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
 import {
@@ -20,7 +20,7 @@ import {
   renderInfoNote,
   renderCodeField,
   renderFormHeading,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderNewPasswordFields,
   renderPasswordField,
   renderHintParagraph,
@@ -29,7 +29,7 @@ import {
 } from './form-parts';
 import { oauthName } from './oauth-providers';
 import { resetSheet } from './password-reset';
-import { validateRequiredPassword, validateNewPassword, validateTotpCodeFormat } from './validation';
+import { validatePasswordNotEmpty, validateNewPassword, validateTotpOrRecoveryCodeFormat } from './validation';
 
 interface OAuthSheetOptions extends Pick<AfterSignInOptions, 'done'> {
   /** A code that came in a link while this sheet was closed. It completes the running sign-in. */
@@ -55,7 +55,7 @@ function stepMarkup(
     case 'wait':
       return [
         renderFormHeading(T('Подтвердите вход в браузере')),
-        renderLeadParagraph(
+        renderIntroParagraph(
           T(
             'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.',
             { p },
@@ -70,7 +70,7 @@ function stepMarkup(
     case 'unlock':
       return [
         renderFormHeading(T('Введите пароль аккаунта')),
-        renderLeadParagraph(
+        renderIntroParagraph(
           translateWithMarkup(
             '{p} подтвердил вход в аккаунт {m}. Копия его данных защищена сквозным шифрованием — сервер не хранит ключ к ней. Пароль аккаунта откроет её на этом устройстве.',
             named,
@@ -82,7 +82,7 @@ function stepMarkup(
     case 'new':
       return [
         renderFormHeading(T('Создайте аккаунт')),
-        renderLeadParagraph(
+        renderIntroParagraph(
           translateWithMarkup(
             '{p} подтвердил почту {m}. Аккаунта Jovimar с ней ещё нет — придумайте пароль, и он будет создан. Код из письма не нужен.',
             named,
@@ -114,7 +114,8 @@ async function finishOAuth(signInState: OAuthSignInState, form: FormSheet): Prom
   const restoring = signInState.shouldRestore ? { mail: signInState.mail, password: form.value('pw') } : null;
   try {
     const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
-    if (isSession(outcome)) await finishSignIn(outcome, 'login', signInState.providerName, signInState, form.sheet);
+    if (isSession(outcome))
+      await syncAndGreetAfterSignIn(outcome, 'login', signInState.providerName, signInState, form.sheet);
     else if (form.sheet.closed) await oauthCancel();
     else if (outcome.deleting) {
       if (!(await askToRestoreAccount(outcome))) return;
@@ -134,18 +135,18 @@ async function finishOAuth(signInState: OAuthSignInState, form: FormSheet): Prom
 }
 
 function findProblem({ step, mail }: OAuthSignInState, form: FormSheet): string {
-  if (step === 'unlock') return validateRequiredPassword(form.value('pw'));
+  if (step === 'unlock') return validatePasswordNotEmpty(form.value('pw'));
   if (step === 'new') return validateNewPassword(form.value('pw'), form.value('pw2'), mail);
-  if (step === 'totp') return validateTotpCodeFormat(form.value('totp'));
+  if (step === 'totp') return validateTotpOrRecoveryCodeFormat(form.value('totp'));
   return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
 }
 
 async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promise<void> {
   const { step, mail } = signInState;
   if (step === 'unlock' && !signInState.shouldRestore)
-    return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, signInState, form.sheet);
+    return syncAndGreetAfterSignIn(await oauthUnlock(form.value('pw')), 'login', mail, signInState, form.sheet);
   if (step !== 'new') return finishOAuth(signInState, form);
-  return finishSignIn(
+  return syncAndGreetAfterSignIn(
     await oauthRegister(form.value('page'), form.value('pw')),
     'register',
     mail,
@@ -157,7 +158,7 @@ async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promi
 async function openProviderPage(provider: string, signInState: OAuthSignInState, form: FormSheet): Promise<void> {
   const { url } = await oauthBegin(provider);
   if (!/^https?:\/\//i.test(url))
-    throw createServerError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
+    throw createErrorWithCode('oauth_off', T('Этот способ входа пока не настроен на сервере'));
   signInState.pageUrl = url;
   if (!form.sheet.closed) openLink(url);
 }

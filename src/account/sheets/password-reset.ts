@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isSession, resetPassword } from '../session/sign-in';
-import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
   renderEmailCodeField,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderEmailField,
   renderNewPasswordFields,
   renderHintParagraph,
@@ -38,7 +38,7 @@ function formMarkup(
 ): MarkupPart {
   if (!sent)
     return [
-      renderLeadParagraph(
+      renderIntroParagraph(
         T('Введите почту аккаунта. Придёт код — с ним вы зададите новый пароль, а данные в аккаунте останутся.'),
       ),
       renderEmailField(T('Почта')),
@@ -70,7 +70,7 @@ function getButtonLabel({ isCodeSent: sent, dropCopy }: PasswordResetState, { is
 async function submitNewPassword(resetState: PasswordResetState, form: FormSheet): Promise<void> {
   const totp = resetState.needsTotp ? form.value('totp').trim() : '';
   const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, resetState);
-  if (isSession(outcome)) return finishSignIn(outcome, 'reset', '', resetState, form.sheet);
+  if (isSession(outcome)) return syncAndGreetAfterSignIn(outcome, 'reset', '', resetState, form.sheet);
   if (outcome.totpRequired) {
     resetState.needsTotp = true;
     form.showStep('totp');

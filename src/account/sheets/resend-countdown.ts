@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { $ } from '../../foundation/ui/elements';
 
 /** Counts down on the button that requests another code. Returns a function that stops the countdown. */
-export function startResendCountdown(container: HTMLElement, seconds?: number): () => void {
+export function startCodeResendCountdown(container: HTMLElement, seconds?: number): () => void {
   const end = performance.now() + (seconds || 60) * 1000;
   const tick = (): void => {
     const button = $<HTMLButtonElement>('[data-au="resend"]', container);

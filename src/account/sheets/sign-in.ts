@@ -10,7 +10,7 @@ import { features, oauthProviders, type OAuthProviders } from '../client/server-
 import { account, user } from '../client/account-record';
 import { getRequestErrorCode } from '../server-error';
 import { isSession, login, register, type SignInStep } from '../session/sign-in';
-import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
@@ -19,7 +19,7 @@ import {
   renderInfoNote,
   renderEmailCodeField,
   renderFormHeading,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderEmailField,
   renderNewPasswordFields,
   renderPasswordField,
@@ -31,10 +31,10 @@ import { oauthButtons } from './oauth-providers';
 import { resetSheet } from './password-reset';
 import {
   validateEmailCodeFormat,
-  validateRequiredPassword,
+  validatePasswordNotEmpty,
   mailProblem,
   validateNewPassword,
-  validateTotpCodeFormat,
+  validateTotpOrRecoveryCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 import { seg } from '../../foundation/ui/choices';
@@ -73,7 +73,7 @@ function firstStepMarkup(
   if (mode === 'login')
     return [
       head,
-      renderLeadParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
+      renderIntroParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
       renderEmailField(T('Почта'), 'username'),
       renderPasswordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
       mailOn &&
@@ -81,7 +81,7 @@ function firstStepMarkup(
     ];
   return [
     head,
-    renderLeadParagraph(
+    renderIntroParagraph(
       T(
         'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом устройстве войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».',
       ),
@@ -127,13 +127,13 @@ function showNextStep(
   form.setValue(formState.step, '');
   form.showStep(formState.step);
   if (totpRequired) return;
-  form.startResendCountdown(retryAfter);
+  form.startCodeResendCountdown(retryAfter);
   if (isRepeated) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
 }
 
 async function signIn(formState: SignInFormState, form: FormSheet, code = '', totp = ''): Promise<void> {
   const outcome = await login(getEmail(form), form.value('pw'), code, totp, formState.shouldRestore);
-  if (isSession(outcome)) return finishSignIn(outcome, 'login', getEmail(form), formState, form.sheet);
+  if (isSession(outcome)) return syncAndGreetAfterSignIn(outcome, 'login', getEmail(form), formState, form.sheet);
   if (!outcome.deleting) return showNextStep(formState, form, outcome, formState.step === 'code' && !code);
   if (!(await askToRestoreAccount(outcome))) return;
   formState.shouldRestore = true;
@@ -145,7 +145,7 @@ async function signUp(formState: SignInFormState, form: FormSheet): Promise<void
     if (getRequestErrorCode(error) === 'mail_taken') formState.step = 'form';
     throw error;
   });
-  await finishSignIn(session, 'register', getEmail(form), formState, form.sheet);
+  await syncAndGreetAfterSignIn(session, 'register', getEmail(form), formState, form.sheet);
 }
 
 /** Signs in, or requests the email code for a new account. Also called when the user requests another code. */
@@ -159,13 +159,14 @@ async function submitStep(formState: SignInFormState, form: FormSheet): Promise<
   const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
   const isSignIn = formState.mode === 'login';
   if (formState.step === 'totp') {
-    if (!form.showProblem(validateTotpCodeFormat(totp))) await form.run(() => signIn(formState, form, code, totp));
+    if (!form.showProblem(validateTotpOrRecoveryCodeFormat(totp)))
+      await form.run(() => signIn(formState, form, code, totp));
   } else if (formState.step === 'code') {
     if (!form.showProblem(validateEmailCodeFormat(code)))
       await form.run(() => (isSignIn ? signIn(formState, form, code) : signUp(formState, form)));
   } else {
     const passwordError = isSignIn
-      ? validateRequiredPassword(password)
+      ? validatePasswordNotEmpty(password)
       : validateNewPassword(password, form.value('pw2'), getEmail(form));
     if (!form.showProblem(mailProblem(getEmail(form)) || passwordError)) await sendFirstRequest(formState, form);
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loginProblem, mailProblem, validateNewPassword, validateTotpCodeFormat } from './validation';
+import { loginProblem, mailProblem, validateNewPassword, validateTotpOrRecoveryCodeFormat } from './validation';
 
 test.each([
   [
@@ -7,7 +7,7 @@ test.each([
     ['a@b.cc', 'имя+1@почта.рф', `${'a'.repeat(64)}@b.c.de`],
     ['a@b.c', 'a b@c.de', '@b.cc', 'a@b@c.de', 'a,b@c.de', `${'a'.repeat(65)}@b.cc`],
   ],
-  [validateTotpCodeFormat, ['123 456', 'abcd-EF12'], ['12345', '1234567', 'abcdef']],
+  [validateTotpOrRecoveryCodeFormat, ['123 456', 'abcd-EF12'], ['12345', '1234567', 'abcdef']],
   [loginProblem, ['Ёжик_1', 'a.b'], ['1abc', 'ab', 'Ivаn']],
 ])('%o tells the good from the bad', (problem, good, bad) => {
   expect([...good, ...bad].filter((text) => !problem(text))).toEqual(good);

@@ -50,7 +50,7 @@ export function loginProblem(login: string): string {
   return mixesAlphabets ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
 }
 
-export function validateRequiredPassword(password: string): string {
+export function validatePasswordNotEmpty(password: string): string {
   return password ? '' : T('Введите пароль');
 }
 
@@ -59,7 +59,7 @@ export function validateEmailCodeFormat(code: string): string {
 }
 
 /** Checks an authenticator code of six digits or a recovery code. */
-export function validateTotpCodeFormat(code: string): string {
+export function validateTotpOrRecoveryCodeFormat(code: string): string {
   const isValid = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
   return isValid ? '' : T('Введите 6 цифр аутентификатора или резервный код');
 }

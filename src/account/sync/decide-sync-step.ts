@@ -57,7 +57,7 @@ export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncSt
  * "conflict": the user must choose.
  * "ask again": the user hasn't resolved the conflict yet.
  */
-export function decideBeforeDownload(
+export function decideSyncStepBeforeDownload(
   state: SyncState,
   account: RevisionInfo,
   localDiary: LocalDiaryState,
@@ -84,7 +84,7 @@ export function decideBeforeDownload(
  * "yield": the user has changed nothing here, so the account's copy wins.
  * "conflict": the user must choose.
  */
-export function decideAfterDownload(
+export function decideSyncStepAfterDownload(
   state: SyncState,
   remote: AccountCopy,
   localDiary: LocalDiaryState,

@@ -5,11 +5,11 @@ import { replaceAccountCopyWithDiary, restoreFromAccount } from './resolve-confl
 import type { CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
 import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelayMs } from './sync-failure';
-import { InitialSyncGate } from './initial-sync-gate';
-import { runSyncPass } from './sync-pass';
+import { AutomaticChangeGate } from './initial-sync-gate';
+import { runDiarySyncPass } from './sync-pass';
 import type { CancelTimer, SyncPorts } from './ports';
-import { type SyncJob, SyncSession } from './sync-session';
-import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
+import { type QueuedSyncJob, SyncSession } from './sync-session';
+import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from './sync-state';
 import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
 
 /** The delay in milliseconds after the last change before the diary is checked. */
@@ -54,7 +54,7 @@ const INITIAL_STATE: SyncState = {
 
 export class DiarySynchroniser {
   readonly session: SyncSession;
-  readonly initialSync: InitialSyncGate;
+  readonly initialSync: AutomaticChangeGate;
   private pendingPass: Promise<void> | null = null;
   /** Cancels the check of a reported change. Null if none is waiting. */
   private cancelChangeCheck: CancelTimer | null = null;
@@ -65,7 +65,7 @@ export class DiarySynchroniser {
     check: () => unknown = () => this.check(),
   ) {
     this.session = new SyncSession(ports, () => void check());
-    this.initialSync = new InitialSyncGate(ports, () => this.runNewPass());
+    this.initialSync = new AutomaticChangeGate(ports, () => this.runNewPass());
   }
 
   private canWork(): boolean {
@@ -77,7 +77,7 @@ export class DiarySynchroniser {
     const { state, openJobs: jobs } = this.session;
     const { savedAt = null, conflict = null, newer = null, error = null, errorCode = null, skipped = null } = state;
     const flags = { signed: this.ports.account.getSessionId() !== '', dirty: Boolean(state.dirty), busy: jobs > 0 };
-    return { ...parseRevisionInfo(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
+    return { ...parseRevisionInfoWithDefaults(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
   }
 
   /** Called when the diary may have changed. */
@@ -134,12 +134,12 @@ export class DiarySynchroniser {
     return this.session.getRemainingBackoff() > 0;
   }
 
-  private runPass(job: SyncJob): Promise<void> {
-    return runSyncPass(job, () => this.checkPendingChange());
+  private runPass(job: QueuedSyncJob): Promise<void> {
+    return runDiarySyncPass(job, () => this.checkPendingChange());
   }
 
   /** Runs a job. If it fails, the error is recorded in the state and thrown. */
-  private runJob<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
+  private runJob<Value>(work: (job: QueuedSyncJob) => Promise<Value>): Promise<Value | undefined> {
     return this.session.runInQueue((job) =>
       work(job).catch((error: unknown) => {
         handleSyncFailure(job, error);
@@ -162,7 +162,7 @@ export class DiarySynchroniser {
     await this.check();
   }
 
-  private async uploadOrMerge(job: SyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
+  private async uploadOrMerge(job: QueuedSyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
     const isOrdinary = !options.resolve && !options.force;
     try {
       // An unanswered upload or an interrupted replacement must be resolved before the next upload. The account's copy
@@ -175,7 +175,7 @@ export class DiarySynchroniser {
       if (!isOrdinary || !isRefused || !tryConsumeMergeRetry(job)) throw error;
     }
     await this.runPass(job);
-    const { rev, at } = parseRevisionInfo(job.state);
+    const { rev, at } = parseRevisionInfoWithDefaults(job.state);
     return rev ? { rev, at } : undefined;
   }
 
@@ -238,7 +238,7 @@ export class DiarySynchroniser {
 
   private async syncAfterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     const { session } = this;
-    const account = parseRevisionInfo(backup);
+    const account = parseRevisionInfoWithDefaults(backup);
     // The same account has signed in again with the same data key, so the merge base can still be used.
     const hasAgreedCopy = session.state.hash && (await session.mergeBase.readAgreedCopy());
     // With another data key the merge base can't be decrypted, but the fingerprints and marks still show whether a copy

@@ -3,12 +3,12 @@ import { vi } from 'vitest';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import type { ErrorCode } from '../../foundation/network/error-codes';
-import { createServerError } from '../server-error';
+import { createErrorWithCode } from '../server-error';
 import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
 import { createTestBackup, doc, op } from '../merge/fixture';
-import { copySettingsToAllPortfolios } from '../merge/merge';
+import { copySharedDataToAllPortfolios } from '../merge/merge';
 import type { SyncPorts } from './ports';
-import { type RevisionInfo, getSyncState } from './sync-state';
+import { type RevisionInfo, ensureSyncState } from './sync-state';
 import { type SignInResult, DiarySynchroniser } from './diary-synchroniser';
 
 const KEPT = 3;
@@ -46,8 +46,8 @@ export class TestAccount {
     this.uploads++;
     if (this.intruder) return this.intruder.says as RevisionInfo;
     if (typeof this.refusal === 'number') throw Object.assign(new Error(), { status: this.refusal });
-    if (this.refusal) throw createServerError(this.refusal, this.refusal);
-    if (baseRev !== (this.latest?.rev ?? 0)) throw createServerError('conflict', '', { body: this.latest });
+    if (this.refusal) throw createErrorWithCode(this.refusal, this.refusal);
+    if (baseRev !== (this.latest?.rev ?? 0)) throw createErrorWithCode('conflict', '', { body: this.latest });
     const meta = { rev: ++this.last, at: Date.now(), size: data.length };
     this.revisions = [...this.revisions, { ...meta, data }].slice(-KEPT);
     return meta;
@@ -55,7 +55,7 @@ export class TestAccount {
 
   get(rev = this.latest?.rev): RevisionInfo & { data: string } {
     const found = this.revisions.find((one) => one.rev === rev);
-    if (!found) throw createServerError(this.latest ? 'conflict' : 'not_found', '', { body: this.latest });
+    if (!found) throw createErrorWithCode(this.latest ? 'conflict' : 'not_found', '', { body: this.latest });
     return found;
   }
 }
@@ -160,9 +160,9 @@ export class TestDevice {
   }
 
   private replace(copy: BackupData): void {
-    if (this.world.diskFull) throw createServerError('not_applied', 'full');
+    if (this.world.diskFull) throw createErrorWithCode('not_applied', 'full');
     const isOpen = ({ pfId }: Diary): number => Number(pfId === this.docs[0]?.pfId);
-    const docs = listPortfolioRecords(deepCopy(copySettingsToAllPortfolios(copy))).flatMap(({ id, db }) =>
+    const docs = listPortfolioRecords(deepCopy(copySharedDataToAllPortfolios(copy))).flatMap(({ id, db }) =>
       this.damaged.includes(id) ? this.docs.filter(({ pfId }) => pfId === id) : [db as unknown as Diary],
     );
     this.docs = docs.toSorted((a, b) => isOpen(b) - isOpen(a));
@@ -207,7 +207,7 @@ export class TestDevice {
         getSessionId: () => (run === this.run ? this.token : ''),
         getUserId: () => 'u',
         isLeader: () => this.world.leads,
-        getState: () => getSyncState(record),
+        getState: () => ensureSyncState(record),
         save: () => this.mayWrite(run) && (this.disk.record = JSON.stringify(record)),
       },
       server: {
@@ -216,7 +216,7 @@ export class TestDevice {
         push: (data, baseRev) => this.push(run, data, baseRev),
         seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
         open: async (data) =>
-          data.startsWith('{') ? JSON.parse(data) : Promise.reject(createServerError('decrypt', '')),
+          data.startsWith('{') ? JSON.parse(data) : Promise.reject(createErrorWithCode('decrypt', '')),
         errorText: String,
       },
       diary: {

@@ -12,7 +12,7 @@ const MAX_WAIT_MS = 5 * SECOND;
  */
 const SLEEP_THRESHOLD_MS = 1.4 * MINUTE;
 
-export class InitialSyncGate {
+export class AutomaticChangeGate {
   private currentWait = { since: 0, begun: false, over: false };
   /** The session at the last check; null before the first one. */
   private session: string | null = null;

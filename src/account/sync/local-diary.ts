@@ -17,7 +17,7 @@ export function fingerprintDiary(backup: BackupData): DiaryFingerprints {
   return { hash: fingerprint(backup), hand: fingerprintUserEnteredData(backup) };
 }
 
-export class LocalDiary {
+export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
   /** The fingerprint of the copy whose portfolios replace the unreadable ones. */

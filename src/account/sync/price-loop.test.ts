@@ -3,7 +3,7 @@ import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { checkRules } from '../../alerts/check/check-rules';
 import type { RuleCheckContext } from '../../alerts/check/types';
-import { markRuleFired } from '../../alerts/firing/fire';
+import { markRuleFiredWithoutSaving } from '../../alerts/firing/fire';
 import { addToAlertHistory } from '../../alerts/firing/alert-history';
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -66,7 +66,7 @@ class World {
     } as unknown as RuleCheckContext;
     for (const { rule, title, body } of checkRules(rules, { sides: new Map() }, facts).firings) {
       addToAlertHistory(rule, { alert: rule.id, t: now, title, body, type: rule.type });
-      markRuleFired(rule, now);
+      markRuleFiredWithoutSaving(rule, now);
     }
   }
 

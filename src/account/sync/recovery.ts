@@ -8,7 +8,7 @@ import { fingerprint } from '../merge/fingerprint';
 import type { CloudRevision } from './sync-outcome';
 import { SyncError } from './sync-error';
 import type { SyncPorts } from './ports';
-import type { SyncJob } from './sync-session';
+import type { QueuedSyncJob } from './sync-session';
 
 export interface RecoveryCopyInfo {
   id: string;
@@ -38,7 +38,7 @@ async function readStoredCopies(ports: SyncPorts): Promise<StoredRecoveryCopy[]>
 }
 
 export async function saveRecoveryCopies(
-  job: SyncJob,
+  job: QueuedSyncJob,
   local: BackupData,
   remote: CloudRevision | null,
   isUserChoice: boolean,
@@ -67,7 +67,7 @@ export async function saveRecoveryCopies(
 }
 
 /** Returns a revision of the account from the recovery copies, or null if it isn't stored there. */
-export async function findRevisionInRecoveryCopies(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
+export async function findAccountRevisionOnDevice(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   const item = (await readStoredCopies(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
@@ -84,7 +84,7 @@ export async function listRecoveryCopies(ports: SyncPorts): Promise<RecoveryCopy
   }));
 }
 
-export async function openRecoveryCopy(ports: SyncPorts, id: string): Promise<BackupObject> {
+export async function readRecoveryCopyFromDevice(ports: SyncPorts, id: string): Promise<BackupObject> {
   const identity = ports.account.getSessionId();
   const item = (await readStoredCopies(ports)).find((one) => one.id === id);
   if (!item) throw new SyncError('not_found');

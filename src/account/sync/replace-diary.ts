@@ -1,20 +1,20 @@
 /** Replaces this device's diary with the account's copy or a merged one. */
 import type { BackupData } from '../merge/backup-data';
-import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
+import { recordSyncedRevision, recordConflictAndAskUser, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { SyncError } from './sync-error';
 import { type DiaryFingerprints, fingerprintDiary } from './local-diary';
-import { saveRecoveryCopies, findRevisionInRecoveryCopies } from './recovery';
-import type { SyncJob } from './sync-session';
+import { saveRecoveryCopies, findAccountRevisionOnDevice } from './recovery';
+import type { QueuedSyncJob } from './sync-session';
 import type { PendingReplace } from './sync-state';
-import { downloadAccountCopyIfAvailable } from './transfer';
+import { downloadAccountRevisionIfAvailable } from './transfer';
 
 /**
  * Fails if the user has changed the diary since the choice, so that they must choose again. Automatic changes don't
  * matter.
  */
-function ensureNoUserChanges(job: SyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
+function ensureNoUserChanges(job: QueuedSyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
   if (job.session.local.findWriterSince(before) !== 'person') return;
-  markConflict(job.session, remote);
+  recordConflictAndAskUser(job.session, remote);
   throw new SyncError('local_changed');
 }
 
@@ -24,7 +24,7 @@ function ensureNoUserChanges(job: SyncJob, before: DiaryFingerprints, remote: Cl
  * this device.
  */
 async function replaceDiary(
-  job: SyncJob,
+  job: QueuedSyncJob,
   newDiary: BackupData,
   backgroundReplace?: Pick<PendingReplace, 'rev' | 'copy'>,
 ): Promise<void> {
@@ -72,7 +72,7 @@ function isDerivedFrom(now: DiaryFingerprints, candidate: DiaryFingerprints, oth
  * Completes a replacement that was interrupted because the app was closed. A replacement chosen by the user isn't
  * completed; the user is asked again.
  */
-export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
+export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Promise<void> {
   const { session } = job;
   const { placing } = job.state;
   if (!placing) return;
@@ -86,8 +86,8 @@ export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
   await ensureDiarySaved(job);
   // The account may have much newer revisions by now.
   const revision =
-    (await job.waitFor(findRevisionInRecoveryCopies(session.ports, rev))) ??
-    (await job.waitFor(downloadAccountCopyIfAvailable(session.ports, rev)));
+    (await job.waitFor(findAccountRevisionOnDevice(session.ports, rev))) ??
+    (await job.waitFor(downloadAccountRevisionIfAvailable(session.ports, rev)));
   if (revision) await recordSyncedRevision(job, revision);
   else session.updateState({ placing: null });
 }
@@ -101,8 +101,8 @@ export interface DiaryBeforeReplace extends DiaryFingerprints {
  * Replaces the diary during a sync pass. While the app is locked, the account's copy may be taken, but nothing is
  * merged. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
  */
-export async function replaceDiaryInBackground(
-  job: SyncJob,
+export async function replaceDiaryAutomatically(
+  job: QueuedSyncJob,
   newDiary: BackupData,
   remote: CloudRevision,
   before: DiaryBeforeReplace,
@@ -120,8 +120,8 @@ export async function replaceDiaryInBackground(
 /**
  * Replaces the diary with the copy that the user has chosen. Fails if the user has changed the diary since the choice.
  */
-export async function replaceDiaryByUserChoice(
-  job: SyncJob,
+export async function replaceDiaryWithUserChosenCopy(
+  job: QueuedSyncJob,
   remote: CloudRevision,
   before: DiaryFingerprints,
   newDiary = remote.obj,

@@ -2,15 +2,15 @@
 import { isEqualCanonicalJson } from '../merge/canonical-json';
 import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
 import { addLastExchangerQuotesToHistory } from '../merge/last-exchanger-quotes';
-import { addNonDiaryData } from '../merge/merge';
+import { mergeNonDiaryDataIntoBackup } from '../merge/merge';
 import { extractUserEnteredData } from '../merge/user-data';
-import { recordSyncedRevision, markConflict, type CloudRevision } from './sync-outcome';
+import { recordSyncedRevision, recordConflictAndAskUser, type CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
 import { readVersionVector } from './version-vector';
 import { saveRecoveryCopies } from './recovery';
-import { replaceDiaryByUserChoice } from './replace-diary';
-import type { SyncJob } from './sync-session';
-import { parseRevisionInfo } from './sync-state';
+import { replaceDiaryWithUserChosenCopy } from './replace-diary';
+import type { QueuedSyncJob } from './sync-session';
+import { parseRevisionInfoWithDefaults } from './sync-state';
 import { downloadAccountCopy, type UploadResult, uploadIfNeeded } from './transfer';
 
 const mapUserDataById = (side: BackupData) =>
@@ -37,20 +37,25 @@ export interface RestoreOptions {
 }
 
 export async function restoreFromAccount(
-  job: SyncJob,
+  job: QueuedSyncJob,
   { rev, expectedRev, keepsNonDiaryData }: RestoreOptions,
 ): Promise<CloudRevision> {
   const { session } = job;
   const before = session.local.computeFingerprints();
-  const agreedRevision = parseRevisionInfo(job.state);
+  const agreedRevision = parseRevisionInfoWithDefaults(job.state);
   const remote = await job.waitFor(downloadAccountCopy(session.ports, rev));
   if (expectedRev !== undefined && remote.rev !== expectedRev) {
-    markConflict(session, remote);
-    throw new SyncError('conflict', parseRevisionInfo(remote));
+    recordConflictAndAskUser(session, remote);
+    throw new SyncError('conflict', parseRevisionInfoWithDefaults(remote));
   }
   const former = session.ports.diary.createBackup();
   const copy = addLastExchangerQuotesToHistory(remote.obj, () => former);
-  await replaceDiaryByUserChoice(job, remote, before, keepsNonDiaryData ? addNonDiaryData(copy, former) : copy);
+  await replaceDiaryWithUserChosenCopy(
+    job,
+    remote,
+    before,
+    keepsNonDiaryData ? mergeNonDiaryDataIntoBackup(copy, former) : copy,
+  );
 
   // After restoring an older revision, or a copy with a damaged portfolio, the other devices keep their data until the
   // user chooses again.
@@ -62,7 +67,7 @@ export async function restoreFromAccount(
 }
 
 /** Returns null for a copy that can't be decrypted, because it is useless and may be replaced. */
-async function downloadCopyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
+async function downloadCopyToReplace(job: QueuedSyncJob, rev: number): Promise<CloudRevision | null> {
   try {
     return rev === 0 ? null : await job.waitFor(downloadAccountCopy(job.session.ports, rev));
   } catch (error) {
@@ -76,7 +81,7 @@ async function downloadCopyToReplace(job: SyncJob, rev: number): Promise<CloudRe
  * seen.
  */
 export async function replaceAccountCopyWithDiary(
-  job: SyncJob,
+  job: QueuedSyncJob,
   expectedRev?: number,
 ): Promise<UploadResult | undefined> {
   const { local } = job.session;

@@ -2,9 +2,9 @@
 import type { ErrorCode } from '../../foundation/network/error-codes';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { markConflict } from './sync-outcome';
+import { recordConflictAndAskUser } from './sync-outcome';
 import { getErrorDetails } from './sync-error';
-import { type SyncJob, MAX_SYNC_BACKOFF } from './sync-session';
+import { type QueuedSyncJob, MAX_SYNC_BACKOFF } from './sync-session';
 
 const MAX_MERGE_RETRIES = 3;
 const MERGE_DELAY_MS = 150;
@@ -17,7 +17,7 @@ const BAD_GATEWAY = 502;
 const IGNORED_ERRORS = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
 /** Whether a refused upload may be followed by a merge. Each call uses up one of the allowed attempts. */
-export function tryConsumeMergeRetry({ session }: SyncJob): boolean {
+export function tryConsumeMergeRetry({ session }: QueuedSyncJob): boolean {
   return session.mergeRetries++ < MAX_MERGE_RETRIES;
 }
 
@@ -33,7 +33,7 @@ export function getUploadRetryDelayMs(error: unknown): number | null {
  * the whole diary.
  */
 function canRetryWithoutBackoff(
-  { hasUploaded: hasSent }: SyncJob,
+  { hasUploaded: hasSent }: QueuedSyncJob,
   { code, status }: ReturnType<typeof getErrorDetails>,
 ): boolean {
   if (!code && (status ?? BAD_GATEWAY) >= BAD_GATEWAY) return true;
@@ -41,7 +41,7 @@ function canRetryWithoutBackoff(
   return TEMPORARY_ERRORS.has(code) || isSmallRequest;
 }
 
-function scheduleRetry(job: SyncJob, error: unknown): void {
+function scheduleRetry(job: QueuedSyncJob, error: unknown): void {
   const { session } = job;
   const { server, clock, getDelays: delays } = session.ports;
   const details = getErrorDetails(error);
@@ -53,14 +53,14 @@ function scheduleRetry(job: SyncJob, error: unknown): void {
   session.schedulePass(delays().retry);
 }
 
-export function handleSyncFailure(job: SyncJob, error: unknown): void {
+export function handleSyncFailure(job: QueuedSyncJob, error: unknown): void {
   if (!job.isActive()) return;
   const { session } = job;
   const { code, status, body } = getErrorDetails(error);
   const uploadRetryDelay = getUploadRetryDelayMs(error);
   if (code === 'conflict') {
     if (tryConsumeMergeRetry(job)) session.schedulePass(MERGE_DELAY_MS);
-    else markConflict(session, body);
+    else recordConflictAndAskUser(session, body);
   } else if (uploadRetryDelay !== null) session.schedulePass(uploadRetryDelay);
   else if (!IGNORED_ERRORS.has(code) && !IGNORED_ERRORS.has(status)) scheduleRetry(job, error);
 }

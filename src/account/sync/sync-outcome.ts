@@ -8,8 +8,8 @@ import { extractNonDiaryData } from '../merge/merge';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import { SyncError } from './sync-error';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
-import type { SyncJob, SyncSession } from './sync-session';
-import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
+import type { QueuedSyncJob, SyncSession } from './sync-session';
+import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from './sync-state';
 
 /** A revision of the account's copy, decrypted. */
 export interface CloudRevision extends RevisionInfo {
@@ -24,13 +24,13 @@ export interface CloudRevision extends RevisionInfo {
  * Fails if the diary isn't completely stored. Data that were missing after a restart would count as deleted, and would
  * be deleted in the account too.
  */
-export async function ensureDiarySaved(job: SyncJob): Promise<void> {
+export async function ensureDiarySaved(job: QueuedSyncJob): Promise<void> {
   if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new SyncError('not_written');
 }
 
 /** Records that this device has all data of a revision. The diary's file must already contain them. */
 export async function recordSyncedRevision(
-  job: SyncJob,
+  job: QueuedSyncJob,
   { rev, at, size, obj, hash, data }: CloudRevision,
   overrides: SyncState = {},
 ): Promise<void> {
@@ -71,8 +71,8 @@ export async function recordSyncedRevision(
 }
 
 /** Records a conflict and asks the user to resolve it. */
-export function markConflict(session: SyncSession, accountRevision: unknown): void {
-  const conflict = parseRevisionInfo(accountRevision);
+export function recordConflictAndAskUser(session: SyncSession, accountRevision: unknown): void {
+  const conflict = parseRevisionInfoWithDefaults(accountRevision);
   const dirty = session.local.computeHash() !== session.state.hash;
   session.updateState({ conflict, newer: conflict, dirty, error: null, errorCode: null });
   session.ports.page.offerChoice();

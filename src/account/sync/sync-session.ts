@@ -2,7 +2,7 @@
 import { MINUTE } from '../../foundation/time/durations';
 import { MergeBaseStore } from './merge-base-store';
 import { SyncError } from './sync-error';
-import { LocalDiary } from './local-diary';
+import { LocalDiaryForSync } from './local-diary';
 import { ComputedDataUploadLimiter } from './computed-data-upload-limiter';
 import type { CancelTimer, SyncPorts } from './ports';
 import type { SyncState } from './sync-state';
@@ -10,7 +10,7 @@ import type { SyncState } from './sync-state';
 export const MAX_SYNC_BACKOFF = 5 * MINUTE;
 
 /** One piece of work in the queue. It becomes invalid if the account, the leader tab or the diary changes. */
-export class SyncJob {
+export class QueuedSyncJob {
   private readonly owner: string;
   /** Whether this job has uploaded the diary. */
   hasUploaded = false;
@@ -39,7 +39,7 @@ export class SyncJob {
 }
 
 export class SyncSession {
-  readonly local: LocalDiary;
+  readonly local: LocalDiaryForSync;
   readonly mergeBase: MergeBaseStore;
   readonly uploadLimit = new ComputedDataUploadLimiter();
   /** The number of waiting and running jobs. */
@@ -58,7 +58,7 @@ export class SyncSession {
     readonly ports: SyncPorts,
     private readonly startPass: () => void,
   ) {
-    this.local = new LocalDiary(ports.diary);
+    this.local = new LocalDiaryForSync(ports.diary);
     this.mergeBase = new MergeBaseStore(ports);
   }
 
@@ -87,8 +87,8 @@ export class SyncSession {
   }
 
   /** Runs jobs one at a time, in the order of the calls. */
-  runInQueue<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
-    const job = new SyncJob(this);
+  runInQueue<Value>(work: (job: QueuedSyncJob) => Promise<Value>): Promise<Value | undefined> {
+    const job = new QueuedSyncJob(this);
     if (++this.openJobs === 1) this.ports.page.reportChange();
     const done = this.lastJob
       .then(() => (job.isActive() ? work(job) : undefined))

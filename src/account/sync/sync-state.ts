@@ -77,7 +77,7 @@ export interface SyncState extends Partial<RevisionInfo> {
 const PROTOCOL_VERSION = 2;
 
 /** Returns the sync state of an account record, after converting it from an older version if necessary. */
-export function getSyncState(record: { sync?: unknown }): SyncState {
+export function ensureSyncState(record: { sync?: unknown }): SyncState {
   if (!isRecord(record.sync)) record.sync = {};
   const state = record.sync as SyncState;
   if (state.protocol !== PROTOCOL_VERSION && state.rev) Object.assign(state, { legacy: true, hash: null });
@@ -85,7 +85,7 @@ export function getSyncState(record: { sync?: unknown }): SyncState {
   return state;
 }
 
-export function parseRevisionInfo(value: unknown): RevisionInfo {
+export function parseRevisionInfoWithDefaults(value: unknown): RevisionInfo {
   const { rev, at, size } = recordOrEmpty(value);
   return { rev: Number(rev) || 0, at: typeof at === 'number' ? at : null, size: Number(size) || 0 };
 }

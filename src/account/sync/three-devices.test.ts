@@ -1,9 +1,9 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
-import { copyAppData } from '../../diary/registry/data-ownership';
+import { copyAppWideData } from '../../diary/registry/data-ownership';
 import type { Diary } from '../../diary/types';
-import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { fingerprint } from '../merge/fingerprint';
 import { op, findUnlistedCategories } from '../merge/fixture';
@@ -75,7 +75,7 @@ function closeCategory(device: TestDevice, pick: number): void {
     const [gone, heir] = pick % 2 ? open.categories : open.categories.toReversed();
     const standing = { doc: open, now: Date.now(), price: () => 1 };
     if (gone && heir)
-      applyHoldingsChange(open, prepareCategoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
+      applyHoldingsChangeToDiary(open, prepareCategoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
   });
 }
 
@@ -92,7 +92,7 @@ const STEPS: Record<string, (device: TestDevice, witness: Witness, pick: number,
   switch: (device) =>
     device.edit((closing) => {
       device.docs = device.docs.toReversed();
-      copyAppData(closing, device.docs[0] ?? closing);
+      copyAppWideData(closing, device.docs[0] ?? closing);
     }),
   closeDay: (device, _, pick) =>
     device.edit(({ days }) => days.length === 0 && days.push({ d: '2026-03-02', src: 'auto', fx: pick })),

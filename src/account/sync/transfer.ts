@@ -5,12 +5,12 @@ import { createInvalidResponseError } from '../server-error';
 import { type BackupData, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import { fingerprintUserEnteredData, extractUserEnteredData } from '../merge/user-data';
-import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
+import { recordSyncedRevision, recordConflictAndAskUser, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
 import { mergeVersionVectors, createUploadMark } from './version-vector';
 import type { SyncPorts } from './ports';
-import type { SyncJob } from './sync-session';
-import { type RevisionInfo, parseRevisionInfo } from './sync-state';
+import type { QueuedSyncJob } from './sync-session';
+import { type RevisionInfo, parseRevisionInfoWithDefaults } from './sync-state';
 
 export interface UploadOptions {
   /** Uploads even an empty or unchanged diary. */
@@ -43,8 +43,8 @@ function isBackupData(value: unknown): value is BackupData {
 export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
   const identity = account.getSessionId();
   const answer = await server.pull(rev);
-  if (!parseRevisionInfo(answer).rev) throw createInvalidResponseError();
-  const revision = { ...parseRevisionInfo(answer), size: answer.size ?? answer.data.length };
+  if (!parseRevisionInfoWithDefaults(answer).rev) throw createInvalidResponseError();
+  const revision = { ...parseRevisionInfoWithDefaults(answer), size: answer.size ?? answer.data.length };
   const obj = await server.open(answer.data).catch((error: unknown) => {
     if (getErrorDetails(error).code !== 'decrypt') throw error;
   });
@@ -57,7 +57,7 @@ export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: 
 const MISSING_REVISION_CODES = new Set<unknown>(['conflict', 'not_found']);
 
 /** Downloads a revision, or returns null if the server no longer has it. */
-export async function downloadAccountCopyIfAvailable(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
+export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   try {
     return await downloadAccountCopy(ports, rev);
   } catch (error) {
@@ -70,7 +70,7 @@ export async function downloadAccountCopyIfAvailable(ports: SyncPorts, rev: numb
  * Called before the diary is compared or uploaded. Portfolios whose files can't be read would count as deleted, so
  * their versions in the last common copy are used.
  */
-export async function substituteUnreadablePortfolios(job: SyncJob): Promise<void> {
+export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
   const { rev, hash } = job.state;
   if (!rev || local.replacementsHash === hash || local.listUnreadableIds().length === 0) return;
@@ -84,13 +84,13 @@ export async function substituteUnreadablePortfolios(job: SyncJob): Promise<void
  * If the list of portfolios was lost, nothing is merged automatically, because the missing portfolios would count as
  * deleted.
  */
-export function preventMergeIfPortfolioListLost({ session, state }: SyncJob): void {
+export function disableMergeIfPortfolioListLost({ session, state }: QueuedSyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listPortfolioIds() === null)
     session.updateState({ unrelated: true });
 }
 
 async function uploadCopy(
-  job: SyncJob,
+  job: QueuedSyncJob,
   copy: BackupData,
   hash: string,
   { baseRev: baseRevision = job.state.rev ?? 0, replaces = [] }: UploadOptions,
@@ -105,7 +105,7 @@ async function uploadCopy(
   await job.waitFor(session.mergeBase.saveSentCopy({ hash, data }, unanswered));
   session.updateState({ tag, sent: [...sent, { over: baseRevision, hash, mark }].slice(-MAX_UNANSWERED) });
   job.hasUploaded = true;
-  const { rev, at } = parseRevisionInfo(await job.waitFor(server.push(data, baseRevision)));
+  const { rev, at } = parseRevisionInfoWithDefaults(await job.waitFor(server.push(data, baseRevision)));
   // Accepting such a response would make the account's older copy replace the new data.
   if (!Number.isSafeInteger(rev) || rev <= baseRevision || at === null) throw createInvalidResponseError();
   await recordSyncedRevision(job, { rev, at, size: data.length, obj, hash, data });
@@ -116,32 +116,35 @@ async function uploadCopy(
  * Whether the diary differs from the last common copy only in data that the app computes. False if that copy isn't
  * stored.
  */
-async function isOnlyComputed(job: SyncJob, copy: BackupData): Promise<boolean> {
+async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boolean> {
   if (fingerprintUserEnteredData(copy) !== job.state.hand) return false;
   const agreed = await job.waitFor(job.session.mergeBase.readAgreedCopy());
   return agreed !== null && fingerprint(copy, extractUserEnteredData) === fingerprint(agreed, extractUserEnteredData);
 }
 
 /** Uploads the diary if it has changed. Returns nothing if no upload was needed or allowed. */
-export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}): Promise<UploadResult | undefined> {
+export async function uploadIfNeeded(
+  job: QueuedSyncJob,
+  options: UploadOptions = {},
+): Promise<UploadResult | undefined> {
   const { session } = job;
   const { force, resolve } = options;
   if (!resolve && (job.state.conflict || job.state.newer)) {
     if (options.throw) throw new SyncError('conflict', job.state.conflict ?? job.state.newer);
     return undefined;
   }
-  if (!force) await substituteUnreadablePortfolios(job);
-  preventMergeIfPortfolioListLost(job);
+  if (!force) await fillUnreadablePortfoliosFromAccount(job);
+  disableMergeIfPortfolioListLost(job);
   const { state } = job;
   const copy = session.local.createBackup();
   const hash = fingerprint(copy);
   if (force || !state.rev) return uploadCopy(job, copy, hash, options);
 
   if (hash === state.hash) session.updateState({ dirty: false, skipped: null });
-  else if (state.unrelated) markConflict(session, state);
+  else if (state.unrelated) recordConflictAndAskUser(session, state);
   // An emptied diary never replaces one with entries automatically. Entries added afterwards cause a conflict.
   else if (isEmpty(copy) && state.hasHistory !== false) session.updateState({ dirty: false, skipped: 'empty' });
-  else if (state.skipped) markConflict(session, state);
+  else if (state.skipped) recordConflictAndAskUser(session, state);
   else {
     const isComputedOnly = options.byItself && (await isOnlyComputed(job, copy));
     const delay = isComputedOnly ? session.uploadLimit.countOrDelay(session.ports.clock.now()) : 0;

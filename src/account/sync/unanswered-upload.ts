@@ -4,11 +4,11 @@
  */
 import { recordSyncedRevision } from './sync-outcome';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
-import type { SyncJob } from './sync-session';
+import type { QueuedSyncJob } from './sync-session';
 import { downloadAccountCopy } from './transfer';
 
 /** `accountRev` is the account's latest revision. */
-export async function resolveUnansweredUpload(job: SyncJob, latestRevision: number): Promise<void> {
+export async function resolveUnansweredUpload(job: QueuedSyncJob, latestRevision: number): Promise<void> {
   const { session } = job;
   const { sent = [], marks = [] } = job.state;
   const baseRev = sent.at(-1)?.over;

@@ -5,7 +5,7 @@
 import { uid } from '../../foundation/helpers';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
-type UploadMarks = readonly string[];
+type VersionVector = readonly string[];
 
 const MOST_DEVICES = 32;
 /**
@@ -24,7 +24,7 @@ export function readVersionVector(backup: object): string[] | null {
 }
 
 /** Creates the mark of this device's next upload. */
-export function createUploadMark(deviceId: string, earlierMarks: UploadMarks, now: number): string {
+export function createUploadMark(deviceId: string, earlierMarks: VersionVector, now: number): string {
   const usedMoments = earlierMarks
     .filter((mark) => getDevice(mark) === deviceId)
     .map((mark) => parseInt(getMoment(mark), 36) + 1);
@@ -32,7 +32,7 @@ export function createUploadMark(deviceId: string, earlierMarks: UploadMarks, no
 }
 
 /** Whether the copy includes all uploads in `earlierMarks`. */
-export function hasAllUploads(copyMarks: UploadMarks | null, earlierMarks: UploadMarks): boolean {
+export function hasAllUploads(copyMarks: VersionVector | null, earlierMarks: VersionVector): boolean {
   if (!copyMarks) return true;
   const moments = new Map(copyMarks.map((mark) => [getDevice(mark), getMoment(mark)]));
   // With very many devices, those with the oldest uploads are left out of the list.
@@ -41,7 +41,7 @@ export function hasAllUploads(copyMarks: UploadMarks | null, earlierMarks: Uploa
 }
 
 /** Merges the marks of two copies into those of a copy that includes both. */
-export function mergeVersionVectors(one: UploadMarks, other: UploadMarks): string[] {
+export function mergeVersionVectors(one: VersionVector, other: VersionVector): string[] {
   const latest = new Map<string, string>();
   for (const mark of [...one, ...other]) {
     const known = latest.get(getDevice(mark));

@@ -10,7 +10,7 @@ import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { engine } from '../../diary/engine';
 import { createExternalMove } from '../../diary/ledger/allocation';
-import { getMarketSnapshot } from '../../diary/rates/market-snapshot';
+import { getBitcoinAndUsdcPrices } from '../../diary/rates/market-snapshot';
 import type { LiveView, Operation, PriceTable } from '../../diary/types';
 import { type MissedSplit, findMissedSplits, createSplitCorrection } from '../../forms/missed-splits';
 import { isManualEntryLocked } from '../../forms/manual-entry';
@@ -48,8 +48,8 @@ function computeAdjustedDiary(missedSplits: readonly MissedSplit[]): ComputedDia
   // When only today's operations have changed, only today is computed again and not the whole history.
   const computed =
     previous && engine.changedSince(previous.revision) !== ''
-      ? recomputeChangedDays({ ...previous.computed, doc: adjustedDocument }, getMarketSnapshot())
-      : computeDiary(adjustedDocument, getMarketSnapshot());
+      ? recomputeChangedDays({ ...previous.computed, doc: adjustedDocument }, getBitcoinAndUsdcPrices())
+      : computeDiary(adjustedDocument, getBitcoinAndUsdcPrices());
   cachedDiary = { cacheKey, corrections, revision, computed };
   return computed;
 }
@@ -67,7 +67,7 @@ function computeAdjustedView(live: LiveView): LiveView {
     if (price?.p)
       prices[asset.id] = { ...price, p: correctQuoteNearSplit(computed, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
   }
-  return createLiveView(computed, prices, live.d, getMarketSnapshot());
+  return createLiveView(computed, prices, live.d, getBitcoinAndUsdcPrices());
 }
 
 let cachedView: { live: LiveView; view: LiveView } | null = null;
@@ -75,7 +75,7 @@ let cachedView: { live: LiveView; view: LiveView } | null = null;
 /**
  * Returns the view with corrections for missed splits. The result is cached, because every rule needs it in each check.
  */
-export function adjustViewForMissedSplits(live: LiveView): LiveView {
+export function adjustLiveViewForMissedSplits(live: LiveView): LiveView {
   if (cachedView?.live !== live) cachedView = { live, view: computeAdjustedView(live) };
   return cachedView.view;
 }

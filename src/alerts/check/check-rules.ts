@@ -9,7 +9,7 @@ import { addDays, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { getRuleWindowMinutes } from '../rules/rule-subject';
 import { evaluateRuleCondition } from './conditions';
-import { detectLineCrossing } from './crossing';
+import { detectDrawingLineCrossing } from './crossing';
 import { startOfMinute } from './watched-value-samples';
 import type { RuleCheckContext, FiredAlert, CrossingMemory } from './types';
 
@@ -50,7 +50,7 @@ export function checkRules(
   const checkCrossing = (rule: StoredAlertRule): NotificationText | null => {
     const lines = context.getDrawingLines(rule);
     const before = previousMemory.sides.get(rule.id);
-    const found = lines ? detectLineCrossing(rule, lines, before) : { sides: before, notice: null };
+    const found = lines ? detectDrawingLineCrossing(rule, lines, before) : { sides: before, notice: null };
     const { sides, notice } =
       found.notice && context.isStockSplitSuspected(rule) ? { sides: before, notice: null } : found;
     if (sides) memory.sides.set(rule.id, sides);

@@ -4,7 +4,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
-import { getRuleAssetIdInOpenDiary, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
+import { getUnambiguousRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
 import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/rule-texts';
 import type { RuleCheckContext, PriceMove, PlanRow } from './types';
 
@@ -14,7 +14,7 @@ type RuleCondition = (rule: StoredAlertRule, context: RuleCheckContext) => Notif
 const ROUNDING_TOLERANCE = 1e-9;
 
 const formatDollars = (usd: number | null): string => formatMoney(usd, 'USD');
-const formatIncome = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + formatDollars(pnl);
+const formatPnl = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + formatDollars(pnl);
 const formatCondition = (rule: StoredAlertRule): string => T('Условие: {c}', { c: describe(rule) });
 
 function isThresholdReached({ cond, value = NaN }: StoredAlertRule, now: number): boolean {
@@ -57,7 +57,7 @@ const price: RuleCondition = (rule, context) => {
 };
 
 const assetDay: RuleCondition = (rule, context) => {
-  const held = context.live?.a[getRuleAssetIdInOpenDiary(rule) ?? ''];
+  const held = context.live?.a[getUnambiguousRuleAssetId(rule) ?? ''];
   const price = context.getPrice(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.
@@ -82,7 +82,7 @@ const pnlDay = createPortfolioCondition((rule, live) => {
   if (!isChangeLargeEnough(rule, live.ret)) return null;
   return {
     title: T('Портфель {c} за день', { c: pct(live.ret) }),
-    body: `${formatIncome(live)} · ${formatDollars(live.usd)}`,
+    body: `${formatPnl(live)} · ${formatDollars(live.usd)}`,
   };
 });
 
@@ -108,7 +108,7 @@ const summary = createPortfolioCondition(({ time }, live, { now }) => {
   if (!(clock.getHours() * 60 + clock.getMinutes() >= hours * 60 + minutes)) return null;
   return {
     title: T('Итоги дня: {v}', { v: formatDollars(live.usd) }),
-    body: T('За день {p} ({r})', { p: formatIncome(live), r: pct(live.ret) }),
+    body: T('За день {p} ({r})', { p: formatPnl(live), r: pct(live.ret) }),
   };
 });
 

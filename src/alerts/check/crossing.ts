@@ -19,7 +19,7 @@ function createCrossingText(rule: StoredAlertRule, price: number, line: number):
  * Compares the price with a drawing's lines and with its sides at the last check. The first check of a new or moved
  * drawing only records the sides. A price exactly on a line keeps its previous side.
  */
-export function detectLineCrossing(
+export function detectDrawingLineCrossing(
   rule: StoredAlertRule,
   { shape, prices, price }: DrawingLines,
   previousSides: LineSides | undefined,

@@ -1,6 +1,6 @@
 /** Alerts use only recent prices. The screens go on showing a price for hours after its last update. */
-import { getAssetPrice } from '../../app/live/map-prices';
-import { isUnadjustedForSplit, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
+import { createLatestAssetPriceEntry } from '../../app/live/map-prices';
+import { isPriceUnadjustedForSplit, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -11,8 +11,8 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { UnreportedSplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
-import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
+import { SplitPriceHoldTracker, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
 const MAX_PRICE_AGE = 5 * MINUTE;
 
@@ -21,8 +21,8 @@ export function isPriceFresh(receivedAt: EpochMilliseconds | undefined): boolean
 }
 
 /** Returns the price of an asset, also of one that isn't in the open diary. */
-export function findPriceEntry(asset: Asset): PriceEntry | null {
-  return (engine.asset(asset.id) ? state.prices[asset.id] : getAssetPrice(asset)) ?? null;
+export function findLatestPriceEntry(asset: Asset): PriceEntry | null {
+  return (engine.asset(asset.id) ? state.prices[asset.id] : createLatestAssetPriceEntry(asset)) ?? null;
 }
 
 /**
@@ -30,7 +30,7 @@ export function findPriceEntry(asset: Asset): PriceEntry | null {
  * recent, because there is no newer one.
  */
 export function getFreshPriceInDollars(asset: Asset | null): number | null {
-  const entry = asset && findPriceEntry(asset);
+  const entry = asset && findLatestPriceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isPriceFresh(entry.ts)) ? entry.p : null;
 }
 
@@ -38,7 +38,7 @@ export function getFreshPriceInDollars(asset: Asset | null): number | null {
  * Holds back alerts on a share whose price has jumped, until it is known whether the share was split. After an hour
  * without an answer the price is taken as real, because a later alert would be useless.
  */
-const splitGuard = new UnreportedSplitGuard(HOUR);
+const splitGuard = new SplitPriceHoldTracker(HOUR);
 
 function isSplitSuspectedForTicker(ticker: string): boolean {
   const instrument = candles.instrument(TRADINGVIEW, ticker);
@@ -50,7 +50,7 @@ function isSplitSuspectedForTicker(ticker: string): boolean {
  * Whether the price of the rule's stock has jumped so far that the stock may have been split. Within minutes, the
  * stock's daily candles usually show whether it was.
  */
-export function isStockSplitSuspected(rule: StoredAlertRule): boolean {
+export function isRuleStockSplitSuspected(rule: StoredAlertRule): boolean {
   const ticker = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedStockTicker(rule) : null;
   return ticker !== null && isSplitSuspectedForTicker(ticker);
 }
@@ -59,7 +59,7 @@ export function isStockSplitSuspected(rule: StoredAlertRule): boolean {
  * Whether the price of a held stock has jumped so far that the stock may have been split. The portfolio's value would
  * then show a loss that isn't real.
  */
-export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
+export function isHeldStockSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const ticker = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
   return Boolean(ticker && isSplitSuspectedForTicker(ticker));
 }
@@ -67,14 +67,14 @@ export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveH
 export function adjustClosingPriceForSplit(rule: StoredAlertRule, lastClosingPrice: number): number {
   const [ticker, last] = [getWatchedStockTicker(rule), engine.lastClosed()];
   const splitFactor = ticker && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${ticker}`), last.d) : 1;
-  const now = getFreshPriceInDollars(getRuleAsset(rule));
+  const now = getFreshPriceInDollars(getRuleAssetOrSubstitute(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
-  return now && isUnadjustedForSplit(lastClosingPrice, now, splitFactor)
+  return now && isPriceUnadjustedForSplit(lastClosingPrice, now, splitFactor)
     ? lastClosingPrice / splitFactor
     : lastClosingPrice;
 }
 
 /** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */
-export function getMarketDayChange(asset: Asset | null): number | null {
-  return (asset && getFreshPriceInDollars(asset) !== null && findPriceEntry(asset)?.ch24) || null;
+export function getMarketDayChangeFraction(asset: Asset | null): number | null {
+  return (asset && getFreshPriceInDollars(asset) !== null && findLatestPriceEntry(asset)?.ch24) || null;
 }

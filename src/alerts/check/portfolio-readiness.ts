@@ -1,5 +1,5 @@
 /** Whether the portfolio's value is complete enough for alerts, and whether it is comparable with earlier values. */
-import { hasUnclosedDays } from '../../app/days/pending-today-change';
+import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { getStockInstrumentKey } from '../../app/days/fetch-midnight-prices';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
@@ -10,7 +10,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { hashText } from '../rules/hash';
 import { getOpenPortfolioId } from '../rules/rule-subject';
-import { getFreshPriceInDollars, isHoldingSplitSuspected } from './fresh-prices';
+import { getFreshPriceInDollars, isHeldStockSplitSuspected } from './fresh-prices';
 
 /** How long alerts wait for missing prices and splits. */
 const MISSING_DATA_TIMEOUT = 2 * MINUTE;
@@ -42,15 +42,15 @@ function findMissingData(live: LiveView): string[] {
  */
 export function isPortfolioValueReady(live: LiveView): boolean {
   const isPriced = findMissingData(live).every((one) => isOlderThan(missingSince.get(one), MISSING_DATA_TIMEOUT));
-  return isPriced && !Object.entries(live.a).some(([id, held]) => isHoldingSplitSuspected(engine.asset(id), held));
+  return isPriced && !Object.entries(live.a).some(([id, held]) => isHeldStockSplitSuspected(engine.asset(id), held));
 }
 
 /**
  * Whether the change of the day is still unknown, because earlier days aren't closed. If they can't be closed within
  * some minutes, alerts use the change since the last closed day.
  */
-export function isAwaitingDayClose({ d }: LiveView): boolean {
-  const isOpen = hasUnclosedDays(d);
+export function isWaitingForUnclosedDays({ d }: LiveView): boolean {
+  const isOpen = hasUnclosedDaysBefore(d);
   const dayKey = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
   if (unclosedDay.dayKey !== dayKey) unclosedDay = { dayKey, since: Date.now() };
   // A view that was made just before midnight has the figures of yesterday.
@@ -79,6 +79,6 @@ function listLastSplitTimes(live: LiveView): (number | undefined)[] {
  * A text that changes when the value changes for another reason than the market: a deposit, a correction, an asset's
  * first price, or a split that has become known.
  */
-export function getHoldingsSignature(live: LiveView): string {
+export function getNonMarketChangesSignature(live: LiveView): string {
   return [getOpenPortfolioId(), getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
 }

@@ -5,14 +5,14 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { list } from '../rules/rule-list';
 import { active } from '../rules/held-asset-moves';
-import { getRuleAssetIdInOpenDiary, getRuleWindowMinutes } from '../rules/rule-subject';
+import { getUnambiguousRuleAssetId, getRuleWindowMinutes } from '../rules/rule-subject';
 import {
   addWatchedValueSample,
   saveWatchedValueSamplesIfDue,
   clearWatchedValueSamples,
   startOfMinute,
   loadWatchedValueSamples,
-  hasLoadedWatchedValueSamples,
+  areWatchedValueSamplesLoaded,
   getWatchedValueSamples,
 } from './watched-value-samples';
 import { memoizePerMinute } from './memoize-per-minute';
@@ -33,10 +33,10 @@ export function sample(live: LiveView | null): void {
   if (list().length === 0) return clearWatchedValueSamples();
   const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
   if (rules.length === 0) return;
-  if (!hasLoadedWatchedValueSamples()) return void loadWatchedValueSamples();
+  if (!areWatchedValueSamplesLoaded()) return void loadWatchedValueSamples();
   const now = Date.now();
   const rulesByValue = new Map(
-    rules.map((rule) => [`${rule.target}:${getRuleAssetIdInOpenDiary(rule)}:${rule.quote}`, rule]),
+    rules.map((rule) => [`${rule.target}:${getUnambiguousRuleAssetId(rule)}:${rule.quote}`, rule]),
   );
   for (const rule of rulesByValue.values()) {
     const watchedValue = getWatchedValue(rule, live);

@@ -48,7 +48,7 @@ export function loadWatchedValueSamples(): Promise<void> {
   return (loading ??= readSamples());
 }
 
-export function hasLoadedWatchedValueSamples(): boolean {
+export function areWatchedValueSamplesLoaded(): boolean {
   return samples !== null;
 }
 

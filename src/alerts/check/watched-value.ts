@@ -12,11 +12,11 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getRuleAsset, findRuleMarketIndex, hasNonDollarQuote } from '../rules/rule-subject';
-import { isPortfolioValueReady, getHoldingsSignature } from './portfolio-readiness';
-import { isPriceFresh, findPriceEntry } from './fresh-prices';
+import { getRuleAssetOrSubstitute, findRuleIndexInQuoteList, hasNonDollarQuote } from '../rules/rule-subject';
+import { isPortfolioValueReady, getNonMarketChangesSignature } from './portfolio-readiness';
+import { isPriceFresh, findLatestPriceEntry } from './fresh-prices';
 import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
-import { adjustViewForMissedSplits } from './adjust-for-splits';
+import { adjustLiveViewForMissedSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
   /** The key under which the value's samples are recorded. */
@@ -53,8 +53,8 @@ export function hasStoredMinuteCandles(asset: Asset): boolean {
 }
 
 function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
-  const asset = getRuleAsset(rule);
-  const price = asset && findPriceEntry(asset);
+  const asset = getRuleAssetOrSubstitute(rule);
+  const price = asset && findLatestPriceEntry(asset);
   if (!asset || !price?.p || !isPriceFresh(price.ts)) return null;
   const market = getCandleMarket(asset);
   const key = `${market?.src}:${market?.sym}`;
@@ -69,7 +69,7 @@ function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
 }
 
 function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {
-  const index = findRuleMarketIndex(rule);
+  const index = findRuleIndexInQuoteList(rule);
   const source = index ? quoteTicker(index) : '';
   const quote = state.tvq[source];
   if (!index || !quote?.p || !isPriceFresh(quote.ts)) return null;
@@ -109,8 +109,8 @@ export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView |
   if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
   const adjustedView =
-    sharpMoveRule.target === 'portfolio' && state.online && live ? adjustViewForMissedSplits(live) : null;
+    sharpMoveRule.target === 'portfolio' && state.online && live ? adjustLiveViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)
-    ? { key: PORTFOLIO_SERIES_KEY, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
+    ? { key: PORTFOLIO_SERIES_KEY, source: getNonMarketChangesSignature(adjustedView), value: adjustedView.usd }
     : null;
 }

@@ -2,16 +2,16 @@
  * Converts price levels of rules and drawings after a share's split: after a split of ten to one, a level of 650 $
  * becomes 65 $.
  */
-import { isUnadjustedForSplit } from '../../app/days/split-adjustment';
+import { isPriceUnadjustedForSplit } from '../../app/days/split-adjustment';
 import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/drawing-store';
 import {
   type Drawing,
   getDrawingEnds,
   adjustPriceForSplit,
   adjustPointsForSplit,
-  copyDrawingPoints,
+  pickDrawingPoints,
 } from '../../charts/drawings/tools/drawing';
-import { readSettingsRecord } from '../../charts/model/chart-settings';
+import { readNestedSettings } from '../../charts/model/chart-settings';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseIdTimestamp } from '../../foundation/helpers';
@@ -20,7 +20,7 @@ import { getSplitEffectiveTime, getShareCountMultiplierSince } from '../../marke
 import { candles } from '../../market/candles';
 import { getFreshPriceInDollars } from '../check/fresh-prices';
 import { list } from '../rules/rule-list';
-import { getRuleAsset, getWatchedStockTicker } from '../rules/rule-subject';
+import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
 interface PriceLevel {
   id: string;
@@ -42,7 +42,7 @@ function findUnadjustedSplitFactor(
   if (setAt !== undefined) return splitFactor;
   // Without a stored time, the current price shows whether the level was set before the split.
   const now = getPrice();
-  return now && (isUnadjustedForSplit(level, now, splitFactor) ? splitFactor : 1);
+  return now && (isPriceUnadjustedForSplit(level, now, splitFactor) ? splitFactor : 1);
 }
 
 /**
@@ -62,7 +62,7 @@ function adjustRuleLevel(rule: StoredAlertRule): boolean {
   if (!ticker || !level) return false;
   const instrumentKey = `${TRADINGVIEW}:${ticker}`;
   const splitFactor = findUnadjustedSplitFactor(rule, instrumentKey, level, () =>
-    getFreshPriceInDollars(getRuleAsset(rule)),
+    getFreshPriceInDollars(getRuleAssetOrSubstitute(rule)),
   );
   if (!splitFactor) return false;
   delete rule.asSet;
@@ -75,7 +75,7 @@ function adjustRuleLevel(rule: StoredAlertRule): boolean {
 }
 
 function adjustDrawing({ asSet, ...drawing }: Drawing, instrumentKey: string): Drawing | null {
-  const points = asSet ?? copyDrawingPoints(drawing);
+  const points = asSet ?? pickDrawingPoints(drawing);
   const [{ v: level }] = getDrawingEnds({ type: drawing.type, ...points });
   const splitFactor = findUnadjustedSplitFactor(
     drawing,
@@ -101,8 +101,8 @@ function adjustDrawingsOfInstrument(instrumentKey: string): boolean {
 }
 
 /** Returns whether any level was changed. */
-export function adjustPriceLevelsForSplits(): boolean {
-  const split = Object.keys(readSettingsRecord('chartDraw')).filter(
+export function adjustAlertsAndDrawingsForSplits(): boolean {
+  const split = Object.keys(readNestedSettings('chartDraw')).filter(
     (instrumentKey) => candles.splits(instrumentKey).length > 0,
   );
   return [...list().map(adjustRuleLevel), ...split.map(adjustDrawingsOfInstrument)].includes(true);

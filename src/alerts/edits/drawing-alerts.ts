@@ -1,13 +1,13 @@
 /** Alert rules on drawings of a price chart. Such a rule is deleted with its drawing. */
-import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import { startPollingMarket } from '../../app/quotes/watched-markets';
 import { getStoredDrawings } from '../../charts/drawings/store/drawing-store';
-import { readSettingsRecord } from '../../charts/model/chart-settings';
+import { readNestedSettings } from '../../charts/model/chart-settings';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { isRecord } from '../../foundation/type-guards';
 import { ex } from '../../market/ex';
-import { list, listEnabledRules, removeRules } from '../rules/rule-list';
+import { list, listEnabledRulesOfTypes, removeRulesWithoutSaving } from '../rules/rule-list';
 import { parseInstrumentKey } from '../rules/rule-subject';
-import { saveAndSyncRules, saveAlertRule } from './save-rules';
+import { saveRulesAndUpdateBackgroundJob, saveAlertRule } from './save-rules';
 import type { DrawingSketch } from '../../charts/drawings/tools/drawing';
 import { lineAt } from '../../charts/drawings/tools/drawing-tools';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -29,7 +29,7 @@ export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAle
 /** Polls the markets of all enabled rules on drawings, as for an open chart, and stops polling others. */
 export function watchDraw(): void {
   const wantedMarkets = new Map<string, 'tv' | 'ex'>();
-  for (const rule of listEnabledRules('draw')) {
+  for (const rule of listEnabledRulesOfTypes('draw')) {
     const market = parseInstrumentKey(rule.key);
     if (market?.src === 'tv') wantedMarkets.set(market.sym, 'tv');
     else if (market) wantedMarkets.set(ex.marketKey(market.src, market.sym), 'ex');
@@ -37,7 +37,7 @@ export function watchDraw(): void {
   for (const [instrumentKey, unsubscribe] of subscriptions)
     if (!wantedMarkets.has(instrumentKey) && subscriptions.delete(instrumentKey)) unsubscribe();
   for (const [instrumentKey, kind] of wantedMarkets)
-    if (!subscriptions.has(instrumentKey)) subscriptions.set(instrumentKey, subscribeToMarket(instrumentKey, kind));
+    if (!subscriptions.has(instrumentKey)) subscriptions.set(instrumentKey, startPollingMarket(instrumentKey, kind));
 }
 
 /** Adds an alert rule on a drawing, or enables the existing one. Shows no message, because the chart does that. */
@@ -60,10 +60,10 @@ export function addDrawAlert(
 }
 
 export function removeDrawAlerts(instrumentKey: string, drawingIds: readonly string[]): void {
-  const removedRules = removeRules(
+  const removedRules = removeRulesWithoutSaving(
     (rule) => rule.type === 'draw' && rule.key === instrumentKey && drawingIds.includes(rule.draw ?? ''),
   );
-  if (removedRules.length > 0) void saveAndSyncRules();
+  if (removedRules.length > 0) void saveRulesAndUpdateBackgroundJob();
 }
 
 function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boolean {
@@ -77,8 +77,8 @@ function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boo
 export function pruneDraw(): boolean {
   const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule));
   for (const rule of rulesWithoutDrawing) {
-    const instrumentKey = Object.keys(readSettingsRecord('chartDraw')).find((other) => hasDrawingOfRule(other, rule));
-    if (instrumentKey === undefined) removeRules((one) => one === rule);
+    const instrumentKey = Object.keys(readNestedSettings('chartDraw')).find((other) => hasDrawingOfRule(other, rule));
+    if (instrumentKey === undefined) removeRulesWithoutSaving((one) => one === rule);
     else rule.key = instrumentKey;
   }
   return rulesWithoutDrawing.length > 0;

@@ -4,7 +4,7 @@ import { clamp, uid } from '../../foundation/helpers';
 import { list } from '../rules/rule-list';
 import { myMoves } from '../rules/held-asset-moves';
 import { getRuleWindowMinutes } from '../rules/rule-subject';
-import { saveAndSyncRules, saveAlertRule } from './save-rules';
+import { saveRulesAndUpdateBackgroundJob, saveAlertRule } from './save-rules';
 
 const toValidPercent = (value: number): number => clamp(Number(value) || 0, 0, 100);
 
@@ -37,7 +37,7 @@ export function setMyMoves(
   rule.enabled = Boolean(isEnabled);
   if (hourPercent != null) rule.h1 = toValidPercent(hourPercent);
   if (dayPercent != null) rule.h24 = toValidPercent(dayPercent);
-  void saveAndSyncRules(successMessage);
+  void saveRulesAndUpdateBackgroundJob(successMessage);
   return rule;
 }
 

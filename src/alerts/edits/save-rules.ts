@@ -9,10 +9,10 @@ import { crossingMemory } from '../check/crossing-memory';
 import { requestNotificationPermissionIfNeeded } from '../firing/notification-permission';
 import { clearUnusedLastSeenEvents } from '../host-job/last-seen';
 import { sync } from '../host-job/sync-rules';
-import { list, listPortfolioValueRules, findAlertRule, removeRules } from '../rules/rule-list';
+import { list, listPortfolioValueRules, findAlertRule, removeRulesWithoutSaving } from '../rules/rule-list';
 import {
-  getRuleAsset,
-  hasSameInstrument,
+  getRuleAssetOrSubstitute,
+  isRuleForSameIdAsset,
   createRuleAssetFields,
   getOpenPortfolioId,
   getWatchedStockTicker,
@@ -32,7 +32,7 @@ export interface SaveRuleOptions {
  * Stores the rules at once, sends them to the background job and updates the bell icon. Returns whether they were
  * stored.
  */
-export function saveAndSyncRules(successMessage?: string | null): Promise<boolean> {
+export function saveRulesAndUpdateBackgroundJob(successMessage?: string | null): Promise<boolean> {
   const saving = saveDiaryNow(successMessage ?? undefined);
   clearUnusedLastSeenEvents();
   sync();
@@ -97,11 +97,11 @@ export function saveAlertRule(
   // The stored details of the previous asset are removed.
   if (rule.asset !== fields.asset) writeRuleFields(rule, createRuleAssetFields(null));
   writeRuleFields(rule, fields);
-  if (rule.asset) writeRuleFields(rule, createRuleAssetFields(getRuleAsset(rule)));
+  if (rule.asset) writeRuleFields(rule, createRuleAssetFields(getRuleAssetOrSubstitute(rule)));
   writeRuleFields(rule, { pf: getWatchedPortfolioId(rule), ...createLevelUnitFields(rule) });
   if (hasFiredMeanwhile) rule.enabled = rule.repeat !== 'once';
   else if (stored && !options.keepSwitch) enableRule(rule);
-  void saveAndSyncRules(options.done === undefined ? T('Оповещение сохранено') : options.done);
+  void saveRulesAndUpdateBackgroundJob(options.done === undefined ? T('Оповещение сохранено') : options.done);
   if (rule.enabled) void requestNotificationPermissionIfNeeded();
   return rule;
 }
@@ -111,7 +111,7 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
   if (!rule) return;
   if (isEnabled) enableRule(rule);
   else rule.enabled = false;
-  void saveAndSyncRules();
+  void saveRulesAndUpdateBackgroundJob();
 }
 
 /**
@@ -119,21 +119,23 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
  * afterwards.
  */
 export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asset): void {
-  for (const rule of list().filter((one) => one.asset === changedAsset.id && hasSameInstrument(one, previousAsset))) {
+  for (const rule of list().filter(
+    (one) => one.asset === changedAsset.id && isRuleForSameIdAsset(one, previousAsset),
+  )) {
     writeRuleFields(rule, createRuleAssetFields(changedAsset));
     writeRuleFields(rule, createLevelUnitFields(rule));
   }
 }
 
-export function removeAlertRulesOfPortfolio(portfolioId: string): void {
+export function removePortfolioValueRules(portfolioId: string): void {
   const removedRules = listPortfolioValueRules(portfolioId);
   if (removedRules.length === 0) return;
-  removeRules((rule) => removedRules.includes(rule));
-  void saveAndSyncRules();
+  removeRulesWithoutSaving((rule) => removedRules.includes(rule));
+  void saveRulesAndUpdateBackgroundJob();
 }
 
 /** Deletes a rule. `successMessage` is the text of a toast that is shown once the change is stored. */
 export function remove(ruleId: string, successMessage?: string): void {
-  removeRules((rule) => rule.id === ruleId);
-  void saveAndSyncRules(successMessage);
+  removeRulesWithoutSaving((rule) => rule.id === ruleId);
+  void saveRulesAndUpdateBackgroundJob(successMessage);
 }

@@ -39,7 +39,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
 }
 
 /** Stores when a rule has fired, in the app or in the background job. A rule that fires only once is disabled. */
-export function markRuleFired(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
+export function markRuleFiredWithoutSaving(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));
   if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;

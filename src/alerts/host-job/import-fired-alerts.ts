@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { isRecord } from '../../foundation/type-guards';
-import { markRuleFired } from '../firing/fire';
+import { markRuleFiredWithoutSaving } from '../firing/fire';
 import { addToAlertHistory, isVol, log } from '../firing/alert-history';
 import { active } from '../rules/held-asset-moves';
 import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
@@ -34,7 +34,7 @@ function parseFiring({ id, t, title, body }: Record<string, unknown>): ReportedF
 function importFiring(firing: ReportedFiring): void {
   const rule = active().find((one) => one.id === firing.alert);
   addToAlertHistory(rule ?? null, { ...firing, bg: true, vol: isVol(firing) });
-  if (rule) markRuleFired(rule, Math.max(firing.t, rule.lastFired ?? 0));
+  if (rule) markRuleFiredWithoutSaving(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
 /** Whether the firing was imported before, from an earlier report or from a shorter version of this one. */

@@ -12,12 +12,12 @@ import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
 import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
 import { getWatchedRubleRate } from '../check/watched-value';
-import { adjustViewForMissedSplits } from '../check/adjust-for-splits';
+import { adjustLiveViewForMissedSplits } from '../check/adjust-for-splits';
 import { active } from '../rules/held-asset-moves';
 import {
-  getRuleAssetIdInOpenDiary,
-  getRuleAsset,
-  findRuleMarketIndex,
+  getUnambiguousRuleAssetId,
+  getRuleAssetOrSubstitute,
+  findRuleIndexInQuoteList,
   hasNonDollarQuote,
   isRuleForOtherPortfolio,
   listAssetsOfEnabledRules,
@@ -41,18 +41,18 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
 
 /** Sets the rule's asset to its id in the open diary, by which the job finds it in `syms`. */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
-  const asset = getRuleAssetIdInOpenDiary(rule);
+  const asset = getUnambiguousRuleAssetId(rule);
   return asset ? { ...rule, asset } : rule;
 }
 
 function createSharpMoveFields(rule: StoredAlertRule) {
-  const asset = getRuleAsset(rule);
+  const asset = getRuleAssetOrSubstitute(rule);
   const tradingViewTicker = asset && engine.isTv(asset) && !hasNonDollarQuote(asset) ? asset.tv : undefined;
   return {
     name: jumpName(rule),
     wl: windowLabel(rule.window),
     unit: UNITS[rule.target ?? 'asset'],
-    tv: rule.target === 'index' ? findRuleMarketIndex(rule)?.sym : tradingViewTicker,
+    tv: rule.target === 'index' ? findRuleIndexInQuoteList(rule)?.sym : tradingViewTicker,
     mexc: getDefaultExchangeSymbol(asset) ?? undefined,
   };
 }
@@ -111,7 +111,7 @@ function listSymbolsByAsset() {
 
 export function createBackgroundJobDescription() {
   const rules = active();
-  const live = adjustViewForMissedSplits(engine.liveView(state.prices, dayNow()));
+  const live = adjustLiveViewForMissedSplits(engine.liveView(state.prices, dayNow()));
   const { holdings, cash, adj } = createPortfolioFields(live);
   const lastClosedDay = engine.lastClosed();
   const closes = holdings.map(({ id, sym }) => [sym, getPreviousClose(id, lastClosedDay)]).filter(([, close]) => close);

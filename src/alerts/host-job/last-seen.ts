@@ -5,7 +5,7 @@
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { store } from '../../foundation/store';
-import { listEnabledRules } from '../rules/rule-list';
+import { listEnabledRulesOfTypes } from '../rules/rule-list';
 import { readNativeHostFile } from './import-fired-alerts';
 
 interface LastSeenStore<Value> {
@@ -43,6 +43,6 @@ export const lastSeenMarketNews = createLastSeenStore<LastSeenMarketNews>('mk-se
  * are not reported.
  */
 export function clearUnusedLastSeenEvents(): void {
-  if (listEnabledRules('liq').length === 0) lastSeenLiquidation.clear();
-  if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.clear();
+  if (listEnabledRulesOfTypes('liq').length === 0) lastSeenLiquidation.clear();
+  if (listEnabledRulesOfTypes('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.clear();
 }

@@ -2,7 +2,7 @@
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
 import { active } from '../rules/held-asset-moves';
-import { getRuleAsset, getRuleWindowMinutes } from '../rules/rule-subject';
+import { getRuleAssetOrSubstitute, getRuleWindowMinutes } from '../rules/rule-subject';
 import { isTradingPairSymbol, getDefaultExchangeSymbol } from './default-exchange';
 
 type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'each' | 'day' } & (
@@ -28,7 +28,7 @@ export function serverOn(): boolean {
 
 function toServerRules(rule: StoredAlertRule): ServerRule[] {
   const { id, type, value = 0, dir = 'any' } = rule;
-  const asset = rule.enabled && id && value > 0 ? getRuleAsset(rule) : null;
+  const asset = rule.enabled && id && value > 0 ? getRuleAssetOrSubstitute(rule) : null;
   const sym = asset?.kind === 'market' ? getDefaultExchangeSymbol(asset) : null;
   if (!sym || sym.length < 2 || sym.length > 25 || !isTradingPairSymbol(sym)) return [];
   const repeat = rule.repeat === 'once' || rule.repeat === 'each' ? rule.repeat : 'day';

@@ -5,8 +5,8 @@ import { runOrLogError } from '../../app/run-or-log-error';
 import { saveDiaryNow } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
-import { loadWatchedValueSamples, hasLoadedWatchedValueSamples } from '../check/watched-value-samples';
-import { listEnabledRules } from '../rules/rule-list';
+import { loadWatchedValueSamples, areWatchedValueSamplesLoaded } from '../check/watched-value-samples';
+import { listEnabledRulesOfTypes } from '../rules/rule-list';
 import { createBackgroundJobDescription } from './job-description';
 import { scheduleRulesUpload } from './server-rules';
 import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
@@ -24,7 +24,7 @@ export function sync(): void {
   syncServer();
   runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createBackgroundJobDescription())));
   // The description of the rules contains the ruble's recent rates, which have to be loaded first.
-  if (!hasLoadedWatchedValueSamples() && listEnabledRules('jump').some(({ target }) => target === 'fx'))
+  if (!areWatchedValueSamplesLoaded() && listEnabledRulesOfTypes('jump').some(({ target }) => target === 'fx'))
     void loadWatchedValueSamples().then(sync);
 }
 

@@ -20,7 +20,7 @@ export function activeRules(): StoredAlertRule[] {
   return rules().filter(({ enabled }) => enabled);
 }
 
-export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
+export function listEnabledRulesOfTypes(...types: AlertType[]): StoredAlertRule[] {
   return list().filter(({ type, enabled }) => enabled && types.includes(type));
 }
 
@@ -29,7 +29,7 @@ export function listPortfolioValueRules(portfolioId: string): StoredAlertRule[] 
 }
 
 /** Changes the array in place, because all open portfolios share it. Returns the removed rules. */
-export function removeRules(shouldRemove: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
+export function removeRulesWithoutSaving(shouldRemove: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
   const rules = list();
   const removedRules = rules.filter(shouldRemove);
   for (const rule of removedRules) rules.splice(rules.indexOf(rule), 1);

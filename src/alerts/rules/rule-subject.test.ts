@@ -17,8 +17,8 @@ async function startWith(first: Asset, other: Asset) {
   const doc = createDiaryWithHoldings();
   doc.assets.push({ ...first });
   const started = await startAlerts(doc, (own) => createHost({ kind: 'android', ...own }));
-  const { setRegistry } = await import('../../diary/registry/portfolio-registry');
-  setRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
+  const { setCachedRegistry } = await import('../../diary/registry/portfolio-registry');
+  setCachedRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
   const rule = started.alerts.saveRule(null, alert);
   const opened = createDiaryWithHoldings([rule]);
   opened.assets.push({ ...other });

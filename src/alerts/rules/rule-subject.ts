@@ -34,7 +34,7 @@ export function createRuleAssetFields(
  * Whether the rule was made for this asset, whose id is the same as in the rule. With several portfolios an id such as
  * "T" can be a share in one and a coin in another. The instrument that is stored in the rule tells them apart.
  */
-export function hasSameInstrument({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
+export function isRuleForSameIdAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
   return engine.isTv(asset) ? tv === asset.tv : !tv;
 }
@@ -43,11 +43,11 @@ export function hasSameInstrument({ sym, tv }: StoredAlertRule, asset: Asset): b
  * Returns the asset from the open diary, or else one made from the details that the rule has stored. That one gets an
  * id that the open diary doesn't use.
  */
-export function getRuleAsset(rule: StoredAlertRule): Asset | null {
+export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
   const openDiaryAsset = id ? engine.asset(id) : null;
   const { ticker, sym = null, source, tv, cur } = rule;
-  if (!id || !ticker || (openDiaryAsset && hasSameInstrument(rule, openDiaryAsset))) return openDiaryAsset;
+  if (!id || !ticker || (openDiaryAsset && isRuleForSameIdAsset(rule, openDiaryAsset))) return openDiaryAsset;
   const marketFields = { ticker, sym, source, tv, cur };
   const unusedId = openDiaryAsset ? `${id} ${tv ?? sym}` : id;
   return {
@@ -63,19 +63,19 @@ export function getRuleAsset(rule: StoredAlertRule): Asset | null {
 }
 
 /** The id of the rule's asset in the open portfolio. */
-export function getRuleAssetIdInOpenDiary(rule: StoredAlertRule): string | null {
-  return getRuleAsset(rule)?.id ?? getRuleAssetId(rule);
+export function getUnambiguousRuleAssetId(rule: StoredAlertRule): string | null {
+  return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);
 }
 
 export function getRuleTicker(rule: StoredAlertRule): string {
-  return getRuleAsset(rule)?.ticker || rule.asset || '';
+  return getRuleAssetOrSubstitute(rule)?.ticker || rule.asset || '';
 }
 
 /** The prices of these assets are polled even when they aren't held. */
 export function listAssetsOfEnabledRules(): Asset[] {
   const assets = new Map<string, Asset>();
   for (const rule of list()) {
-    const asset = rule.enabled ? getRuleAsset(rule) : null;
+    const asset = rule.enabled ? getRuleAssetOrSubstitute(rule) : null;
     if (asset && !assets.has(asset.id)) assets.set(asset.id, asset);
   }
   return [...assets.values()];
@@ -90,7 +90,7 @@ export function indexList(): QuoteItem[] {
   return quoteList().filter(({ src }) => src === 'tv');
 }
 
-export function findRuleMarketIndex({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
+export function findRuleIndexInQuoteList({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
   return indexList().find(({ sym }) => sym === quote) ?? null;
 }
 
@@ -125,7 +125,7 @@ export function getWatchedStockTicker(rule: StoredAlertRule): string | null {
     const { src, sym } = parseInstrumentKey(rule.key) ?? {};
     return (src === TRADINGVIEW && sym) || null;
   }
-  const asset = getRuleAsset(rule);
+  const asset = getRuleAssetOrSubstitute(rule);
   return (asset && engine.isTv(asset) && asset.tv) || null;
 }
 

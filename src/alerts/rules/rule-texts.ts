@@ -5,7 +5,7 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { num } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
-import { findRuleMarketIndex, getRuleTicker, getRuleWindowMinutes } from './rule-subject';
+import { findRuleIndexInQuoteList, getRuleTicker, getRuleWindowMinutes } from './rule-subject';
 
 /** The types that the user can choose in the rule form. */
 export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
@@ -36,7 +36,7 @@ export function jumpName(rule: StoredAlertRule): string {
   if (rule.target === 'portfolio') return T('Портфель');
   if (rule.target === 'fx') return 'USD/RUB';
   if (rule.target !== 'index') return getRuleTicker(rule);
-  const index = findRuleMarketIndex(rule);
+  const index = findRuleIndexInQuoteList(rule);
   return index ? getMarketIndexName(index) : (rule.quote ?? '');
 }
 

@@ -19,7 +19,7 @@ import { chartOf } from '../rules/alert-chart';
 import { activeRules, findAlertRule } from '../rules/rule-list';
 import { myMoves } from '../rules/held-asset-moves';
 import { describe } from '../rules/rule-texts';
-import { renderHistoryList, renderRulesList } from './board-lists';
+import { renderAlertHistoryList, renderAlertRulesList } from './board-lists';
 import { AlertSettingsTab } from './alert-settings-tab';
 import { drawForm } from './drawing-alert-form';
 import { alertForm } from './rule-form';
@@ -124,8 +124,10 @@ export class AlertBoard {
   }
 
   private renderBody(): Markup {
-    if (this.currentTab === 'active') return renderRulesList(this.options.add !== undefined);
-    return this.currentTab === 'history' ? renderHistoryList(this.options.open !== undefined) : this.setupTab.render();
+    if (this.currentTab === 'active') return renderAlertRulesList(this.options.add !== undefined);
+    return this.currentTab === 'history'
+      ? renderAlertHistoryList(this.options.open !== undefined)
+      : this.setupTab.render();
   }
 
   private async handleClick(event: MouseEvent): Promise<void> {

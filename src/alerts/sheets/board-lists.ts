@@ -1,6 +1,6 @@
 /** The two lists of the alerts board: the rules and the history. */
 import type { AlertLogEntry } from '../../diary/document/alert-records';
-import { explainBrowserAlertLimit } from '../../app/kit/background-alerts';
+import { explainBrowserAlertsNeedOpenApp } from '../../app/kit/background-alerts';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -24,11 +24,11 @@ function renderRuleCards(isEnabled: boolean): Markup[] {
   return rules().flatMap((rule) => (Boolean(rule.enabled) === isEnabled ? [renderRuleCard(rule)] : []));
 }
 
-export function renderRulesList(hasAddButton: boolean): Markup {
+export function renderAlertRulesList(hasAddButton: boolean): Markup {
   const [on, off] = [renderRuleCards(true), renderRuleCards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
   const add = hasAddButton && renderAlertActionButton('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
-  const limit = explainBrowserAlertLimit();
+  const limit = explainBrowserAlertsNeedOpenApp();
   const emptyText =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
@@ -37,7 +37,7 @@ export function renderRulesList(hasAddButton: boolean): Markup {
 
 const getEntryDay = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
-export function renderHistoryList(hasChartLinks: boolean): Markup {
+export function renderAlertHistoryList(hasChartLinks: boolean): Markup {
   // Sorted again, because the background job's alerts are imported later than newer ones of the app.
   const entries = log().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)

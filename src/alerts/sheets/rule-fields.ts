@@ -1,9 +1,9 @@
 /** The fields of the rule form for each type of rule. */
-import { explainBackgroundAlertChecks } from '../../app/kit/background-alerts';
+import { explainWhoChecksBackgroundAlerts } from '../../app/kit/background-alerts';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import { isQuoteMissing, getLatestAssetPrice } from '../../forms/draft/market-price';
+import { isQuoteMissing, getLatestAssetPriceInDollars } from '../../forms/draft/market-price';
 import { type FormFields, renderOptionElements } from '../../forms/fields/form-fields';
 import type { NumberFieldOptions, NumberField } from '../../forms/fields/number-field';
 import { formatPriceForInput } from '../../forms/fields/number-format';
@@ -11,10 +11,10 @@ import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { move } from '../check/price-move';
-import { findPriceEntry } from '../check/fresh-prices';
+import { findLatestPriceEntry } from '../check/fresh-prices';
 import { hasStoredMinuteCandles } from '../check/watched-value';
 import { watchOn } from '../host-job/continuous-monitoring';
-import { getRuleAsset, indexList, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
+import { getRuleAssetOrSubstitute, indexList, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
 import { fmtJump, getMarketIndexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/rule-texts';
 import { listAssetsForRuleType, isThresholdRule } from './rule-draft';
 import { chips, seg } from '../../foundation/ui/choices';
@@ -64,7 +64,7 @@ function renderAssetField(form: RuleFormState): Markup {
   const choices = listAssetsForRuleType(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
   if (storedRule?.asset && !choices.some(({ value }) => value === storedRule.asset))
     choices.unshift({ value: storedRule.asset, text: getRuleTicker(storedRule) });
-  const asset = getRuleAsset(getRuleForSelectedAsset(form));
+  const asset = getRuleAssetOrSubstitute(getRuleForSelectedAsset(form));
   return fields.select(
     'asset',
     T('Актив'),
@@ -98,8 +98,8 @@ function renderThresholdFields(form: RuleFormState, placeholder: string): Markup
 function getCurrentValue(form: RuleFormState): number | null {
   const rule = getRuleForSelectedAsset(form);
   if (rule.type === 'value') return isRuleForOtherPortfolio(rule) ? null : (state.live?.usd ?? null);
-  const asset = getRuleAsset(rule);
-  return asset && (getLatestAssetPrice(asset.id) ?? findPriceEntry(asset)?.p ?? null);
+  const asset = getRuleAssetOrSubstitute(rule);
+  return asset && (getLatestAssetPriceInDollars(asset.id) ?? findLatestPriceEntry(asset)?.p ?? null);
 }
 
 /**
@@ -116,7 +116,7 @@ export function suggestAboveOrBelow(form: RuleFormState): StoredAlertRule['cond'
 function formatCurrentValue(form: RuleFormState, now: number): string {
   if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: formatMoney(now, 'USD') });
   const v = formatUsd(now);
-  return isQuoteMissing(getRuleAsset(getRuleForSelectedAsset(form))?.id)
+  return isQuoteMissing(getRuleAssetOrSubstitute(getRuleForSelectedAsset(form))?.id)
     ? T('{a}: {b}', { a: T('Последняя известная цена'), b: v })
     : T('Сейчас: {v}', { v });
 }
@@ -162,7 +162,7 @@ function describeBackgroundCheck({ target }: StoredAlertRule): string {
 }
 
 function describeMissingHistory(form: RuleFormState): string | false {
-  const asset = form.draft.target === 'asset' && getRuleAsset(getRuleForSelectedAsset(form));
+  const asset = form.draft.target === 'asset' && getRuleAssetOrSubstitute(getRuleForSelectedAsset(form));
   if (!asset || engine.qtyNow()[asset.id] || hasStoredMinuteCandles(asset)) return false;
   return T('Этого актива нет в портфеле: движение считается с момента, когда оповещение создано.');
 }
@@ -181,7 +181,7 @@ function jump(form: RuleFormState): MarkupPart {
     renderLabelledControl(T('За время'), chips(windows, draft.window, 'window')),
     renderThresholdFields(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${renderCurrentMove(form)}</div>`,
-    html`<p class="hint">${explanation} ${explainBackgroundAlertChecks(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
+    html`<p class="hint">${explanation} ${explainWhoChecksBackgroundAlerts(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
   ];
 }
 

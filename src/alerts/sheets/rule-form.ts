@@ -3,7 +3,7 @@ import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/documen
 import { FormFields } from '../../forms/fields/form-fields';
 import { NumberFields } from '../../forms/fields/number-field';
 import { formatNumberForInput } from '../../forms/fields/number-format';
-import { AssetPriceWatcher } from '../../forms/operation/asset-price-watcher';
+import { AssetPricePoller } from '../../forms/operation/asset-price-watcher';
 import { getSmallNumberDecimals } from '../../foundation/text/numbers';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
@@ -45,7 +45,7 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
     formatNumberForInput(number, getValueDecimals(draft, number ?? 0)),
   );
 
-  const priceWatcher = new AssetPriceWatcher();
+  const priceWatcher = new AssetPricePoller();
   let isSideChosen = storedRule !== null && isThresholdRule(storedRule);
 
   function draw(): void {

@@ -9,8 +9,8 @@ import { checkRules } from '../check/check-rules';
 import { createRuleCheckContext } from '../check/check-context';
 import { crossingMemory } from '../check/crossing-memory';
 import { pruneDraw, watchDraw } from '../edits/drawing-alerts';
-import { adjustPriceLevelsForSplits } from '../edits/adjust-levels-for-splits';
-import { fire, markRuleFired } from '../firing/fire';
+import { adjustAlertsAndDrawingsForSplits } from '../edits/adjust-levels-for-splits';
+import { fire, markRuleFiredWithoutSaving } from '../firing/fire';
 import { sync } from '../host-job/sync-rules';
 import { active } from '../rules/held-asset-moves';
 
@@ -37,13 +37,13 @@ export function evaluate(live: LiveView | null): void {
   if (!store.leads()) return crossingMemory.sides.clear();
   if (state.online !== true || !areAutomaticDiaryEditsAllowed()) return;
 
-  const hasChangedRules = [pruneDraw(), adjustPriceLevelsForSplits()].includes(true);
+  const hasChangedRules = [pruneDraw(), adjustAlertsAndDrawingsForSplits()].includes(true);
   const context = createRuleCheckContext(live);
   const { firings, memory: nextMemory } = checkRules(active(), crossingMemory, context);
   Object.assign(crossingMemory, nextMemory);
   for (const { rule, title, body } of firings) {
     fire(rule, title, body);
-    markRuleFired(rule, context.now);
+    markRuleFiredWithoutSaving(rule, context.now);
   }
   if (!hasChangedRules && firings.length === 0) return;
   save();

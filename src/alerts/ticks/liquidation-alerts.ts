@@ -9,8 +9,8 @@ import { liq } from '../../market/liq';
 import type { LiquidationFeed } from '../../market/liquidations/types';
 import { fire } from '../firing/fire';
 import { lastSeenLiquidation } from '../host-job/last-seen';
-import { listEnabledRules } from '../rules/rule-list';
-import { createAlertTimerStarter } from './tick-timer';
+import { listEnabledRulesOfTypes } from '../rules/rule-list';
+import { createAlertTimerRestarter } from './tick-timer';
 
 const COOLDOWN = 30 * SECOND;
 const MAX_EVENT_AGE = 10 * MINUTE;
@@ -33,7 +33,7 @@ async function fetchLiquidationsAfter(lastSeenId: number, min: number): Promise<
 async function checkNewLiquidations(): Promise<number> {
   await waitUntilAutomaticDiaryEditsAllowed();
   if (!store.leads()) return 0;
-  const rules = listEnabledRules('liq');
+  const rules = listEnabledRulesOfTypes('liq');
   if (rules.length === 0) lastSeenLiquidation.clear();
   if (rules.length === 0 || !QZ.server?.enabled()) return 0;
   // While a rule is cooling down, new liquidations stay on the server. The next check then reports them in one alert.
@@ -54,7 +54,7 @@ async function checkNewLiquidations(): Promise<number> {
 
   const recentEvents = items.filter(({ at }) => now - at <= MAX_EVENT_AGE);
   let firedCount = 0;
-  for (const rule of listEnabledRules('liq')) {
+  for (const rule of listEnabledRulesOfTypes('liq')) {
     const events = recentEvents.filter((event) => liq.matches(rule, event));
     if (events.length === 0) continue;
     const { title, body } = liq.alertText(rule, events);
@@ -78,4 +78,4 @@ export function liqTick(): Promise<number> {
   return firedCount;
 }
 
-export const startLiq = createAlertTimerStarter(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);
+export const startLiq = createAlertTimerRestarter(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

@@ -11,8 +11,8 @@ import { fM } from '../../market/datasets/texts';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';
-import { listEnabledRules } from '../rules/rule-list';
-import { createAlertTimerStarter } from './tick-timer';
+import { listEnabledRulesOfTypes } from '../rules/rule-list';
+import { createAlertTimerRestarter } from './tick-timer';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 
@@ -74,7 +74,7 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): No
 async function checkMarketNews(): Promise<number> {
   await waitUntilAutomaticDiaryEditsAllowed();
   if (!store.leads()) return 0;
-  const hasRules = listEnabledRules('mkDiff', 'mkEtf').length > 0;
+  const hasRules = listEnabledRulesOfTypes('mkDiff', 'mkEtf').length > 0;
   if (!hasRules) lastSeenMarketNews.clear();
   if (!hasRules || !QZ.server?.enabled()) return 0;
 
@@ -90,8 +90,8 @@ async function checkMarketNews(): Promise<number> {
   const isDifficultyAdjusted = Boolean(latest.diff && seen.diff && latest.diff !== seen.diff);
   const hasNewFundDay = latest.etf !== null && latest.etf > (seen.etf ?? '');
   const matchingRules = [
-    ...(isDifficultyAdjusted ? listEnabledRules('mkDiff') : []),
-    ...(hasNewFundDay ? listEnabledRules('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+    ...(isDifficultyAdjusted ? listEnabledRulesOfTypes('mkDiff') : []),
+    ...(hasNewFundDay ? listEnabledRulesOfTypes('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
   ];
   for (const rule of matchingRules) {
     const { title, body } = rule.type === 'mkEtf' ? createFundFlowText(flows) : createDifficultyText(difficulty);
@@ -114,7 +114,7 @@ export function mkTick(): Promise<number> {
   return runningCheck;
 }
 
-const startTimer = createAlertTimerStarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+const startTimer = createAlertTimerRestarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
 export function startMk(): void {
   void mkTick();

@@ -5,7 +5,7 @@ import { native } from '../../foundation/native';
  * that can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
  * Windows program goes on, because it works in the tray.
  */
-export function createAlertTimerStarter(
+export function createAlertTimerRestarter(
   checkAlerts: () => unknown,
   intervalVariableName: string,
   defaultMs: number,

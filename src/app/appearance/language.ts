@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
-import { sendLanguageToHost } from './settings';
+import { sendLanguageToDesktopApp } from './settings';
 import { applyLanguage } from './apply-language';
 
 export function setLanguage(code: string): void {
@@ -11,7 +11,7 @@ export function setLanguage(code: string): void {
   settings.lang = code;
   save();
   applyLanguage(code);
-  sendLanguageToHost();
+  sendLanguageToDesktopApp();
   QZ.emit('look:changed');
   QZ.alerts?.sync();
 }

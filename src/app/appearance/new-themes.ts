@@ -36,7 +36,7 @@ function introduceThemes(doc: Diary): void {
  * Does nothing for a diary in which these themes were introduced before. The seasonal theme is checked once after each
  * start.
  */
-export function applyAndAnnounceNewThemes(): void {
+export function introduceThemesNewToDiary(): void {
   const doc = engine.get();
   if (!doc) return;
   introduceThemes(doc);

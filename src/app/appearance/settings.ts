@@ -5,12 +5,12 @@ import { i18n } from '../../foundation/i18n';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { displayedSkin } from './displayed-skin';
-import { applyAndAnnounceNewThemes } from './new-themes';
+import { introduceThemesNewToDiary } from './new-themes';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
 /** Sends the language to the Windows program, which has its own texts in three languages. */
-export function sendLanguageToHost(): void {
+export function sendLanguageToDesktopApp(): void {
   if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
 }
 
@@ -20,14 +20,14 @@ export function applySettings(): void {
   if (!settings) return;
   // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
-  applyAndAnnounceNewThemes();
+  introduceThemesNewToDiary();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   displayedSkin.update();
   // The next start reads this before its first frame.
   setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';
-  sendLanguageToHost();
+  sendLanguageToDesktopApp();
   root.style.setProperty('--scale', String(settings.uiScale || 1));
   applyTheme();
   if (native.available) native.sync('keepScreenOn', Boolean(settings.keepScreenOn));

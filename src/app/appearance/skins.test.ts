@@ -4,7 +4,7 @@ import '../pf';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { seasonCheck } from './season';
-import { applyAndAnnounceNewThemes } from './new-themes';
+import { introduceThemesNewToDiary } from './new-themes';
 import { chosenSkin, offSeason, skin, skinsShown } from './skins';
 
 type Conditions = NonNullable<typeof QZ.cond>;
@@ -68,16 +68,16 @@ test('who wears the season hears of its change once', () => {
 });
 
 test('a new diary wears Petersburg without a word; one with data hears of it once', () => {
-  applyAndAnnounceNewThemes();
+  introduceThemesNewToDiary();
   expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', false, false, false]);
 
   engine.set(engine.newDb());
   engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100 });
-  applyAndAnnounceNewThemes();
+  introduceThemesNewToDiary();
   expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', true, false, false]);
 
   settings().skin = 'football';
   state.spbIntro = false;
-  applyAndAnnounceNewThemes();
+  introduceThemesNewToDiary();
   expect([settings().skin, state.spbIntro]).toEqual(['football', false]);
 });

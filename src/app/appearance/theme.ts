@@ -77,7 +77,7 @@ export function applyTheme(): void {
 }
 
 /** Is called when the device switches between light and dark. */
-export function followDeviceColorScheme(): void {
+export function applyDeviceColorScheme(): void {
   if (engine.get()?.settings.theme !== 'system') return;
   applyTheme();
   if (state.view !== null) views[state.view]?.redraw?.();

@@ -3,23 +3,25 @@
  * connection, the first quote of today shows what the stock cost at midnight. The correction is saved at once, because
  * today's change counts from the closing price.
  */
-import { isBetterClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { isMoreReliableClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
 import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
 import { listMissingPricesOfLastClosedDay } from './missing-closing-prices';
-import { getStockCloseInDollars } from './stock-closes';
+import { getStockClosingPriceInDollars } from './stock-closes';
 
-function findBetterCloses(): KnownClosingPrice[] {
+function findMoreReliableClosingPrices(): KnownClosingPrice[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
   return listMissingPricesOfLastClosedDay().flatMap(({ id }) => {
     const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
     const midnightPrice =
-      stock && engine.isTv(stock) && !getFiatAssetCurrency(stock) ? getStockCloseInDollars(stock, day.d, day) : null;
-    return midnightPrice && !(known && !isBetterClosingPrice(midnightPrice, known))
+      stock && engine.isTv(stock) && !getNonDollarFiatCurrency(stock)
+        ? getStockClosingPriceInDollars(stock, day.d, day)
+        : null;
+    return midnightPrice && !(known && !isMoreReliableClosingPrice(midnightPrice, known))
       ? [{ ...midnightPrice, d: day.d, id }]
       : [];
   });
@@ -33,13 +35,13 @@ const SAME_PRICE_TOLERANCE = 1e-5;
  * be checked first. Differences that are too small to be seen don't count.
  */
 export function hasUnsavedClosingPriceCorrections(): boolean {
-  const better = findBetterCloses();
+  const better = findMoreReliableClosingPrices();
   const counted = better.length > 0 ? (engine.lastClosed()?.a ?? {}) : {};
   return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME_PRICE_TOLERANCE);
 }
 
 /** Saves better closing prices of yesterday, if the app may change the diary now. */
-export function saveClosingPriceCorrections(): void {
-  const better = areAutomaticDiaryEditsAllowed() ? findBetterCloses() : [];
+export function correctYesterdaysStockClosingPrices(): void {
+  const better = areAutomaticDiaryEditsAllowed() ? findMoreReliableClosingPrices() : [];
   if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryAndAnnounceCorrectedDays();
 }

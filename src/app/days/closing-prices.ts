@@ -1,7 +1,7 @@
 /** Selects the prices with which a finished day is closed, and decides whether it can be closed. */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
-import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
@@ -31,7 +31,7 @@ export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day)
  * priced any asset. If nothing was held that an exchange prices, other known prices are enough. Money and assets that
  * are no longer traded need no price.
  */
-export function selectClosingPrices(
+export function selectAvailableClosingPrices(
   assets: readonly Asset[],
   heldQuantityByAssetId: Readonly<Amounts> | null,
   prices: DayPriceLookup,
@@ -41,7 +41,9 @@ export function selectClosingPrices(
   for (const asset of assets) {
     const isPricedByExchange = isPricedByCryptoExchange(asset);
     const otherPrice = asset.kind === 'cash' ? null : prices.getMidnightOrLastPrice(asset);
-    const close = isPricedByExchange ? pickBetterClosingPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
+    const close = isPricedByExchange
+      ? pickMoreReliableClosingPrice(prices.getExchangeClose(asset), otherPrice)
+      : otherPrice;
     // Assets that weren't held only get final prices, because a preliminary one would never be improved.
     if (!close || !(close.final || !heldQuantityByAssetId || heldQuantityByAssetId[asset.id])) continue;
     closes.set(asset.id, close);
@@ -51,7 +53,7 @@ export function selectClosingPrices(
   if (!heldQuantityByAssetId) return null;
   const owned = assets.filter(({ id }) => heldQuantityByAssetId[id]);
   if (owned.some((asset) => isPricedByCryptoExchange(asset) && !prices.isUntraded(asset))) return null;
-  const stocks = owned.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
+  const stocks = owned.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
   return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueStock(stock))
     ? closes
     : null;

@@ -58,7 +58,7 @@ export function cacheMidnightPrice(marketKey: MarketKey, midnight: EpochMillisec
  * The close of the candle that ends at the moment, else the open of the candle that begins there; 0 when there is
  * neither.
  */
-export function findPriceAtMoment(
+export function findPriceAtMomentOrZero(
   candles: readonly Pick<Candle, 't' | 'o' | 'c'>[],
   moment: EpochMilliseconds,
   candleLengthMs: EpochMilliseconds,
@@ -70,7 +70,7 @@ export function findPriceAtMoment(
 
 /** The price at midnight from daily candles; 0 when it is unknown. */
 export function dayBase(dailyCandles: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: EpochMilliseconds): number {
-  return findPriceAtMoment(dailyCandles, midnight, DAY);
+  return findPriceAtMomentOrZero(dailyCandles, midnight, DAY);
 }
 
 /**

@@ -6,12 +6,12 @@
  * only the prices and rates that are known. Missing and preliminary ones are looked up later (`day-repair.ts`,
  * `../rates/fx-history.ts`).
  */
-import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
-import { adjustLivePricesToDayRates, createKnownPriceFromLive } from '../../diary/days/apply-live-prices';
+import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
+import { recalculateLivePricesAtDayRates, createLivePriceCorrectedForSplits } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
 import { engine } from '../../diary/engine';
 import {
-  getFiatAssetCurrency,
+  getNonDollarFiatCurrency,
   createAssetsByCurrencyLookup,
   type DayExchangeRates,
 } from '../../diary/document/asset-currency';
@@ -19,15 +19,15 @@ import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { saveExchangerQuotesOfPastDays } from '../rates/exchanger-quotes';
+import { archiveExchangerQuotesOfPastDays } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { state } from '../state';
-import { selectClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
+import { selectAvailableClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingExchangeRates } from './day-rates';
 import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
-import { getStockPriceAtDayEnd } from './midnight-prices';
-import { fetchMidnightPrices } from './fetch-midnight-prices';
-import { getStockCloseInDollars } from './stock-closes';
+import { getUnconvertedStockPriceAtDayEnd } from './midnight-prices';
+import { fetchStockMidnightPrices } from './fetch-midnight-prices';
+import { getStockClosingPriceInDollars } from './stock-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /**
@@ -41,12 +41,12 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
 
 /** Fetches the prices of the held stocks at midnight. They are only needed for exchanges that trade at midnight. */
 async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
-  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getFiatAssetCurrency(asset));
+  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
   const held = days.flatMap((day) => {
     const units = stocks.length > 0 ? engine.qtyForDay(day) : null;
     return stocks.flatMap((stock) => (units?.[stock.id] ? [{ stock, day }] : []));
   });
-  await fetchMidnightPrices(held);
+  await fetchStockMidnightPrices(held);
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
@@ -55,21 +55,21 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (engine.get() !== doc) return;
 
   const selectPrices = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
-    const prices = adjustLivePricesToDayRates(livePrices.get(day) ?? {}, createAssetsByCurrencyLookup(doc), rates);
+    const prices = recalculateLivePricesAtDayRates(livePrices.get(day) ?? {}, createAssetsByCurrencyLookup(doc), rates);
     const getLivePrice = (id: string): KnownPrice | null => {
       const p = prices[id];
-      if (p) return createKnownPriceFromLive(requireComputedDiary(), { heardAt }, day, id, p);
+      if (p) return createLivePriceCorrectedForSplits(requireComputedDiary(), { heardAt }, day, id, p);
       // The exchange rate of that day isn't known yet, so the price stays in dollars at the rate of the moment when it
       // was received. It is converted again once the day's rate is known.
       const then = livePrices.get(day)?.[id];
-      return then ? createKnownPriceFromLive(requireComputedDiary(), {}, day, id, then) : null;
+      return then ? createLivePriceCorrectedForSplits(requireComputedDiary(), {}, day, id, then) : null;
     };
-    return selectClosingPrices(doc.assets, engine.qtyForDay(day), {
+    return selectAvailableClosingPrices(doc.assets, engine.qtyForDay(day), {
       getExchangeClose: (asset) => getDayCloseFromHourlyCandles(engine.mk(asset), day),
       getMidnightOrLastPrice: (asset) =>
-        pickBetterClosingPrice(getStockCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
+        pickMoreReliableClosingPrice(getStockClosingPriceInDollars(asset, day, rates), getLivePrice(asset.id)),
       isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      canValueStock: (stock) => Boolean(engine.lastPrice(stock.id) || getStockPriceAtDayEnd(stock, day)),
+      canValueStock: (stock) => Boolean(engine.lastPrice(stock.id) || getUnconvertedStockPriceAtDayEnd(stock, day)),
     });
   };
   const openDays = engine.missingDays();
@@ -84,9 +84,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     if (!known) continue;
     const liveBitcoinPrice = livePrices.get(day)?.[BITCOIN_PRICE_KEY];
     const knownBitcoinPrice = liveBitcoinPrice
-      ? createKnownPriceFromLive(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
+      ? createLivePriceCorrectedForSplits(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
       : null;
-    const btcPx = pickBetterClosingPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
+    const btcPx = pickMoreReliableClosingPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle started from an older close, so it is deleted. The next live view creates it again.
@@ -105,7 +105,7 @@ export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFa
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
-  saveExchangerQuotesOfPastDays();
+  archiveExchangerQuotesOfPastDays();
   // Another device may have closed days meanwhile. These days get the prices that this device has received, where they
   // are better.
   if (engine.offerSeen()) saveDiaryAndAnnounceCorrectedDays();

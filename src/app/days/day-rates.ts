@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
 import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
-import { adjustExchangerQuotesToMidnight } from '../rates/exchanger-quotes';
+import { adjustExchangerQuotesToMidnightRates } from '../rates/exchanger-quotes';
 import { fetchPastExchangeRates } from '../rates/past-rates';
 
 /** The exchange rates of a closed day. The ruble has fields of its own: `fx` and `fxBuy`. */
@@ -28,7 +28,7 @@ const TIMEOUT = 20 * SECOND;
  * belongs to none of these days.
  */
 export async function fetchClosingExchangeRates(days: readonly Day[]): Promise<(day: Day) => ClosingExchangeRates> {
-  await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnight());
+  await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnightRates());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
   const exchangerQuotes = engine.heardSoFar();

@@ -11,7 +11,7 @@ import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
 import { getDayCloseFromHourlyCandles } from './closing-prices';
-import { fetchClosesCorrectedForSplits, fetchMissingStockCloses } from './stock-closes';
+import { fetchClosingPricesCorrectedForSplits, fetchMissingStockClosingPrices } from './stock-closes';
 
 /** How soon the search is repeated without new data, in case a source answers that didn't before. */
 const RETRY_INTERVAL = 10 * MINUTE;
@@ -60,10 +60,10 @@ const findBitcoinCloses = async (missing: readonly MissingDayPrice[]) => (): Kno
   });
 
 const findStockCloses = (missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> =>
-  fetchMissingStockCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
+  fetchMissingStockClosingPrices(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
 
 async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
-  const found = await fetchClosesCorrectedForSplits();
+  const found = await fetchClosingPricesCorrectedForSplits();
   return () => {
     const closes = found();
     const wrong = new Set(closes.map(({ d, id }) => `${d} ${id}`));

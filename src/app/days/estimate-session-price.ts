@@ -16,17 +16,17 @@ export function interpolateLinear(from: number, to: number, fraction: number): n
  * How much of a session's trading time had passed by a moment, in milliseconds. Hours with less trade, as at weekends,
  * count for less.
  */
-export function getElapsedTradingMs({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
+export function getWeightedElapsedTradingMs({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
 }
 
 /** The moment of a session that lies the given trading time before another moment. */
-export function subtractTradingTime(
+export function subtractWeightedTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
   weightedTradingMs: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingMs(session, moment) - weightedTradingMs;
+  let left = getWeightedElapsedTradingMs(session, moment) - weightedTradingMs;
   for (const [from, to, weight] of session.hours) {
     if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
     left -= (to - from) * weight;
@@ -38,7 +38,7 @@ export function subtractTradingTime(
  * The age of an interpolated price, in milliseconds, for comparing it with other prices. The age is greater the farther
  * away the known prices before and after it are.
  */
-export function estimateInterpolatedPriceAgeMs(
+export function estimateInterpolatedPriceUncertaintyMs(
   msSincePreviousPrice: EpochMilliseconds,
   msUntilNextPrice: EpochMilliseconds,
 ): EpochMilliseconds {
@@ -58,9 +58,15 @@ export function estimatePriceInSession(
   lastPrice: number,
   lastPriceAt: EpochMilliseconds = session.end,
 ): EstimatedPrice {
-  const [elapsed, total] = [getElapsedTradingMs(session, moment), getElapsedTradingMs(session, lastPriceAt)];
-  const age = estimateInterpolatedPriceAgeMs(elapsed, total - elapsed);
-  return { p: interpolateLinear(openPrice, lastPrice, elapsed / total), at: subtractTradingTime(session, moment, age) };
+  const [elapsed, total] = [
+    getWeightedElapsedTradingMs(session, moment),
+    getWeightedElapsedTradingMs(session, lastPriceAt),
+  ];
+  const age = estimateInterpolatedPriceUncertaintyMs(elapsed, total - elapsed);
+  return {
+    p: interpolateLinear(openPrice, lastPrice, elapsed / total),
+    at: subtractWeightedTradingTime(session, moment, age),
+  };
 }
 
 /**

@@ -16,17 +16,17 @@ import { pool } from '../../market/requests/job-pool';
 import { copyPartialFlag, type StoredCandleRow, toCandleRow } from '../../market/bars/candle-rows';
 import { candles } from '../../market/candles';
 import { isPriceMoving } from '../../market/shares/last-trade';
-import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
+import { isExchangeOpen, findLastStartedTradingSession } from '../../market/shares/opening-hours';
 import {
-  getSubstituteFuturesSymbol,
-  getPriceIfRecent,
+  getSubstituteYahooFuturesSymbol,
+  getTradingViewPriceIfRecent,
   fetchCandlesFromFutures,
-  switchToFuturesCandles,
+  fallBackToFuturesCandles,
 } from './futures-candles';
 import { getSplitFactorSinceDay } from './split-adjustment';
 import {
   MAX_MARKET_CLOSURE,
-  estimateInterpolatedPriceAgeMs,
+  estimateInterpolatedPriceUncertaintyMs,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
@@ -88,12 +88,12 @@ export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (
     isExchangeOpen(ticker, midnight) ||
-    (native.has('tvHistory') && (findLastSession(ticker, midnight)?.end ?? 0) > midnight)
+    (native.has('tvHistory') && (findLastStartedTradingSession(ticker, midnight)?.end ?? 0) > midnight)
   );
 }
 
 function isFetchable(stock: Asset, midnight: EpochMilliseconds): boolean {
-  if (getSubstituteFuturesSymbol(stock)) return getPriceIfRecent(stock) !== null;
+  if (getSubstituteYahooFuturesSymbol(stock)) return getTradingViewPriceIfRecent(stock) !== null;
   return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(stock.tv ?? '', midnight);
 }
 
@@ -106,7 +106,9 @@ export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds
  * after a start may be an old one.
  */
 const hasRecentQuote = (stock: Asset): boolean =>
-  !getSubstituteFuturesSymbol(stock) || isPriceMoving(stock.tv ?? '') || !isExchangeOpen(stock.tv ?? '', Date.now());
+  !getSubstituteYahooFuturesSymbol(stock) ||
+  isPriceMoving(stock.tv ?? '') ||
+  !isExchangeOpen(stock.tv ?? '', Date.now());
 
 function canRetry(name: string): boolean {
   const { at = 0, failed = 0 } = lastRequests.get(name) ?? {};
@@ -128,12 +130,12 @@ async function fetchCandles(
   from: EpochMilliseconds,
   to: EpochMilliseconds,
 ): Promise<Rows> {
-  if (getSubstituteFuturesSymbol(stock)) return fetchCandlesFromFutures(stock, timeframe, from);
+  if (getSubstituteYahooFuturesSymbol(stock)) return fetchCandlesFromFutures(stock, timeframe, from);
   try {
     const found = await candles.direct(candles.instrument(TRADINGVIEW, stock.tv ?? ''), timeframe, from, to);
     return copyPartialFlag<Rows>(found.map(toCandleRow), found);
   } catch (error) {
-    if (!switchToFuturesCandles(stock)) throw error;
+    if (!fallBackToFuturesCandles(stock)) throw error;
     return fetchCandlesFromFutures(stock, timeframe, from);
   }
 }
@@ -154,10 +156,10 @@ function getPriceFromCandles(
     const until = place + 1 < rows.length && !rows.partial ? midnight : end;
     return {
       p: interpolateLinear(row[1], row[4], (midnight - row[0]) / length),
-      at: Math.min(until, midnight - estimateInterpolatedPriceAgeMs(midnight - row[0], end - midnight)),
+      at: Math.min(until, midnight - estimateInterpolatedPriceUncertaintyMs(midnight - row[0], end - midnight)),
     };
   }
-  const session = findLastSession(tv, midnight);
+  const session = findLastStartedTradingSession(tv, midnight);
   const day = session && rows.findLast(([t]) => t <= Date.parse(session.date));
   return day ? estimatePriceFromCandle(day, session, midnight) : null;
 }
@@ -211,7 +213,7 @@ let runningRequests: Promise<void> = Promise.resolve();
  * Fetches the midnight prices that only a data source has. `getStockPriceAtDayEnd` returns them afterwards. Calls at
  * the same time share their requests. This never fails, and waits no longer than the timeout.
  */
-export async function fetchMidnightPrices(stockDays: readonly StockDay[]): Promise<void> {
+export async function fetchStockMidnightPrices(stockDays: readonly StockDay[]): Promise<void> {
   runningRequests = runningRequests.then(() => fetchAllPrices(stockDays));
   await waitAtMost(TIMEOUT, runningRequests);
 }

@@ -29,22 +29,22 @@ const tickersWithoutHostCandles = new Set<string | undefined>();
  * The Yahoo Finance symbol of the futures contract whose candles are used for the asset; null for an asset that has
  * candles of its own.
  */
-export function getSubstituteFuturesSymbol({ tv = '' }: Asset): string | null {
+export function getSubstituteYahooFuturesSymbol({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !tickersWithoutHostCandles.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
 /**
  * Remembers that the host has no candles of the asset. Returns whether those of a futures contract can be used instead.
  */
-export function switchToFuturesCandles(asset: Asset): boolean {
+export function fallBackToFuturesCandles(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
-  return getSubstituteFuturesSymbol(asset) !== null;
+  return getSubstituteYahooFuturesSymbol(asset) !== null;
 }
 
 /**
  * The asset's price; null if it is more than an hour old. The candles of the futures contract are scaled to this price.
  */
-export function getPriceIfRecent({ tv = '' }: Asset): number | null {
+export function getTradingViewPriceIfRecent({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
@@ -64,9 +64,10 @@ export async function fetchCandlesFromFutures(
   timeframe: Timeframe,
   since: EpochMilliseconds,
 ): Promise<YahooCandleRows> {
-  const rows = await yahoo.history(getSubstituteFuturesSymbol(metalOrOil) ?? '', timeframe, since);
+  const rows = await yahoo.history(getSubstituteYahooFuturesSymbol(metalOrOil) ?? '', timeframe, since);
   const scale =
-    (getPriceIfRecent(metalOrOil) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metalOrOil.tv ?? '']?.ts ?? 0);
+    (getTradingViewPriceIfRecent(metalOrOil) ?? NaN) /
+    getFuturePriceAt(rows, timeframe, state.tvq[metalOrOil.tv ?? '']?.ts ?? 0);
   if (!(scale > 0)) return [];
   const scaled: YahooCandleRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
   if (rows.partial) scaled.partial = true;

@@ -1,6 +1,6 @@
 /** Finds the price of each market at the last midnight: in the device's candles, else at the source. */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -12,8 +12,8 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/requests/job-pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { findPriceAtMoment, dayOpen, cacheMidnightPrice, getLastMidnight } from './day-change';
-import { isMidnightPriceMissing, fetchMidnightPrices } from './fetch-midnight-prices';
+import { findPriceAtMomentOrZero, dayOpen, cacheMidnightPrice, getLastMidnight } from './day-change';
+import { isMidnightPriceMissing, fetchStockMidnightPrices } from './fetch-midnight-prices';
 
 /** How soon a source is asked again for the same market after an answer without a candle. */
 const RETRY_INTERVAL = 10 * MINUTE;
@@ -48,7 +48,7 @@ function findStoredPrice({ key }: Instrument, midnight: EpochMilliseconds): numb
       // A candle that was stored while it was still open has no close.
       const from = candles.settledTo(key, timeframe) >= midnight ? midnight - length : midnight;
       const rows = candles.rows(key, timeframe, from, midnight + length);
-      const base = findPriceAtMoment(
+      const base = findPriceAtMomentOrZero(
         rows.map(([t, o, , , c]) => ({ t, o, c })),
         midnight,
         length,
@@ -74,7 +74,7 @@ async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMillise
   const end = Math.min(Date.now() + 1, midnight + length);
   const rows = await candles.direct(getInstrument(key), timeframe, midnight - length, end);
   unanswered.delete(key);
-  const base = findPriceAtMoment(rows, midnight, length);
+  const base = findPriceAtMomentOrZero(rows, midnight, length);
   if (base) cacheMidnightPrice(key, midnight, base);
   return base > 0;
 }
@@ -97,7 +97,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 }
 
 function isMidnightPriceUnknown(asset: Asset): boolean {
-  if (engine.isTv(asset)) return !getFiatAssetCurrency(asset) && isMidnightPriceMissing(asset, getLastMidnight());
+  if (engine.isTv(asset)) return !getNonDollarFiatCurrency(asset) && isMidnightPriceMissing(asset, getLastMidnight());
   const key = isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
   return key !== null && dayOpen(key) === null;
 }
@@ -106,23 +106,23 @@ function isMidnightPriceUnknown(asset: Asset): boolean {
  * Held assets whose price at the last midnight isn't known, on a diary's first day. Empty on later days, whose change
  * counts from the last close.
  */
-export function listAssetsMissingFirstMidnightPrice(): Asset[] {
+export function listAssetsMissingDiaryStartPrice(): Asset[] {
   if (engine.lastClosed()) return [];
   const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
   return held.filter(isMidnightPriceUnknown);
 }
 
 /** On a diary's first day, fetches the missing prices of held assets at the last midnight. */
-export async function fetchMissingFirstMidnightPrices(): Promise<void> {
-  const unknown = listAssetsMissingFirstMidnightPrice();
+export async function fetchMissingDiaryStartPrices(): Promise<void> {
+  const unknown = listAssetsMissingDiaryStartPrice();
   if (unknown.length === 0) return;
   const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isPricedByCryptoExchange)];
   const day = addDays(dayNow(), -1);
   await Promise.all([
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
-    fetchMidnightPrices(stocks.map((stock) => ({ stock, day }))),
+    fetchStockMidnightPrices(stocks.map((stock) => ({ stock, day }))),
   ]);
-  if (listAssetsMissingFirstMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
+  if (listAssetsMissingDiaryStartPrice().length < unknown.length) QZ.emit('quotes:heard');
 }
 
 /** Looks for missing prices at once when there is a new market or a new day, without waiting for the slow loop. */

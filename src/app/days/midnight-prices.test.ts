@@ -40,10 +40,10 @@ it.each([
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(at(time));
   const { app } = await startTestApp(holding([deposit, share]));
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
   const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TradingViewQuote;
   app.tvq['NASDAQ:AAPL'] = quote;
-  expect(Math.round(getStockPriceAtDayEnd(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getUnconvertedStockPriceAtDayEnd(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // In Moscow it is traded from 06:50 on; what Saturday and Sunday bring is a part of Monday.
@@ -58,12 +58,12 @@ it.each([
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at(time));
   const { app } = await startTestApp(holding([deposit]));
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { updateLastTradeTime } = await import('../../market/shares/last-trade');
-  const tradedAt = updateLastTradeTime('MOEX:SBER', [220]);
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { recordQuoteAndInferTradeTime } = await import('../../market/shares/last-trade');
+  const tradedAt = recordQuoteAndInferTradeTime('MOEX:SBER', [220]);
   app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TradingViewQuote;
   const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
-  expect(Math.round(getStockPriceAtDayEnd(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
+  expect(Math.round(getUnconvertedStockPriceAtDayEnd(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
 // Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
@@ -76,23 +76,26 @@ it.each([
   vi.setSystemTime(at('2024-07-01T12:00'));
   await startTestApp(holding([deposit, share]));
   const { candleArchive } = await import('../../market/archive/device-archive');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
   candleArchive.mergeRows(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
   const [o = 0, c = 0] = hour;
   if (o) candleArchive.mergeRows(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
   for (const timeframe of ['1D', '1h'] as const)
     Object.assign(candleArchive.getSeries(KEY, timeframe), { sync: Date.now() });
-  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
+  expect(getUnconvertedStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({
+    p: expect.closeTo(expected),
+    final: true,
+  });
 });
 
 it('a metal has come the way of its future, from days on which nobody looked', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ stock: gold, day }));
-  await fetchMidnightPrices(wanted);
+  await fetchStockMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
   /** Each candle opens and closes at one price, twice that of the metal. */
   const told: Record<string, [string, number]> = {
@@ -106,8 +109,8 @@ it('a metal has come the way of its future, from days on which nobody looked', a
     }),
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
-  for (const _ of ['asked', 'known']) await fetchMidnightPrices(wanted);
-  expect(wanted.map(({ day }) => Math.round(getStockPriceAtDayEnd(gold, day)?.p ?? 0))).toEqual([
+  for (const _ of ['asked', 'known']) await fetchStockMidnightPrices(wanted);
+  expect(wanted.map(({ day }) => Math.round(getUnconvertedStockPriceAtDayEnd(gold, day)?.p ?? 0))).toEqual([
     1000, 1000, 1200, 1500,
   ]);
   expect(yahoo.history).toHaveBeenCalledTimes(3);
@@ -118,8 +121,8 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.spyOn(native, 'has').mockReturnValue(true);
   vi.spyOn(candles, 'direct').mockRejectedValue(new Error('no data'));
@@ -127,24 +130,24 @@ it('so it has on a phone whose host tells no candles of it', async () => {
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
-  await fetchMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
-  expect(getStockPriceAtDayEnd(gold, '2024-03-04')?.p).toBe(1900);
+  await fetchStockMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
+  expect(getUnconvertedStockPriceAtDayEnd(gold, '2024-03-04')?.p).toBe(1900);
 });
 
 it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
   vi.setSystemTime(at('2024-03-06T00:20Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   // It rises by 20 in a quarter of an hour.
   const first = Date.parse('2024-03-05T23:00Z');
   const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
   app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TradingViewQuote;
-  await fetchMidnightPrices([{ stock: gold, day: '2024-03-05' }]);
-  expect(getStockPriceAtDayEnd(gold, '2024-03-05')?.p).toBeCloseTo(2040);
+  await fetchStockMidnightPrices([{ stock: gold, day: '2024-03-05' }]);
+  expect(getUnconvertedStockPriceAtDayEnd(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
 
 it('what has changed since midnight is told also of a share that nobody holds', async () => {
@@ -187,17 +190,17 @@ it.each([
   await startTestApp(holding([deposit]));
   const { QZ } = await import('../../foundation/qz');
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const learn = () => fetchMidnightPrices([{ stock: SHARE, day: '2024-03-05' }]);
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
+  const learn = () => fetchStockMidnightPrices([{ stock: SHARE, day: '2024-03-05' }]);
   vi.mocked(yahoo.history).mockRejectedValueOnce(new Error('silent'));
   await learn();
   vi.mocked(yahoo.history).mockResolvedValue([[at('2024-03-05T18:15Z'), 214, 0, 0, 215, null]]);
   await learn();
-  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toBeNull();
+  expect(getUnconvertedStockPriceAtDayEnd(SHARE, '2024-03-05')).toBeNull();
   passes(QZ);
   await learn();
-  expect(getStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
+  expect(getUnconvertedStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
 });
 
 it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
@@ -206,8 +209,8 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   const { app } = await startTestApp(holding([deposit]));
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   app.tvq['MOEX:SBER'] = {
     p: 320,
@@ -226,8 +229,8 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
     c: 310 + n,
   }));
   vi.spyOn(candles, 'direct').mockResolvedValue(lastTrades.map((row) => ({ ...row, v: null })));
-  await fetchMidnightPrices([{ stock: sber, day: '2026-10-11' }]);
-  expect(getStockPriceAtDayEnd(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
+  await fetchStockMidnightPrices([{ stock: sber, day: '2026-10-11' }]);
+  expect(getUnconvertedStockPriceAtDayEnd(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
 });
 
 it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
@@ -298,9 +301,9 @@ it('a device that wakes without a line closes yesterday at its last look, and at
 it('what a metal cost at midnight stays open until its price is seen to move: a source may go on telling yesterday’s', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { updateLastTradeTime } = await import('../../market/shares/last-trade');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { recordQuoteAndInferTradeTime } = await import('../../market/shares/last-trade');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.mocked(yahoo.history).mockResolvedValue(
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
@@ -310,11 +313,11 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
       p,
       cur: 'USD',
       ts: Date.now(),
-      tradedAt: updateLastTradeTime('TVC:GOLD', [p]),
+      tradedAt: recordQuoteAndInferTradeTime('TVC:GOLD', [p]),
     } as TradingViewQuote;
-    await fetchMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
+    await fetchStockMidnightPrices([{ stock: gold, day: '2024-03-04' }]);
     await vi.advanceTimersByTimeAsync(30_000);
-    return getStockPriceAtDayEnd(gold, '2024-03-04');
+    return getUnconvertedStockPriceAtDayEnd(gold, '2024-03-04');
   };
   expect(await hear(1900)).toMatchObject({ p: 1805, final: false });
   await hear(2000);
@@ -331,16 +334,16 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     const { store } = await import('../../foundation/store');
     vi.mocked(store.loadAux).mockImplementation((name) => kept[name] ?? null);
     vi.mocked(store.saveAux).mockImplementation((name, value) => Boolean((kept[name] = structuredClone(value))));
-    const { loadPriceSamples, savePriceSamples } = await import('../live/price-samples');
-    const { updateLastTradeTime } = await import('../../market/shares/last-trade');
+    const { loadPriceSamples, savePriceSamplesIfDue } = await import('../live/price-samples');
+    const { recordQuoteAndInferTradeTime } = await import('../../market/shares/last-trade');
     const { getStockChangeFractionSinceMidnight } = await import('./midnight-prices');
     loadPriceSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
     app.tvq['TSE:6758'] = {
       ...quote,
-      tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]),
+      tradedAt: recordQuoteAndInferTradeTime('TSE:6758', [4200, 4210, 4000]),
     } as TradingViewQuote;
-    savePriceSamples();
+    savePriceSamplesIfDue();
     return getStockChangeFractionSinceMidnight(sony);
   };
   expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
@@ -352,8 +355,8 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
   vi.setSystemTime(at('2024-03-04T06:00Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
-  const { getStockPriceAtDayEnd } = await import('./midnight-prices');
-  const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
+  const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
+  const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const silver = createCoin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
   const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
   vi.mocked(yahoo.history).mockResolvedValue(trades.map((t, n) => [t, 50 + n, 0, 0, 50 + n, null]));
@@ -365,6 +368,6 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
     ts: Date.now(),
     tradedAt: Date.now(),
   } as TradingViewQuote;
-  await fetchMidnightPrices([{ stock: silver, day: '2024-03-03' }]);
-  expect(getStockPriceAtDayEnd(silver, '2024-03-03')?.p).toBeCloseTo(50);
+  await fetchStockMidnightPrices([{ stock: silver, day: '2024-03-03' }]);
+  expect(getUnconvertedStockPriceAtDayEnd(silver, '2024-03-03')?.p).toBeCloseTo(50);
 });

@@ -2,7 +2,7 @@
  * What a stock cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
  * the exchange was closed then, and the price is the close of the session before.
  */
-import { type KnownPrice, pickBetterClosingPrice } from '../../diary/days/merge-day-records';
+import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -10,7 +10,7 @@ import { isSplitSizedJump } from '../../market/archive/splits';
 import { findFirstRowIndexFrom, type StoredCandleRow } from '../../market/bars/candle-rows';
 import { candles } from '../../market/candles';
 import { getQuoteUnchangedSince } from '../../market/shares/last-trade';
-import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
+import { isExchangeOpen, findLastStartedTradingSession } from '../../market/shares/opening-hours';
 import type { TradingViewQuote } from '../../market/types';
 import { state } from '../state';
 import { getLastMidnight } from './day-change';
@@ -18,12 +18,12 @@ import { isTooOldFor15MinuteCandles, getStockInstrumentKey, getFetchedMidnightPr
 import {
   estimatePriceInSession,
   MAX_MARKET_CLOSURE,
-  estimateInterpolatedPriceAgeMs,
+  estimateInterpolatedPriceUncertaintyMs,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
-  subtractTradingTime,
-  getElapsedTradingMs,
+  subtractWeightedTradingTime,
+  getWeightedElapsedTradingMs,
 } from './estimate-session-price';
 
 /** The longest delay with which sources report a price. */
@@ -64,14 +64,14 @@ function estimateFromHourlyCandle(
   if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
-    at: end - estimateInterpolatedPriceAgeMs(end - t, t + HOUR - end),
+    at: end - estimateInterpolatedPriceUncertaintyMs(end - t, t + HOUR - end),
   };
 }
 
 /** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
 function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const settled = candles.settledTo(getStockInstrumentKey(stock), '1D');
-  const session = findLastSession(stock.tv ?? '', end);
+  const session = findLastStartedTradingSession(stock.tv ?? '', end);
   if (!session) {
     // The trading hours of this exchange aren't known, so the candle's date has to be enough.
     const p = settled >= Date.parse(day) && findDailyCandle(stock, day)?.[4];
@@ -102,14 +102,14 @@ function getPriceFromLaterQuote(
   // The quote has been the same since before midnight, so nothing was traded, whatever the exchange's calendar says.
   const since = getQuoteUnchangedSince(ticker) ?? ts;
   if (since < midnight) return { p, at: since };
-  const [then, now] = [midnight, ts].map((moment) => findLastSession(ticker, moment));
+  const [then, now] = [midnight, ts].map((moment) => findLastStartedTradingSession(ticker, moment));
   const before = ch != null && ch > -1 ? p / (1 + ch) : null;
   if (then && now && then.end > midnight) {
     const opened = open ?? before;
     if (now.date === then.date) return opened ? estimatePriceInSession(then, midnight, opened, p, ts) : null;
     // The quote belongs to a later session. Its previous close only tells how the session at midnight ended.
-    const away = getElapsedTradingMs(then, then.end) - getElapsedTradingMs(then, midnight);
-    return before ? { p: before, at: subtractTradingTime(then, midnight, away) } : null;
+    const away = getWeightedElapsedTradingMs(then, then.end) - getWeightedElapsedTradingMs(then, midnight);
+    return before ? { p: before, at: subtractWeightedTradingTime(then, midnight, away) } : null;
   }
   // The last trades of a session may be reported after its end, and even after midnight.
   const isOld = tradedAt < Math.max(midnight, now ? now.end + MAX_REPORT_DELAY : 0);
@@ -136,17 +136,19 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
  * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
  * last counts.
  */
-export function getStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
+export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
   const fetched = getFetchedMidnightPrice(stock, end);
-  const known = fetched?.final ? fetched : pickBetterClosingPrice(fetched, getPriceFromStoredCandles(stock, day, end));
-  return known?.final ? known : pickBetterClosingPrice(known, getPriceFromQuote(stock, day, end));
+  const known = fetched?.final
+    ? fetched
+    : pickMoreReliableClosingPrice(fetched, getPriceFromStoredCandles(stock, day, end));
+  return known?.final ? known : pickMoreReliableClosingPrice(known, getPriceFromQuote(stock, day, end));
 }
 
 /** The change since midnight as a fraction; null until it is known. */
 export function getStockChangeFractionSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
-  const midnightPrice = p ? getStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
+  const midnightPrice = p ? getUnconvertedStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
   if (!p || !midnightPrice) return null;
   // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
   return isSplitSizedJump(p, midnightPrice) ? ch : p / midnightPrice - 1;

@@ -3,23 +3,23 @@
  * midnight and of now.
  */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
-import { getFiatAssetCurrency, createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency, createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
-import { isMidnightRateUpdatePending, isRatePending } from '../rates/pending-rates';
+import { isMidnightRateImprovementPending, isRatePending } from '../rates/pending-rates';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { shouldKeepWaitingForValue, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { hasDayClosingFailed } from './day-closing';
-import { listAssetsMissingFirstMidnightPrice } from './market-midnight-prices';
+import { listAssetsMissingDiaryStartPrice } from './market-midnight-prices';
 import { areClosingPricesPending } from './pending-closing-prices';
 import { hasUnsavedClosingPriceCorrections } from './closing-price-corrections';
 
 /** Whether days before today aren't closed yet. The income since the last close would then cover more than one day. */
-export function hasUnclosedDays(today: Day): boolean {
+export function hasUnclosedDaysBefore(today: Day): boolean {
   const last = engine.lastClosed();
   return last ? last.d < addDays(today, -1) : engine.missingDays().length > 0;
 }
@@ -35,7 +35,7 @@ const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
  * timeout.
  */
 function areDayClosingsPending({ pfId }: Diary): boolean {
-  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDays(dayNow()), {
+  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDaysBefore(dayNow()), {
     hasFailedSince: hasClosingFailedOffline,
   });
 }
@@ -53,7 +53,7 @@ function isTrueOfAnyRelevantCurrency(condition: (doc: Diary, code: string) => bo
 }
 
 function getMarketOrTicker(asset: Asset): string | null | undefined {
-  if (engine.isTv(asset)) return getFiatAssetCurrency(asset) ? null : asset.tv;
+  if (engine.isTv(asset)) return getNonDollarFiatCurrency(asset) ? null : asset.tv;
   return isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
 }
 
@@ -73,7 +73,7 @@ function areQuotesPending(): boolean {
     // An asset that was acquired since the last close counts at its purchase price until its market answers.
     return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
-  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingFirstMidnightPrice().length > 0;
+  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingDiaryStartPrice().length > 0;
   return shouldKeepWaitingForValue('prices', areMissing, {
     timeout: 15 * SECOND,
     hasFailedSince: () => state.online === false,
@@ -88,7 +88,7 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
  * traded.
  */
 function isFirstDayChangeUnknown(): boolean {
-  const assetsWithoutMidnightPrice = listAssetsMissingFirstMidnightPrice();
+  const assetsWithoutMidnightPrice = listAssetsMissingDiaryStartPrice();
   return (
     assetsWithoutMidnightPrice.some((asset) => isPricedByCryptoExchange(asset) && isQuoted(asset.id)) ||
     (assetsWithoutMidnightPrice.length > 0 && ![...engine.idsNow()].some(isQuoted))
@@ -116,7 +116,7 @@ export function isTodayChangePending(): boolean {
  * Whether only a better exchange rate of midnight is still expected. Figures that are already on the screen may stay
  * until then.
  */
-export function isAnyMidnightRateUpdatePending(): boolean {
+export function isAnyMidnightRateImprovementPending(): boolean {
   const doc = engine.get();
-  return doc !== null && isTrueOfAnyRelevantCurrency(isMidnightRateUpdatePending, doc);
+  return doc !== null && isTrueOfAnyRelevantCurrency(isMidnightRateImprovementPending, doc);
 }

@@ -27,7 +27,7 @@ interface DatedPrice {
  * The price in the asset's last operation on or before a day. Operations without a price are ignored. `portfolioId`
  * selects a single member of a combined portfolio.
  */
-export function findLastOperationPrice(assetId: string, latestDay: Day, portfolioId?: string): DatedPrice | null {
+export function findLatestPriceInOperations(assetId: string, latestDay: Day, portfolioId?: string): DatedPrice | null {
   let latest: Operation | null = null;
   for (const op of engine.get()?.ops ?? []) {
     if (op.asset !== assetId || (portfolioId && op.pf !== portfolioId) || !(Number(op.price) > 0) || op.d > latestDay)
@@ -78,7 +78,7 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
  * the first stored closing price is used instead, unless a split was entered since.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
-  const bought = findLastOperationPrice(assetId, day);
+  const bought = findLatestPriceInOperations(assetId, day);
   if (bought || requireComputedDiary().index.splits.getRatioBetween(assetId, day, AFTER_ALL_DAYS) !== 1) return bought;
   const closed = engine.get()?.days.find((one) => getKnownPrice(one, assetId));
   return closed && closed.d <= day ? { d: closed.d, price: getKnownPrice(closed, assetId)?.p ?? 0 } : null;
@@ -88,7 +88,7 @@ export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | 
  * Whether a price fits the units of its own day better than today's. `adjustedClose` is the market's closing price of
  * that day in today's units.
  */
-export function isUnadjustedForSplit(price: number, adjustedClose: number, splitFactor: number): boolean {
+export function isPriceUnadjustedForSplit(price: number, adjustedClose: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
   return distance(adjustedClose * splitFactor) < distance(adjustedClose);
 }

@@ -11,7 +11,7 @@ import {
 } from '../../diary/days/merge-day-records';
 import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import { findLastIndexUpTo } from '../../diary/document/search-by-day';
-import { getDayRateOrZero, type DayExchangeRates } from '../../diary/document/asset-currency';
+import { getUnitsPerDollarOrZero, type DayExchangeRates } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
@@ -26,11 +26,11 @@ import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
 import { fetchHistoricalStockClose } from './historical-stock-close';
-import { getStockPriceAtDayEnd } from './midnight-prices';
-import { getStockInstrumentKey, fetchMidnightPrices } from './fetch-midnight-prices';
+import { getUnconvertedStockPriceAtDayEnd } from './midnight-prices';
+import { getStockInstrumentKey, fetchStockMidnightPrices } from './fetch-midnight-prices';
 import { fetchPastExchangeRates } from '../rates/past-rates';
 import {
-  isUnadjustedForSplit,
+  isPriceUnadjustedForSplit,
   findPriceForSplitCheck,
   getSplitFactorSinceDay,
   type SplitAdjustment,
@@ -71,13 +71,13 @@ function convertToDiaryUnits(
 }
 
 /** The stock's price at the end of a day in dollars, at the exchange rates of that day; null when it is unknown. */
-export function getStockCloseInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
+export function getStockClosingPriceInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = getStockSplitAdjustment(stock.id, day);
   // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
-  const known = units.missingFactor === 1 ? getStockPriceAtDayEnd(stock, day) : null;
+  const known = units.missingFactor === 1 ? getUnconvertedStockPriceAtDayEnd(stock, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, stock.cur);
-  const rate = cur === 'USD' ? 1 : getDayRateOrZero(rates, cur);
+  const rate = cur === 'USD' ? 1 : getUnitsPerDollarOrZero(rates, cur);
   return rate ? convertToDiaryUnits(stock, day, { ...known, p: p / rate }, units) : null;
 }
 
@@ -86,7 +86,7 @@ function isNewStock({ src, key, assetId }: Instrument): boolean {
 }
 
 /** Fetches the candles of a stock that has none yet, without waiting for the next regular update. */
-export function fetchCandlesOfNewStock(): void {
+export function findNewStockAndFetchCandles(): void {
   const stock = candles.instruments().find(isNewStock);
   if (!stock) return;
   // An update that has already started doesn't include the new stock.
@@ -124,7 +124,7 @@ interface StockClose extends KnownClosingPrice {
 
 function findStockClose(id: string, d: Day): StockClose[] {
   const stock = engine.asset(id);
-  const known = stock && getStockPriceAtDayEnd(stock, d);
+  const known = stock && getUnconvertedStockPriceAtDayEnd(stock, d);
   return known ? [{ ...known, d, id, ...tv.inWhole(known.p, stock.cur) }] : [];
 }
 
@@ -187,7 +187,7 @@ async function prepareDollarCloses(missing: readonly MissingDayPrice[]): Promise
       const units = getStockSplitAdjustment(id, d);
       const isUnadjusted = (): boolean =>
         splitCheck
-          ? isUnadjustedForSplit(
+          ? isPriceUnadjustedForSplit(
               splitCheck.purchasePrice,
               toDollars(splitCheck.closeOnPurchaseDay) * splitCheck.adjustment.enteredFactor,
               splitCheck.adjustment.missingFactor,
@@ -200,8 +200,10 @@ async function prepareDollarCloses(missing: readonly MissingDayPrice[]): Promise
 }
 
 /** Fetches missing closes. The returned function gives those that were found. */
-export async function fetchMissingStockCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
-  await fetchMidnightPrices(
+export async function fetchMissingStockClosingPrices(
+  missing: readonly MissingDayPrice[],
+): Promise<() => KnownClosingPrice[]> {
+  await fetchStockMidnightPrices(
     missing.flatMap(({ d, id }) => {
       const stock = engine.asset(id);
       return stock ? [{ stock, day: d }] : [];
@@ -211,9 +213,9 @@ export async function fetchMissingStockCloses(missing: readonly MissingDayPrice[
 }
 
 /** What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied. */
-export async function fetchUnadjustedClose(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
-  await fetchMidnightPrices([{ stock, day }]);
-  const stored = getStockPriceAtDayEnd(stock, day);
+export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
+  await fetchStockMidnightPrices([{ stock, day }]);
+  const stored = getUnconvertedStockPriceAtDayEnd(stock, day);
   const close = stored
     ? { p: stored.p, splits: candles.splits(getStockInstrumentKey(stock)) }
     : await fetchHistoricalStockClose(stock, day);
@@ -253,7 +255,7 @@ const getCloseKey = ({ d, id }: MissingDayPrice): string => `${d} ${id}`;
 /**
  * Finds stored closes that are in the wrong units because of a split. The returned function gives the corrected ones.
  */
-export async function fetchClosesCorrectedForSplits(): Promise<() => KnownClosingPrice[]> {
+export async function fetchClosingPricesCorrectedForSplits(): Promise<() => KnownClosingPrice[]> {
   const stored = listClosesBeforeSplits();
   const closes = await prepareDollarCloses(stored);
   return () => {

@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { logo, voiceLogo } from '../appearance/logo';
 import { skin } from '../appearance/skins';
 import { featureOk } from '../pages/feature-access';
-import { getPageHeading, type NAV } from '../pages/pages';
+import { getPageHeadingPhrases, type NAV } from '../pages/pages';
 import { state } from '../state';
 
 type Tab = (typeof NAV)[number];
@@ -29,7 +29,7 @@ function renderSidebar(tabs: readonly Tab[]): Markup {
 }
 
 function renderHeader(): Markup {
-  const [title, subtitle] = getPageHeading(state.view ?? 'overview');
+  const [title, subtitle] = getPageHeadingPhrases(state.view ?? 'overview');
   return html`<header class="topbar">
     <div class="brand" id="brand">
       <button type="button" class="icon-btn" id="env-back" aria-label="${T('Назад')}">${icon('back')}</button>

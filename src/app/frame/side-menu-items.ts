@@ -25,7 +25,7 @@ function createPageItem(id: string, icon: string, label: string): SideMenuItem[]
 }
 
 /** The two groups of items, with a line between them. */
-export function listSideMenuItems(): [SideMenuItem[], SideMenuItem[]] {
+export function getSideMenuItemGroups(): [SideMenuItem[], SideMenuItem[]] {
   return [
     [
       ...createPageItem('overview', 'overview', 'Главное'),

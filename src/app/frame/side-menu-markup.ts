@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { logo } from '../appearance/logo';
 import { getTopLevelPage } from '../pages/pages';
 import { state } from '../state';
-import { type SideMenuItem, listSideMenuItems } from './side-menu-items';
+import { type SideMenuItem, getSideMenuItemGroups } from './side-menu-items';
 import { statusText } from './status';
 
 function renderMenuHeader(): Markup {
@@ -47,7 +47,7 @@ function renderMenuItem(item: SideMenuItem): Markup {
 }
 
 export function renderSideMenu(): Markup {
-  const [pages, rest] = listSideMenuItems();
+  const [pages, rest] = getSideMenuItemGroups();
   return html`${renderMenuHeader()}${renderAccountButton()}${renderPortfolioList()}
     <nav>${pages.map(renderMenuItem)}<hr>${rest.map(renderMenuItem)}</nav>
     <footer>${statusText().join(' · ')}</footer>`;

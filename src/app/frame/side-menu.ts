@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { rerender } from '../pages/navigation';
 import { state } from '../state';
 import { updateBell } from './bell';
-import { listSideMenuItems, openProfileOrSignIn } from './side-menu-items';
+import { getSideMenuItemGroups, openProfileOrSignIn } from './side-menu-items';
 import { renderSideMenu } from './side-menu-markup';
 import './side-menu.css';
 import { el, haptic } from '../../foundation/ui/elements';
@@ -49,7 +49,7 @@ function openMenuItem(id: string): void {
   const item =
     id === 'profile'
       ? { open: openProfileOrSignIn }
-      : listSideMenuItems()
+      : getSideMenuItemGroups()
           .flat()
           .find((one) => one.id === id);
   closeThen(200, () => item?.open());

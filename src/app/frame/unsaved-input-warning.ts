@@ -25,7 +25,7 @@ function rememberTypedForm({ target }: Event): void {
   if (form) typedIn.add(form);
 }
 
-export function warnBeforeLosingInput(): void {
+export function enableUnsavedInputWarning(): void {
   document.addEventListener('input', rememberTypedForm, { capture: true });
   confirmBeforeUnload(hasTypedText);
 }

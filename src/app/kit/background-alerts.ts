@@ -6,11 +6,11 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 
-export function explainBrowserAlertLimit(): string | false {
+export function explainBrowserAlertsNeedOpenApp(): string | false {
   return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
 }
 
-export function readDesktopAppSettings(): { tray: boolean; autostart: boolean } {
+export function readTrayAndAutostartSettings(): { tray: boolean; autostart: boolean } {
   const stored = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
   return { tray: stored?.closeToTray !== false, autostart: stored?.autostart === true };
 }
@@ -25,7 +25,7 @@ export function describeTrayMode(): string {
  * Explains who checks the alerts in the background. `androidText` is used on Android, where a background job checks
  * them.
  */
-export function explainBackgroundAlertChecks(androidText: string): string {
-  if (native.desktop) return readDesktopAppSettings().tray ? describeTrayMode() : '';
-  return explainBrowserAlertLimit() || androidText;
+export function explainWhoChecksBackgroundAlerts(androidText: string): string {
+  if (native.desktop) return readTrayAndAutostartSettings().tray ? describeTrayMode() : '';
+  return explainBrowserAlertsNeedOpenApp() || androidText;
 }

@@ -1,6 +1,6 @@
 /** Deposits that were paid in a fiat currency, and their gain or loss since, from exchange rates and from prices. */
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Operation } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
@@ -15,7 +15,7 @@ export function depCurOf(record: JournalRecord): string | null {
 
 /** Whether a deposit was turned into something else. Money that stayed in its currency has neither gained nor lost. */
 function hasBought(op: Operation): boolean {
-  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getFiatAssetCurrency(engine.asset(op.asset)) !== op.cur;
+  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getNonDollarFiatCurrency(engine.asset(op.asset)) !== op.cur;
 }
 
 function listDeposits(cur: string | null): Operation[] {

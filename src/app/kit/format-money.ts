@@ -2,7 +2,7 @@
  * Formats amounts for all screens: dollars are converted to the display currency at the exchange rates of their day.
  */
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { DayRates } from '../../diary/rates/day-in-currency';
 import type { Asset, Day, DayView } from '../../diary/types';
 import { displayCur } from '../rates/display-currency';
@@ -68,7 +68,7 @@ export function money(
  * Formats dollars in the display currency, rounded to two decimals. Currencies whose unit has a low value get none, and
  * bitcoin keeps its own decimals.
  */
-export function formatRoundedMoney(usd: Amount, dayRates?: RatesOfDay): string {
+export function formatMoneyToCents(usd: Amount, dayRates?: RatesOfDay): string {
   const currency = displayCur();
   return money(usd, dayRates, currency, currency === 'BTC' ? {} : { dec: curSmall(currency) ? 0 : 2 });
 }
@@ -108,7 +108,7 @@ export function dayView(day: Day | null | undefined): DayRates | null {
 
 /** Whether the asset is money in the display currency. The price of such an asset is always 1. */
 export function isFiatAssetInDisplayCurrency(asset: Asset | null | undefined): boolean {
-  return getFiatAssetCurrency(asset) === displayCur();
+  return getNonDollarFiatCurrency(asset) === displayCur();
 }
 
 /** The symbol of a currency, by default of the display currency. */

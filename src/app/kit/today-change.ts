@@ -1,6 +1,6 @@
 /** Today's change of the portfolio, which all screens read from here. */
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { snapToZero } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
@@ -19,7 +19,7 @@ const UNKNOWN: TodayChange = { income: null, ret: null };
 /** Whether the asset's value depends on a market quote. Money has none. */
 function needsQuote(id: string): boolean {
   const asset = engine.asset(id);
-  return asset?.kind === 'market' && !getFiatAssetCurrency(asset);
+  return asset?.kind === 'market' && !getNonDollarFiatCurrency(asset);
 }
 
 export function hasOnlyStalePrices(live: LiveView): boolean {
@@ -52,7 +52,7 @@ export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
  * The asset rows for lists and sheets, by default in the display currency. While today's change isn't known yet, the
  * rows have no changes and are sorted by value.
  */
-export function getDisplayedAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
+export function getHeldAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, currency);
   return state.catchingUp ? rows.map(withoutChanges).toSorted((a, b) => b.v - a.v) : rows;
 }

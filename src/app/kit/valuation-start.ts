@@ -13,7 +13,7 @@ export function findFirstDiaryDay(): Day {
 /**
  * Explains that operations are older than the first valued day; null when they aren't, or when the period begins later.
  */
-export function explainOperationsBeforeValuation(periodStart?: Day | null): string | null {
+export function explainOperationsBeforeFirstValuedDay(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();
   if (state.catchingUp || (periodStart && periodStart > firstValuedDay)) return null;
   const firstOperationDay = findFirstDiaryDay();

@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
 import { go } from '../pages/navigation';
-import { applyFeatureAccess, rememberDisplayedThemeAndFeatures } from './apply-feature-access';
+import { applyFeatureAndThemeAvailability, rememberDisplayedThemeAndFeatures } from './apply-feature-access';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 type Conditions = NonNullable<typeof QZ.cond>;
@@ -23,7 +23,7 @@ function change(id: string, open: boolean): void {
   else closed.add(id);
   document.querySelector('#toast-root')?.replaceChildren();
   drawn = [];
-  applyFeatureAccess();
+  applyFeatureAndThemeAvailability();
 }
 
 beforeEach(() => {

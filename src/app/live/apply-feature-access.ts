@@ -36,7 +36,7 @@ function explainThemeChange(season: string | null): void {
   else toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
 }
 
-export function applyFeatureAccess(): void {
+export function applyFeatureAndThemeAvailability(): void {
   if (!engine.get() || !$('#app')) return;
   const season = seasonCheck();
   if (displayedSkin.id !== null && displayedSkin.id !== skin().id) {

@@ -14,7 +14,7 @@ import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { tick } from './tick';
 import { pull24 } from './tickers';
-import { fetchQuotesOfNewTickers } from './tv-loop';
+import { refreshStockQuotesIfTickersAdded } from './tv-loop';
 
 const CANDLE_SYNC_DELAY = 1500;
 
@@ -31,7 +31,7 @@ export function syncSources(): number {
 
 /** Fetches the price and today's change of new assets at once, without waiting for the slower loops. */
 async function fetchNewAssetPrices(keys: readonly MarketKey[]): Promise<void> {
-  void fetchQuotesOfNewTickers();
+  void refreshStockQuotesIfTickersAdded();
   if (keys.length === 0) return;
   await pull24(keys);
   await pullDayOpens(keys);

@@ -7,14 +7,14 @@ import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
 import { pullDayOpens } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
-import { fetchCandlesOfNewStock } from '../days/stock-closes';
+import { findNewStockAndFetchCandles } from '../days/stock-closes';
 import { watchNetworkStatus, netHtml, netState, updateNet, updateServerDot } from '../frame/network-status';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
 import { quoteData, quoteTicker } from '../quotes/quote-display';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
 import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
-import { subscribeToMarket } from '../quotes/watched-markets';
+import { startPollingMarket } from '../quotes/watched-markets';
 import { displayCur } from '../rates/display-currency';
 import { fxError } from '../rates/fx-errors';
 import { backfillFx } from '../rates/fx-history';
@@ -46,7 +46,7 @@ function addListeners(): void {
   hasListeners = true;
   watchNetworkStatus();
   if (native.desktop) QZ.on('live', updateTrayText);
-  QZ.on('data:changed', fetchCandlesOfNewStock);
+  QZ.on('data:changed', findNewStockAndFetchCandles);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);
@@ -84,7 +84,7 @@ export const loop = {
   marketAssets,
   mapPrices,
   forgetLive: clearLivePrices,
-  watchMarket: subscribeToMarket,
+  watchMarket: startPollingMarket,
   DEFAULT_QUOTES,
   CBR_QUOTE,
   quoteList,

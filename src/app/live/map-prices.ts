@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -21,7 +21,7 @@ const STALE_AFTER = 3 * HOUR;
 let lastDiary: WeakRef<Diary> | undefined;
 
 function getStockPrice(asset: Asset): PriceEntry | null {
-  const money = getFiatAssetCurrency(asset);
+  const money = getNonDollarFiatCurrency(asset);
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
@@ -54,7 +54,7 @@ function getAccountPrice({ apiPx }: Asset, known: PriceEntry | undefined): Price
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
-export function getAssetPrice(asset: Asset, previousPrice?: PriceEntry): PriceEntry | null {
+export function createLatestAssetPriceEntry(asset: Asset, previousPrice?: PriceEntry): PriceEntry | null {
   if (engine.isTv(asset)) return getStockPrice(asset);
   return asset.kind === 'market' ? (getCoinPrice(asset) ?? getAccountPrice(asset, previousPrice)) : null;
 }
@@ -98,7 +98,7 @@ export function mapPrices(): void {
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
   for (const asset of doc.assets) {
     const known = state.prices[asset.id];
-    const price = getAssetPrice(asset, known);
+    const price = createLatestAssetPriceEntry(asset, known);
     if (!price) continue;
     if (hasNewerClose(asset.id, price)) {
       delete state.prices[asset.id];
@@ -110,6 +110,6 @@ export function mapPrices(): void {
 }
 
 /** Marks prices that are no longer updated. Must be called after all markets had the chance to respond. */
-export function markStalePrices(): void {
+export function markStalePricesInState(): void {
   for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, STALE_AFTER)) price.late = true;
 }

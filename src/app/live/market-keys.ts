@@ -16,7 +16,7 @@ export function marketAssets(): Asset[] {
 }
 
 /** Assets that active alerts refer to. */
-export function listAssetsWithAlerts(): Asset[] {
+export function listAssetsWithEnabledAlerts(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }
 
@@ -39,7 +39,7 @@ export function symbolsToPoll(): MarketKey[] {
     ...quoteList().map(getMarketKey),
     ...listWatchedMarkets(),
     ...(QZ.watchlist?.instruments().map(getMarketKey) ?? []),
-    ...listAssetsWithAlerts()
+    ...listAssetsWithEnabledAlerts()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),
     // The exchange rate of this currency is calculated from its price.

@@ -38,7 +38,7 @@ export function addPriceSample(ticker: string, { p: price, ch }: TradingViewQuot
   while ((samples[0]?.[0] ?? now) < now - MAX_AGE) samples.shift();
 }
 
-export function savePriceSamples(): void {
+export function savePriceSamplesIfDue(): void {
   if (!isOlderThan(savedAt, INTERVAL)) return;
   savedAt = Date.now();
   store.saveAux(SAMPLES_FILE, state.tvSpark);

@@ -5,8 +5,8 @@ import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runOrLogError } from '../run-or-log-error';
-import { isAnyMidnightRateUpdatePending, isTodayChangePending } from '../days/pending-today-change';
-import { isDiaryEmpty } from '../is-diary-empty';
+import { isAnyMidnightRateImprovementPending, isTodayChangePending } from '../days/pending-today-change';
+import { isDiaryEmptyExceptNotes } from '../is-diary-empty';
 import { updateStatus } from '../frame/status';
 import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { displayCur } from '../rates/display-currency';
@@ -50,7 +50,7 @@ let displayedChangeKey = '';
 function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
   const changeKey = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
-  const [isMissing, isBetterComing] = [isTodayChangePending(), isAnyMidnightRateUpdatePending()];
+  const [isMissing, isBetterComing] = [isTodayChangePending(), isAnyMidnightRateImprovementPending()];
   const shouldStay = isBetterComing && !isMissing && changeKey === displayedChangeKey && state.live !== null;
   displayedChangeKey = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
   return { live: shouldStay ? state.live : now, catchingUp: displayedChangeKey === '' };
@@ -63,7 +63,7 @@ function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'li
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const now = isDiaryEmpty(doc) ? null : recordLivePrices(engine.liveView(state.prices, dayNow()));
+  const now = isDiaryEmptyExceptNotes(doc) ? null : recordLivePrices(engine.liveView(state.prices, dayNow()));
   const { live } = Object.assign(state, selectFigures(doc, now));
   updateStatus();
   QZ.emit('live', live);

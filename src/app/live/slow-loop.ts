@@ -8,7 +8,7 @@ import { rerender } from '../pages/navigation';
 import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
-import { adjustExchangerQuotesToMidnight } from '../rates/exchanger-quotes';
+import { adjustExchangerQuotesToMidnightRates } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
@@ -27,7 +27,7 @@ let runCount = 0;
 
 export async function updatePastExchangeRates(): Promise<void> {
   await waitUntilAutomaticDiaryEditsAllowed();
-  await adjustExchangerQuotesToMidnight();
+  await adjustExchangerQuotesToMidnightRates();
   await backfillFx();
 }
 

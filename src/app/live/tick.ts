@@ -11,21 +11,21 @@ import { pool } from '../../market/requests/job-pool';
 import type { MarketKey } from '../../market/types';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
-import { isAnyMidnightRateUpdatePending } from '../days/pending-today-change';
+import { isAnyMidnightRateImprovementPending } from '../days/pending-today-change';
 import { closeMissing } from '../days/day-closing';
-import { fetchMissingFirstMidnightPrices, requestMissingMidnightPrices } from '../days/market-midnight-prices';
+import { fetchMissingDiaryStartPrices, requestMissingMidnightPrices } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
 import { refreshFx } from '../rates/fx-rates';
 import { state } from '../state';
 import { DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { recordMarketPollTimes } from './polled-markets';
 import { background } from './background';
-import { mapPrices, markStalePrices } from './map-prices';
+import { mapPrices, markStalePricesInState } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { updatePastExchangeRates } from './slow-loop';
 import { fill24, getOrCreateQuote } from './tickers';
-import { refreshStaleStockQuotes, hasStockHoldings, hasRecentStockQuotes } from './tv-loop';
+import { refreshStockQuotesIfStale, hasStockHoldings, hasRecentStockQuotes } from './tv-loop';
 
 const MAX_PARALLEL_REQUESTS = 6;
 /**
@@ -82,7 +82,7 @@ async function closeDays(): Promise<void> {
   if (!areAutomaticDiaryEditsAllowed()) return;
   try {
     await closeMissing();
-    await fetchMissingFirstMidnightPrices();
+    await fetchMissingDiaryStartPrices();
     await fillDayPrices();
   } catch (error) {
     console.error('close', error);
@@ -156,14 +156,14 @@ function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): 
     state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');
   }
   mapPrices();
-  markStalePrices();
+  markStalePricesInState();
 }
 
 async function updatePrices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   updateChartPairs();
-  const stockQuotes = refreshStaleStockQuotes();
+  const stockQuotes = refreshStockQuotesIfStale();
   const closing = waitAtMost(hasStockHoldings() ? HELD_STOCKS_TIMEOUT : STOCKS_TIMEOUT, stockQuotes).then(closeDays);
   const [responses] = await Promise.all([fetchPrices(keys), waitAtMost(STOCKS_TIMEOUT, stockQuotes)]);
   const wasOffline = state.online === false;
@@ -186,7 +186,7 @@ async function runOnce(): Promise<void> {
   endedAt = Date.now();
   runOrLogError('tick', refreshLive);
   // After a sleep, exchange rates are updated without waiting for the slow loop.
-  if (state.catchingUp || isAnyMidnightRateUpdatePending())
+  if (state.catchingUp || isAnyMidnightRateImprovementPending())
     for (const work of [refreshFx, updatePastExchangeRates]) ignoreFailure(work());
   runAllOrLogErrors('alerts', [
     () => QZ.alerts?.sample(state.live),

@@ -10,14 +10,14 @@ import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TradingViewQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
-import { saveClosingPriceCorrections } from '../days/closing-price-corrections';
+import { correctYesterdaysStockClosingPrices } from '../days/closing-price-corrections';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { recordMarketPollTimes } from './polled-markets';
 import { background } from './background';
 import { mapPrices } from './map-prices';
-import { listAssetsWithAlerts } from './market-keys';
-import { addPriceSample, savePriceSamples } from './price-samples';
+import { listAssetsWithEnabledAlerts } from './market-keys';
+import { addPriceSample, savePriceSamplesIfDue } from './price-samples';
 import { refreshLive } from './refresh-live';
 
 const TRAY_INTERVAL = 110_000;
@@ -70,7 +70,7 @@ export function tvTickers(): string[] {
       ...quoteList()
         .filter(({ src }) => src === 'tv')
         .flatMap(listTickersOfQuote),
-      ...[...listStocks(), ...listAssetsWithAlerts().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+      ...[...listStocks(), ...listAssetsWithEnabledAlerts().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
       ...listWatchedTickers(),
     ]),
   ].filter(Boolean);
@@ -87,8 +87,8 @@ async function fetchTradingViewQuotes(): Promise<void> {
   const answers = await tv.quotes(tickers);
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) storeQuote(ticker, quote, now);
-  savePriceSamples();
-  saveClosingPriceCorrections();
+  savePriceSamplesIfDue();
+  correctYesterdaysStockClosingPrices();
   mapPrices();
   refreshLive();
   QZ.emit('quotes');
@@ -135,11 +135,11 @@ async function runOnce(): Promise<void> {
   const first = [...lastTickers].filter((ticker) => !state.asked.has(ticker));
   recordMarketPollTimes(lastTickers, ranAt, hasRecentStockQuotes());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
-  await fetchQuotesOfNewTickers();
+  await refreshStockQuotesIfTickersAdded();
 }
 
 /** Fetches tickers that have just been added, by a screen or another portfolio. Their last price may be hours old. */
-export async function fetchQuotesOfNewTickers(): Promise<void> {
+export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
   if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
 }
 
@@ -156,7 +156,7 @@ export function hasRecentStockQuotes(): boolean {
 }
 
 /** After a start, a longer absence or a failed run, fetches quotes without waiting for the next run. */
-export async function refreshStaleStockQuotes(): Promise<void> {
+export async function refreshStockQuotesIfStale(): Promise<void> {
   if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();
   else if (failedRuns > 0 && isOlderThan(ranAt, getBackoffDelay(FIRST_RETRY_DELAY, failedRuns - 1, LONG_ABSENCE)))
     await tvTick();

@@ -7,7 +7,7 @@ import { state } from '../state';
 import { views } from '../views';
 import { wide } from '../wide';
 import { featureOk } from './feature-access';
-import { ENVS, getPageHeading, parentView, getTopLevelPage } from './pages';
+import { ENVS, getPageHeadingPhrases, parentView, getTopLevelPage } from './pages';
 import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fit-text';
 import { renderAfterPointerUp } from '../../foundation/ui/after-pointer-up';
@@ -98,7 +98,7 @@ export function fitHeader(): void {
 }
 
 function writeHeader(id: string): void {
-  const [title, subtitle] = getPageHeading(id);
+  const [title, subtitle] = getPageHeadingPhrases(id);
   const heading = $('#top-title');
   if (heading) heading.dataset['v'] = id;
   setText(heading, T(title));

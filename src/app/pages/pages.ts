@@ -71,7 +71,7 @@ export function getTopLevelPage(pageId: string): string {
 }
 
 /** Title and subtitle, as phrases to translate. */
-export function getPageHeading(pageId: string): Heading {
+export function getPageHeadingPhrases(pageId: string): Heading {
   const [, ...heading] = pages.get(pageId) ?? PAGES.overview;
   return heading;
 }

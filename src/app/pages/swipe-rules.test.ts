@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSwipeComplete, detectSwipeAxis, findAdjacentPage } from './swipe-rules';
+import { isSwipeComplete, detectSwipeAxis, findSwipeDestination } from './swipe-rules';
 
 const ORDER = ['overview', 'assets', 'analytics', 'operations'];
 
@@ -13,7 +13,7 @@ test.each([
   ['opsall', null, 'operations'],
 ])('beside %s lie %s and %s', (view, next, before) => {
   const place = { view, lastMain: 'analytics', order: ORDER };
-  expect([findAdjacentPage(place, 1), findAdjacentPage(place, -1)]).toEqual([next, before]);
+  expect([findSwipeDestination(place, 1), findSwipeDestination(place, -1)]).toEqual([next, before]);
 });
 
 test('a swipe counts when it is long, or a quick flick', () => {

@@ -11,7 +11,10 @@ export interface SwipeContext {
 export type SwipeDirection = 1 | -1;
 
 /** The page to which a swipe leads; null when there is none. */
-export function findAdjacentPage({ view, lastMain, order }: SwipeContext, direction: SwipeDirection): string | null {
+export function findSwipeDestination(
+  { view, lastMain, order }: SwipeContext,
+  direction: SwipeDirection,
+): string | null {
   if (view === null) return null;
   if (PLACES.includes(view) || ENVS.includes(view)) return direction === -1 ? lastMain : null;
   const parent = parentView(view);

@@ -2,7 +2,7 @@
 import { state } from '../state';
 import { wide } from '../wide';
 import { go } from './navigation';
-import { isSwipeComplete, type SwipeDirection, detectSwipeAxis, findAdjacentPage } from './swipe-rules';
+import { isSwipeComplete, type SwipeDirection, detectSwipeAxis, findSwipeDestination } from './swipe-rules';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { haptic, $ } from '../../foundation/ui/elements';
 
@@ -24,7 +24,7 @@ const IGNORED_ELEMENTS =
 let swipe: Swipe | null = null;
 
 function getTargetPage(dir: SwipeDirection): string | null {
-  return findAdjacentPage({ view: state.view, lastMain: state.lastMain, order: state.ORDER }, dir);
+  return findSwipeDestination({ view: state.view, lastMain: state.lastMain, order: state.ORDER }, dir);
 }
 
 function showDots(view: string | null): void {

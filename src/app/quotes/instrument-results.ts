@@ -4,7 +4,7 @@
  */
 import { T } from '../../foundation/i18n';
 import { ex, type MarketPair } from '../../market/ex';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
@@ -44,7 +44,7 @@ async function searchTradingView(query: string): Promise<FoundInstrument[]> {
  * Finds the pairs whose coin matches the query, the most relevant first. An empty query and "USDT" match every pair.
  */
 function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[] {
-  const coins = new CoinSearch(query);
+  const coins = new CoinSearchQuery(query);
   return pairs
     .filter(({ base }) => coins.isEmpty || coins.matchesTicker(base))
     .toSorted(coins.compareByRelevance)
@@ -52,7 +52,7 @@ function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[
 }
 
 /** Creates a search that fetches each exchange's pairs only once. */
-export function createInstrumentSearch(): (dataSource: string, query: string) => Promise<FoundInstrument[]> {
+export function createInstrumentFinder(): (dataSource: string, query: string) => Promise<FoundInstrument[]> {
   const lists = new Map<string, MarketPair[]>();
   return async (dataSource, query) => {
     if (dataSource === 'tv') return searchTradingView(query);

@@ -5,9 +5,9 @@ import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import type { QuoteItem } from '../../market/types';
-import { describeSearchError, createInstrumentSearch, type FoundInstrument } from './instrument-results';
+import { describeSearchError, createInstrumentFinder, type FoundInstrument } from './instrument-results';
 import { hasFinePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -37,7 +37,7 @@ function coinSearchLink(source: string, query: string): Markup | false {
   const name = ex.name(DEFAULT_EXCHANGE);
   return (
     source === 'tv' &&
-    new CoinSearch(query).knownTicker !== undefined &&
+    new CoinSearchQuery(query).knownTicker !== undefined &&
     html`<p><button type="button" class="link" data-coins>${icon('search')}${T('Искать криптовалюту на {ex}', { ex: name })}</button></p>`
   );
 }
@@ -50,7 +50,7 @@ function results(found: readonly FoundInstrument[]): Markup {
 
 /** Opens the search. `onPick` gets the chosen instrument as an item of the quote list. */
 export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
-  const find = createInstrumentSearch();
+  const find = createInstrumentFinder();
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Counts the changes of the query, so that the results of an older one are ignored. */

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { cbr, type DailyRate } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
-import { getOfficialDollarRate } from '../rates/official-dollar-rate';
+import { getOfficialDollarRateInRubles } from '../rates/official-dollar-rate';
 import { refreshCbr } from './refresh-official-dollar-rate';
 import { setText, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -37,7 +37,7 @@ function renderRateChange(v: number, prev: number, prevDate: string | null): Mar
 }
 
 function renderRateHeader(): Markup {
-  const quote = getOfficialDollarRate();
+  const quote = getOfficialDollarRateInRubles();
   if (!quote?.v)
     return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? describeBankError(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
@@ -54,7 +54,7 @@ async function fetchHistory(): Promise<readonly DailyRate[]> {
   return rates;
 }
 
-export function openOfficialDollarRateSheet(): void {
+export function openOfficialDollarRateHistory(): void {
   let cleanups: (() => void)[] = [];
   const sheet = openSheet({
     title: T('Доллар США · ЦБ РФ'),

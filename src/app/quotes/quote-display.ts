@@ -6,7 +6,7 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { dayChange } from '../days/day-change';
-import { getOfficialDollarRate } from '../rates/official-dollar-rate';
+import { getOfficialDollarRateInRubles } from '../rates/official-dollar-rate';
 import { state } from '../state';
 import { formatUsd } from '../../foundation/text/money';
 import { fmtDate, relTime } from '../../foundation/time/date-text';
@@ -50,7 +50,7 @@ function rubles(rate: number, decimals: number): string {
 }
 
 function getBankQuote(): QuoteDisplay {
-  const quote = getOfficialDollarRate();
+  const quote = getOfficialDollarRateInRubles();
   const bank = T('ЦБ РФ');
   if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank, isPending: !quote?.errTs };
   const { v, prev, hist, date } = quote;

@@ -1,7 +1,7 @@
 /** The part of the view kit that shows quotes. */
-import { openOfficialDollarRateSheet } from './official-rate-sheet';
+import { openOfficialDollarRateHistory } from './official-rate-sheet';
 import { drawSparks, quotesHtml } from './quote-rows';
 import { quoteSheet } from './quote-sheet';
 import './quotes.css';
 
-export const quoteKit = { quotesHtml, drawSparks, quoteSheet, cbrSheet: openOfficialDollarRateSheet };
+export const quoteKit = { quotesHtml, drawSparks, quoteSheet, cbrSheet: openOfficialDollarRateHistory };

@@ -8,10 +8,10 @@ import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem, TradingViewQuote } from '../../market/types';
 import { pctPill } from '../kit/pills';
 import { state } from '../state';
-import { openOfficialDollarRateSheet } from './official-rate-sheet';
+import { openOfficialDollarRateHistory } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { getQuoteName } from './quote-rows';
-import { subscribeToMarket } from './watched-markets';
+import { startPollingMarket } from './watched-markets';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
@@ -42,7 +42,7 @@ function describeQuoteSource(item: QuoteItem, sub: string | null | undefined): s
   return item.sub || item.sym;
 }
 
-export function renderDayPriceRange(item: QuoteItem): Markup | null {
+export function renderDayOpenHighLow(item: QuoteItem): Markup | null {
   const quote = getTradingViewQuote(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
@@ -55,22 +55,22 @@ export function renderDayPriceRange(item: QuoteItem): Markup | null {
 }
 
 /** The time at which the price was received, in milliseconds. */
-export function getQuoteTime(item: QuoteItem): number | undefined {
+export function getQuoteReceivedAt(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }
 
 function renderQuoteHeader(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
-  const ts = getQuoteTime(item);
+  const ts = getQuoteReceivedAt(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
+    <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayOpenHighLow(item)}`;
 }
 
 /** Opens the sheet of an instrument, or shows it in the workspace. */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {
-    openOfficialDollarRateSheet();
+    openOfficialDollarRateHistory();
     return;
   }
   if (QZ.term?.takeQuote(item)) return;
@@ -108,6 +108,6 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
     chart?.live();
   };
   cleanups = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
-  if (item.src !== 'tv') cleanups.push(subscribeToMarket(ex.marketKey(item.src, item.sym)));
+  if (item.src !== 'tv') cleanups.push(startPollingMarket(ex.marketKey(item.src, item.sym)));
   draw();
 }

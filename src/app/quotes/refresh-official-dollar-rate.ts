@@ -3,9 +3,9 @@ import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/rates/cbr';
 import {
-  storeOfficialDollarRate,
+  storeOfficialDollarRateInRubles,
   recordOfficialDollarRateError,
-  getOfficialDollarRate,
+  getOfficialDollarRateInRubles,
   type OfficialDollarRate,
 } from '../rates/official-dollar-rate';
 import { quoteList } from './quote-list';
@@ -23,17 +23,17 @@ function isDue(quote: OfficialDollarRate | null): boolean {
 
 /** Updates the official exchange rate if the quote list contains it. Never fails. */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
-  const known = getOfficialDollarRate();
+  const known = getOfficialDollarRateInRubles();
   if (isRunning || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;
   isRunning = true;
   try {
-    storeOfficialDollarRate(await cbr.quote());
+    storeOfficialDollarRateInRubles(await cbr.quote());
   } catch (error) {
     recordOfficialDollarRateError(getErrorMessage(error));
-    return getOfficialDollarRate();
+    return getOfficialDollarRateInRubles();
   } finally {
     isRunning = false;
   }
   QZ.emit('quotes:heard');
-  return getOfficialDollarRate();
+  return getOfficialDollarRateInRubles();
 }

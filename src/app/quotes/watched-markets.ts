@@ -7,7 +7,7 @@ const subscriberCounts = new Map<string, number>();
  * Polls a market (by its key) or a TradingView ticker until the returned function is called. Polling stops when the
  * last subscriber has called it.
  */
-export function subscribeToMarket(marketKeyOrTicker: string, kind: 'ex' | 'tv' = 'ex'): () => void {
+export function startPollingMarket(marketKeyOrTicker: string, kind: 'ex' | 'tv' = 'ex'): () => void {
   subscriberCounts.set(marketKeyOrTicker, (subscriberCounts.get(marketKeyOrTicker) ?? 0) + 1);
   state.watch[marketKeyOrTicker] = kind;
   let isSubscribed = true;

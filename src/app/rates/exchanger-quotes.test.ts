@@ -74,8 +74,8 @@ it('a day that was closed while the market was silent hears of it as soon as it 
 it('whoever closes a day while the word is underway waits for it', async () => {
   const { app, said, tellHours } = await morning({ market: 98 });
   tellHours();
-  const { adjustExchangerQuotesToMidnight } = await import('./exchanger-quotes');
-  const first = adjustExchangerQuotesToMidnight();
+  const { adjustExchangerQuotesToMidnightRates } = await import('./exchanger-quotes');
+  const first = adjustExchangerQuotesToMidnightRates();
   await app.closeMissing();
   expect(said()).toEqual([expect.closeTo(102), expect.closeTo(104.04)]);
   await first;

@@ -26,7 +26,7 @@ function saveAfterClosing(): void {
  * Stores the latest quotes of days that are over. Has to be called before newer rates are stored and before days are
  * closed.
  */
-export function saveExchangerQuotesOfPastDays(): void {
+export function archiveExchangerQuotesOfPastDays(): void {
   if (engine.keepHeard()) saveAfterClosing();
 }
 
@@ -102,7 +102,7 @@ async function adjustAll(): Promise<void> {
 let lastAdjustment = Promise.resolve();
 
 /** Runs one adjustment after the other, so that every caller also waits for those that have already begun. */
-export function adjustExchangerQuotesToMidnight(): Promise<void> {
+export function adjustExchangerQuotesToMidnightRates(): Promise<void> {
   lastAdjustment = lastAdjustment.catch(() => {}).then(adjustAll);
   return lastAdjustment;
 }

@@ -7,7 +7,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
 /** "cb" is an official or market rate, "best" one of exchangers. */
-export type RateKind = 'cb' | 'best';
+export type RateSourceKind = 'cb' | 'best';
 
 const MAX_AGE = HOUR;
 
@@ -26,7 +26,7 @@ export function describeExchangeRateError(error: unknown): string {
   return (error instanceof Error && error.message) || 'error';
 }
 
-export function recordExchangeRateError(currency: string, kind: RateKind, error: unknown): void {
+export function recordExchangeRateError(currency: string, kind: RateSourceKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   const msg = describeExchangeRateError(error);
@@ -37,7 +37,7 @@ export function recordExchangeRateError(currency: string, kind: RateKind, error:
 }
 
 /** The reason of the last failure, unless it was before `since`. */
-export function fxError(code: string, kind: RateKind, since = 0): string | null {
+export function fxError(code: string, kind: RateSourceKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && getRateErrors(settings)[`${code}:${kind}`];
   return refusal && refusal.ts >= since && !isOlderThan(refusal.ts, MAX_AGE) ? refusal.msg : null;

@@ -4,7 +4,7 @@ import { DAYS_AWAY_WITHOUT_QUOTE } from '../../diary/days/merge-day-records';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { diaryForStorage } from '../../diary/portfolios/for-storage';
-import { setRegistry } from '../../diary/registry/portfolio-registry';
+import { setCachedRegistry } from '../../diary/registry/portfolio-registry';
 import type { DayRecord, Diary } from '../../diary/types';
 import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
 import { MINUTE } from '../../foundation/time/durations';
@@ -14,7 +14,7 @@ import { backfillFx } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  createBetterRateCheck: (code: string) => (day: DayRecord) =>
+  createMoreReliableRateCheck: (code: string) => (day: DayRecord) =>
     source.isHeard && day.fxAway?.[code] === DAYS_AWAY_WITHOUT_QUOTE,
   isAwaitingExchangerQuotes: () => false,
   fetchPastExchangeRates: async (code: string, days: readonly string[]) => {
@@ -222,8 +222,8 @@ describe('what a dollar cost on days of operations before the first closed one',
     moveTo('2022-02-02');
     await backfillFx();
     expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02']);
-    setRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
-    onTestFinished(() => setRegistry(null));
+    setCachedRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
+    onTestFinished(() => setCachedRegistry(null));
     moveTo('2022-02-03');
     await backfillFx();
     expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02', '2022-02-03']);

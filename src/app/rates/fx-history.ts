@@ -4,7 +4,7 @@
  * before the first closed day are treated the same way.
  */
 import { isImportedDay } from '../../diary/days/day-views';
-import { getKnownExchangeRate, withBetterExchangeRate } from '../../diary/days/merge-day-records';
+import { getKnownExchangeRate, withMoreReliableExchangeRate } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { listShownFiatCodes } from '../../diary/document/currencies';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -20,8 +20,8 @@ import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
 import { fetchPastDollarRatesInBitcoin } from './past-bitcoin-rates';
-import { updateRatesBeforeFirstClose, listDaysNeedingRateBeforeFirstClose } from './rates-before-first-close';
-import { createBetterRateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
+import { updateRatesOfNeverClosedDays, listNeverClosedDaysNeedingRate } from './rates-before-first-close';
+import { createMoreReliableRateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 /** The delay before the same days are requested again. It grows while there is nothing new. */
@@ -80,9 +80,9 @@ function getClosedDays(doc: Diary, code: string): RateDays {
   return { days: doc.days.filter(({ d }) => d >= since), change: (better) => updateDayRecords(doc.days, better) };
 }
 
-const getDaysBeforeFirstClose = (code: string): RateDays => ({
-  days: listDaysNeedingRateBeforeFirstClose(code),
-  change: (better) => updateRatesBeforeFirstClose(code, better),
+const getNeverClosedDays = (code: string): RateDays => ({
+  days: listNeverClosedDaysNeedingRate(code),
+  change: (better) => updateRatesOfNeverClosedDays(code, better),
 });
 
 async function fillRates(
@@ -91,7 +91,7 @@ async function fillRates(
   { days: all, change }: RateDays,
   force: boolean,
 ): Promise<number> {
-  const canImprove = createBetterRateCheck(currency);
+  const canImprove = createMoreReliableRateCheck(currency);
   const days = all.filter((day) => isRateMissing(day, currency) || canImprove(day));
   const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = lastRequests.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
@@ -117,7 +117,7 @@ async function fillRates(
   }
   const getAssetsInCurrency = createAssetsByCurrencyLookup(doc);
   const filled = change((day) =>
-    withBetterExchangeRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency),
+    withMoreReliableExchangeRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency),
   );
   // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
   if (filled > 0 && rates.size === days.length) lastRequests.delete(requestKey);
@@ -136,7 +136,7 @@ export async function backfillFx(isForced = false): Promise<number> {
   const shown = [...currencies, ...(series.wantsBtc() ? ['BTC'] : [])];
   const requests = [
     ...engine.fiatCodes().map((code) => fillRates(doc, code, getClosedDays(doc, code), isForced)),
-    ...shown.map((code) => fillRates(doc, code, getDaysBeforeFirstClose(code), isForced)),
+    ...shown.map((code) => fillRates(doc, code, getNeverClosedDays(code), isForced)),
   ];
   return sum(await Promise.all(requests));
 }

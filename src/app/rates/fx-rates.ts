@@ -20,10 +20,10 @@ import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
 import { isRateStale } from './pending-rates';
-import { recordExchangeRateError, type RateKind } from './fx-errors';
-import { saveExchangerQuotesOfPastDays } from './exchanger-quotes';
-import { estimateExchangerRate } from './past-rates';
-import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getRateSource } from './rate-source';
+import { recordExchangeRateError, type RateSourceKind } from './fx-errors';
+import { archiveExchangerQuotesOfPastDays } from './exchanger-quotes';
+import { estimateCurrentExchangerRate } from './past-rates';
+import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getBankOrMarketRateSource } from './rate-source';
 
 /** How long an official rate is used before it is fetched again. A bank sets one rate a day. */
 const OFFICIAL_RATE_MAX_AGE = 180 * MINUTE;
@@ -57,14 +57,14 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
   // A rate from a substitute source is replaced soon, because past days use the currency's own source.
-  const source = getRateSource(code);
+  const source = getBankOrMarketRateSource(code);
   const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_RATE_MAX_AGE : MARKET_RATE_MAX_AGE);
   // A rate from yesterday is replaced even if it is only minutes old.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
   const retryDelay = known?.value && isOfToday ? RETRY_INTERVAL : RETRY_INTERVAL_WITHOUT_RATE;
   if (!(force || !known?.value || isOld || !isOfToday) || !startTry(`${code}:cb`, retryDelay, force)) return false;
-  const estimate = isForExchangers && (await estimateExchangerRate(code, known));
+  const estimate = isForExchangers && (await estimateCurrentExchangerRate(code, known));
   engine.setFxLive(code, 'cb', estimate || (await fetchLatestExchangeRate(code, known)));
   // A day that was closed without a connection uses the last known rate, which can differ between devices.
   const last = engine.get()?.days.at(-1);
@@ -73,7 +73,7 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
 }
 
 function storeExchangerRate(code: string, best: BankRate): boolean {
-  saveExchangerQuotesOfPastDays();
+  archiveExchangerQuotesOfPastDays();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
@@ -121,12 +121,12 @@ async function refreshExchangerRate(code: string, force: boolean): Promise<boole
   }
 }
 
-const REFRESH_BY_KIND: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = {
+const REFRESH_BY_KIND: Readonly<Record<RateSourceKind, (code: string, force: boolean) => Promise<boolean>>> = {
   cb: refreshOfficialRate,
   best: refreshExchangerRate,
 };
 
-async function refreshOrRecordError(kind: RateKind, code: string, force: boolean): Promise<boolean> {
+async function refreshOrRecordError(kind: RateSourceKind, code: string, force: boolean): Promise<boolean> {
   try {
     return await REFRESH_BY_KIND[kind](code, force);
   } catch (error) {

@@ -14,18 +14,25 @@ export type OfficialDollarRate = Omit<OfficialRubleRate, 'v' | 'src'> & {
   errTs?: EpochMilliseconds;
 };
 
-export function getOfficialDollarRate(): OfficialDollarRate | null {
+export function getOfficialDollarRateInRubles(): OfficialDollarRate | null {
   state.cbrq ??= store.loadAux<OfficialDollarRate>(FILE);
   return state.cbrq;
 }
 
-export function storeOfficialDollarRate(rate: OfficialRubleRate): void {
+export function storeOfficialDollarRateInRubles(rate: OfficialRubleRate): void {
   state.cbrq = rate;
   store.saveAux(FILE, rate);
 }
 
 export function recordOfficialDollarRateError(reason: string): void {
   const now = Date.now();
-  const known = getOfficialDollarRate() ?? { v: null, date: '', prev: null, prevDate: null, hist: null, ts: now };
+  const known = getOfficialDollarRateInRubles() ?? {
+    v: null,
+    date: '',
+    prev: null,
+    prevDate: null,
+    hist: null,
+    ts: now,
+  };
   state.cbrq = { ...known, err: reason, errTs: now };
 }

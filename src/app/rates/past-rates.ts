@@ -26,7 +26,7 @@ import {
   type KnownRateSource,
   MARKET_RATE_SOURCE,
   SLOW_BANK_TIMEOUT,
-  getRateSource,
+  getBankOrMarketRateSource,
 } from './rate-source';
 
 interface QuoteDay extends ExchangerQuote {
@@ -74,7 +74,7 @@ const hasBankPublished = (day: Day): boolean => Date.parse(day) + BANKS_PUBLISH_
  * Whether the bank has published a day's rate after the day was closed. In time zones far east of the bank, a day ends
  * before the bank publishes its rate.
  */
-export function hasNewerBankRate(currency: string, day: DayRecord): boolean {
+export function hasNewerCentralBankRate(currency: string, day: DayRecord): boolean {
   const { value } = engine.fxLive(currency).cb ?? {};
   const isByBank = engine.fiatCfg(currency).src === 'cbr' && !isMarketRateUsed(currency);
   const isOpen = isByBank && day.fxAway?.[currency] === DAYS_AWAY_OF_UNFINISHED_DAY && !isOverInUtc(day.d);
@@ -85,12 +85,12 @@ export function hasNewerBankRate(currency: string, day: DayRecord): boolean {
  * Returns a function that tells whether a better rate of a closed day is available now: an exchangers' quote closer to
  * the day, or a rate that its source has published since.
  */
-export function createBetterRateCheck(currency: string): (day: DayRecord) => boolean {
+export function createMoreReliableRateCheck(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')
     return (day) =>
       ([DAYS_AWAY_OF_UNFINISHED_DAY, DAYS_AWAY_WITHOUT_QUOTE].includes(day.fxAway?.[currency] ?? 0) &&
         isOverInUtc(day.d)) ||
-      hasNewerBankRate(currency, day);
+      hasNewerCentralBankRate(currency, day);
   const quoteDays = listQuoteDays(currency);
   return (day) => {
     const { away = 0 } = (day.fxAway && getKnownExchangeRate(day, currency)) || {};
@@ -106,7 +106,7 @@ export function isAwaitingExchangerQuotes(currency: string): boolean {
 }
 
 const isMarketRateUsed = (code: string): boolean =>
-  (engine.fxLive(code).cb?.src ?? getRateSource(code)) === MARKET_RATE_SOURCE;
+  (engine.fxLive(code).cb?.src ?? getBankOrMarketRateSource(code)) === MARKET_RATE_SOURCE;
 
 /**
  * Banks are asked for each day separately, so only this many past days are requested from them over time. Older days
@@ -137,7 +137,7 @@ async function fetchRatesOfBank(code: string, days: readonly Day[]): Promise<Map
  * Fetches the official rates. The market's rates are used while the bank doesn't answer, and at first for long periods.
  */
 async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<Rates> {
-  if (getRateSource(code) === MARKET_RATE_SOURCE) return fetchMarketExchangeRates(code, days);
+  if (getBankOrMarketRateSource(code) === MARKET_RATE_SOURCE) return fetchMarketExchangeRates(code, days);
   const hasBankFailed = isMarketRateUsed(code);
   const bankRequest = fetchRatesOfBank(code, days);
   const rates = await (hasBankFailed
@@ -182,7 +182,7 @@ function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher
  * the result, `beside` is the estimate and `value` the rate on which it is based. Null if there is no quote yet.
  * `knownSource` is the source of the stored rate.
  */
-export async function estimateExchangerRate(
+export async function estimateCurrentExchangerRate(
   currency: string,
   knownSource: KnownRateSource | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
@@ -223,14 +223,14 @@ async function estimateRates(
  * Estimates the exchangers' rates on past days. The market's rates give the best estimate, since they move with the
  * exchangers all day. The bank's daily rates are used for days without a market rate.
  */
-async function estimateExchangerRates(
+async function estimatePastExchangerRates(
   code: string,
   days: readonly Day[],
   quoteDays: readonly QuoteDay[],
 ): Promise<Rates> {
   const rates = await estimateRates(code, days, quoteDays, fetchMarketExchangeRates);
   const left = days.filter((day) => !rates.has(day));
-  return left.length === 0 || getRateSource(code) === MARKET_RATE_SOURCE
+  return left.length === 0 || getBankOrMarketRateSource(code) === MARKET_RATE_SOURCE
     ? rates
     : new Map([...rates, ...(await estimateRates(code, left, quoteDays, fetchBankRatesAsEstimates))]);
 }
@@ -246,7 +246,7 @@ export async function fetchPastExchangeRates(currency: string, days: readonly Da
   if (days.length === 0 || isAwaitingExchangerQuotes(currency)) return new Map();
   const quoteDays = src === 'bestchange' ? listQuoteDays(currency) : [];
   if (quoteDays.length > 0)
-    return estimateExchangerRates(currency, days, await addMarketRatesToExchangerQuotes(currency, quoteDays));
+    return estimatePastExchangerRates(currency, days, await addMarketRatesToExchangerQuotes(currency, quoteDays));
   const official = await fetchOfficialRates(currency, days);
   if (src !== 'bestchange') return official;
   return new Map([...official].map(([day, { rate }]) => [day, { rate, away: DAYS_AWAY_WITHOUT_QUOTE }]));

@@ -11,7 +11,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { shouldKeepWaitingForValue } from '../keep-waiting';
 import { fxError } from './fx-errors';
 import { findFirstDayNeedingRate } from './fx-history';
-import { createBetterRateCheck, hasNewerBankRate } from './past-rates';
+import { createMoreReliableRateCheck, hasNewerCentralBankRate } from './past-rates';
 import { MARKET_RATE_SOURCE } from './rate-source';
 
 /** How long to wait for a better rate. The known one is about right meanwhile. */
@@ -66,7 +66,8 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
   const last = days.at(-1);
   if (!last) return false;
   return (
-    ((last.fxAway?.[currency] ?? 0) >= 2 && createBetterRateCheck(currency)(last)) || hasNewerBankRate(currency, last)
+    ((last.fxAway?.[currency] ?? 0) >= 2 && createMoreReliableRateCheck(currency)(last)) ||
+    hasNewerCentralBankRate(currency, last)
   );
 }
 
@@ -90,5 +91,5 @@ export function isRatePending(diary: Diary, currency: string): boolean {
  * Whether a better rate for the last midnight will follow in a moment. Until then the stored rate of midnight doesn't
  * fit the new current rate, and the difference between them would appear as a change.
  */
-export const isMidnightRateUpdatePending = (doc: Diary, currency: string): boolean =>
+export const isMidnightRateImprovementPending = (doc: Diary, currency: string): boolean =>
   shouldKeepWaitingForValue(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });

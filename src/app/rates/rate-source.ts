@@ -19,7 +19,7 @@ export const SLOW_BANK_TIMEOUT = 5 * SECOND;
 export type KnownRateSource = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
 /** The usual source of a currency's rates: the id of its bank, or that of the market. */
-export function getRateSource(currency: string): string {
+export function getBankOrMarketRateSource(currency: string): string {
   const bank = cb.of(currency);
   return cb.P[bank]?.onDate ? bank : MARKET_RATE_SOURCE;
 }
@@ -35,7 +35,7 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
 export async function fetchLatestExchangeRate(
   currency: string,
   storedRateSource: KnownRateSource | null,
-  preferredSource: string = getRateSource(currency),
+  preferredSource: string = getBankOrMarketRateSource(currency),
 ): Promise<OfficialRate> {
   const latestRate = await (preferredSource === MARKET_RATE_SOURCE
     ? cb.onMarket(currency).catch(() => cb.today(currency))

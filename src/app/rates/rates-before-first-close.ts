@@ -3,7 +3,7 @@
  * (`diary/rates/rates-on-day.ts`). Here they are read and changed in the form of closed days, so that the same code
  * fills them in.
  */
-import { getKnownExchangeRate, withExchangeRate } from '../../diary/days/merge-day-records';
+import { getKnownExchangeRate, withExchangeRateAndConvertedPrices } from '../../diary/days/merge-day-records';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { getOrCompute } from '../../diary/document/get-or-compute';
 import { engine } from '../../diary/engine';
@@ -22,40 +22,40 @@ const DIGITS = 8;
  * The days with operations before the first closed day. Days that will still be closed are left out, because they get
  * exchange rates of their own. Stakes that were paid in money count as operations.
  */
-function findDaysBeforeFirstClose({ doc, views, ledger, index }: ComputedDiary): readonly Day[] {
+function findNeverClosedDays({ doc, views, ledger, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
   const paid = ledger.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
   const days = [...doc.ops.filter(({ type }) => type !== 'note'), ...paid].map(({ d }) => d);
   return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
-const getDaysBeforeFirstClose = (computed: ComputedDiary): readonly Day[] =>
-  getOrCompute(computed, 'days before the first', () => findDaysBeforeFirstClose(computed));
+const getNeverClosedDays = (computed: ComputedDiary): readonly Day[] =>
+  getOrCompute(computed, 'days before the first', () => findNeverClosedDays(computed));
 
 /** The days whose rate of a currency is missing or can be improved, in order. */
-export function listDaysNeedingRateBeforeFirstClose(currency: string): DayRecord[] {
+export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
   const computed = requireComputedDiary();
   const { ratesBefore = {} } = computed.doc.settings;
-  return getDaysBeforeFirstClose(computed).flatMap((d) => {
+  return getNeverClosedDays(computed).flatMap((d) => {
     const known = ratesBefore[d]?.[currency];
     const day: DayRecord = { d, src: 'auto' };
     if (!known) return day;
-    return known.away ? withExchangeRate(day, currency, known, () => []) : [];
+    return known.away ? withExchangeRateAndConvertedPrices(day, currency, known, () => []) : [];
   });
 }
 
 /** Changes the exchange rates of these days. Returns how many have changed. The caller has to recalculate the diary. */
-export function updateRatesBeforeFirstClose(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
+export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
   const computed = requireComputedDiary();
   const { settings } = computed.doc;
-  const better = listDaysNeedingRateBeforeFirstClose(currency).flatMap((day) => {
+  const better = listNeverClosedDaysNeedingRate(currency).flatMap((day) => {
     const now = updateDay(day);
     const newRate = now === day ? null : getKnownExchangeRate(now, currency);
     return newRate ? { d: day.d, told: newRate } : [];
   });
   if (better.length === 0) return 0;
   // Days without operations are removed, unless other portfolios may need them.
-  const needed = new Set(getDaysBeforeFirstClose(computed));
+  const needed = new Set(getNeverClosedDays(computed));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);
   for (const { d, told: newRate } of better) {

@@ -19,7 +19,7 @@ import { save } from '../save';
 import { type HostInfo, state } from '../state';
 import { views } from '../views';
 import { addGlobalEventListeners } from './global-event-listeners';
-import { prepareDiaryAtStart } from './prepare-diary';
+import { importBundledHistoryOrMigrate } from './prepare-diary';
 import { showSplash, type Splash } from './splash';
 
 function readHostInfo(): void {
@@ -123,7 +123,7 @@ export function boot(): void {
   const splash = showSplashIfPossible();
   renderShell();
   QZ.lock?.start();
-  const ready = prepareDiaryAtStart()
+  const ready = importBundledHistoryOrMigrate()
     .catch((error: unknown) => console.error('prepare', error))
     .then(() => startWithDiary(splash));
   runOrLogError('listeners', addGlobalEventListeners);

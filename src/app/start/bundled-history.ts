@@ -24,11 +24,11 @@ export async function checkPreload(): Promise<ImportResult | null> {
   }
 }
 
-export function isBundledHistoryImported(): boolean {
+export function isBundledPortfolioHistoryImported(): boolean {
   return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
 }
 
-export function markBundledHistoryImported(): void {
+export function markBundledPortfolioHistoryImported(): void {
   if (native.available) native.sync('writeFile', FLAG, '1');
   else setLocalItem(FLAG_KEY, '1');
 }

@@ -6,11 +6,11 @@ import { refitAllText } from '../../foundation/ui/fit-text';
 import { redrawApp } from '../frame/redraw';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../appearance/settings';
-import { followDeviceColorScheme } from '../appearance/theme';
+import { applyDeviceColorScheme } from '../appearance/theme';
 import { onBack } from '../frame/back';
 import { addBrowserBackHandler } from '../frame/browser-back';
-import { warnBeforeLosingInput } from '../frame/unsaved-input-warning';
-import { applyFeatureAccess } from '../live/apply-feature-access';
+import { enableUnsavedInputWarning } from '../frame/unsaved-input-warning';
+import { applyFeatureAndThemeAvailability } from '../live/apply-feature-access';
 import { fitHeader, updatePageAfterResize, go, rerender } from '../pages/navigation';
 import { onPause, onResume } from '../live/pause';
 import { state } from '../state';
@@ -67,7 +67,7 @@ export function addGlobalEventListeners(): void {
   }
   if (!native.available) {
     addBrowserBackHandler();
-    warnBeforeLosingInput();
+    enableUnsavedInputWarning();
   }
   addEventListener('hashchange', showPageOfAddress);
   // Redrawing the page would close a full-screen video when the phone is turned.
@@ -78,10 +78,10 @@ export function addGlobalEventListeners(): void {
     refitAllText();
     fitHeader();
   });
-  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDeviceColorScheme);
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', applyDeviceColorScheme);
   i18n.onLoad = redrawInLanguage;
 
-  QZ.on('cond', applyFeatureAccess);
+  QZ.on('cond', applyFeatureAndThemeAvailability);
   QZ.on('notice', () => {
     if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
   });

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { diaryForStorage } from '../../diary/portfolios/for-storage';
 import type { Diary } from '../../diary/types';
 import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
-import { migrateFirstVersion } from './migrate-first-version';
+import { migrateOpenDiaryFromFirstVersion } from './migrate-first-version';
 
 test('days of the oldest format, put right in the first moment of a start, outlive a kill', () => {
   const files = new Map<string, string>();
@@ -23,7 +23,7 @@ test('days of the oldest format, put right in the first moment of a start, outli
   };
 
   const [open, notes] = start();
-  migrateFirstVersion(open);
+  migrateOpenDiaryFromFirstVersion(open);
   notes.recordChanges(open);
   const [again] = start();
   expect(again.days[0]?.assets).toEqual({ USDT: { q: 100, p: 1 } });

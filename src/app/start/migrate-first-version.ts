@@ -27,7 +27,7 @@ function restoreBalances(day: DayRecord): DayRecord {
   return { ...day, assets: held };
 }
 
-export function migrateFirstVersion(diary: Diary): void {
+export function migrateOpenDiaryFromFirstVersion(diary: Diary): void {
   updateDayRecords(diary.days, restoreBalances);
   const result: ImportResult = {
     days: diary.days.filter(({ src }) => src === 'excel'),

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { openStorageOrShowHelp } from './open-storage';
+import { openStorageWithHelpIfSlow } from './open-storage';
 
 async function press(name: string): Promise<void> {
   [...document.querySelectorAll('button')].find((one) => one.textContent === name)?.click();
@@ -28,7 +28,7 @@ test.each([
   native.available = host;
   const answers: (() => void)[] = [];
   vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => answers.push(done)));
-  const started = openStorageOrShowHelp();
+  const started = openStorageWithHelpIfSlow();
   await vi.advanceTimersByTimeAsync(6000);
   expect(splash()).toContain(title);
   answers[0]?.();
@@ -40,7 +40,7 @@ test('a host’s file that never comes back keeps nobody out, and one press give
   native.available = true;
   vi.spyOn(store, 'open').mockReturnValue(new Promise(() => {}));
   const done = vi.fn<() => void>();
-  void openStorageOrShowHelp().then(done);
+  void openStorageWithHelpIfSlow().then(done);
   await vi.advanceTimersByTimeAsync(6000);
   await press('Начать заново');
   expect(splash()).toContain('пустой портфель заменит его');

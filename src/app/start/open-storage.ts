@@ -49,7 +49,7 @@ function showHelp(splash: Element, continueWithoutFile: () => void): void {
   );
 }
 
-export async function openStorageOrShowHelp(): Promise<void> {
+export async function openStorageWithHelpIfSlow(): Promise<void> {
   const splash = $('#splash');
   let timer: ReturnType<typeof setTimeout> | undefined;
   const givenUp = new Promise<void>((continueWithoutFile) => {

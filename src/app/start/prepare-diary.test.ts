@@ -4,7 +4,7 @@ import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
 import { removeLocalItem } from '../../foundation/storage/local-storage';
 import { state } from '../state';
-import { prepareDiaryAtStart } from './prepare-diary';
+import { importBundledHistoryOrMigrate } from './prepare-diary';
 
 const day = (d: string, usd: number): ImportResult['days'][number] => ({ d, usd, pnl: 0, cats: { Альта: usd } });
 const SHIPPED: ImportResult = {
@@ -50,13 +50,13 @@ afterEach(() => {
 
 test('an empty diary takes the shipped history once for a device', async () => {
   const doc = open((empty) => empty.ops.push({ id: 'n', d: '2026-01-01', t: 1, type: 'note', note: 'hello' }));
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect(days(doc)).toEqual(['2025-11-30', '2025-12-31', '2026-01-31']);
   expect(doc.settings.setup).toBe('done');
   expect(state.firstRunToast).toContain('30.11.25 — 31.01.26');
 
   const emptied = open();
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect(days(emptied)).toEqual([]);
 });
 
@@ -65,17 +65,17 @@ test('a diary with reports takes only what is older, once for a version', async 
     old.days.push({ ...day('2026-01-31', 500), src: 'excel' });
   });
   ship(new Error('offline'));
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect(doc.settings.preloadSeen).toBeUndefined();
 
   ship(Response.json(SHIPPED));
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect(days(doc)).toEqual(['2025-11-30', '2025-12-31', '2026-01-31']);
   expect(doc.days.at(-1)?.usd).toBe(500);
   expect(doc.ops.map(({ note }) => note)).toEqual(['old']);
   expect(doc.settings.preloadSeen).toBe(state.version);
 
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect(fetch).toHaveBeenCalledTimes(1);
 });
 
@@ -83,7 +83,7 @@ test('another portfolio than the first is left alone', async () => {
   const doc = open((second) => {
     second.pfId = 'second';
   });
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   expect([days(doc), vi.mocked(fetch).mock.calls.length]).toEqual([[], 0]);
 });
 
@@ -101,7 +101,7 @@ test('the oldest format gets its stablecoins back from the categories that were 
     },
   });
   doc.needsReimport = true;
-  await prepareDiaryAtStart();
+  await importBundledHistoryOrMigrate();
   const { assets } = doc.days[0] ?? {};
   expect([assets?.['USDT']?.q, assets?.['USDC']?.q, assets?.['BTC']?.q, assets?.['M:Боты']]).toEqual([
     75,

@@ -6,16 +6,16 @@ import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { isDiaryEmpty } from '../is-diary-empty';
+import { isDiaryEmptyExceptNotes } from '../is-diary-empty';
 import { loop } from '../live/loop';
 import { go } from '../pages/navigation';
 import { save } from '../save';
 import { state } from '../state';
-import { migrateFirstVersion } from './migrate-first-version';
+import { migrateOpenDiaryFromFirstVersion } from './migrate-first-version';
 import {
   checkPreload,
-  markBundledHistoryImported,
-  isBundledHistoryImported,
+  markBundledPortfolioHistoryImported,
+  isBundledPortfolioHistoryImported,
   readBundledPortfolioHistory,
 } from './bundled-history';
 import { toast } from '../../foundation/ui/toasts';
@@ -30,7 +30,7 @@ function formatSpan(days: ImportResult['days']): { a: string; b: string } {
 
 function importHistory(bundledHistory: ImportResult): void {
   engine.applyImport(bundledHistory);
-  markBundledHistoryImported();
+  markBundledPortfolioHistoryImported();
 }
 
 /** The imported days that are older than the diary, with their notes and reports; null when there are none. */
@@ -74,10 +74,10 @@ async function importOlderDays(doc: Diary): Promise<void> {
   save();
 }
 
-export async function prepareDiaryAtStart(): Promise<void> {
+export async function importBundledHistoryOrMigrate(): Promise<void> {
   const doc = engine.get();
   if (!doc || (doc.pfId && doc.pfId !== 'main')) return;
-  if (!doc.needsReimport && !(isDiaryEmpty(doc) && !isBundledHistoryImported())) {
+  if (!doc.needsReimport && !(isDiaryEmptyExceptNotes(doc) && !isBundledPortfolioHistoryImported())) {
     await importOlderDays(doc);
     return;
   }
@@ -85,7 +85,7 @@ export async function prepareDiaryAtStart(): Promise<void> {
   if (engine.get() !== doc) return;
   const reimport = doc.needsReimport;
   if (bundledHistory) importHistory(bundledHistory);
-  else if (reimport) migrateFirstVersion(doc);
+  else if (reimport) migrateOpenDiaryFromFirstVersion(doc);
   else return;
   if (bundledHistory && !reimport) {
     doc.settings.preloadSeen = state.version;

@@ -4,7 +4,7 @@ import { html, setInnerHtml } from '../../foundation/text/markup';
 import { waitAtMost } from '../../foundation/time/waiting';
 import { app } from '../app';
 import { loadLastUsedLanguage } from '../appearance/apply-language';
-import { openStorageOrShowHelp } from './open-storage';
+import { openStorageWithHelpIfSlow } from './open-storage';
 
 // Not translated: sample text for loading the fonts, with letters of both scripts and a digit.
 const SAMPLE_TEXT = 'Jovimar Обзор 1';
@@ -37,7 +37,7 @@ async function start(): Promise<void> {
   try {
     await Promise.all([
       waitAtMost(TIMEOUT_MS, Promise.all([loadFonts(), loadLastUsedLanguage()])),
-      openStorageOrShowHelp(),
+      openStorageWithHelpIfSlow(),
     ]);
     app.boot();
   } catch (error) {

@@ -25,7 +25,7 @@ import {
   handlePointerDown,
   handlePointerUp,
   handleRightClick,
-  handlePinchStart,
+  endPressOnPinchStart,
 } from './gestures/pointer-events';
 import { paintDrawings } from './paint/paint-drawings';
 import {
@@ -97,7 +97,7 @@ export class DrawingLayer extends DrawingEditor {
   onMove = (point: Point): void => handlePointerMove(this, point);
   onUp = (point: Point): void => handlePointerUp(this, point);
   onCancel = (point: Point): void => handlePointerUp(this, point, true);
-  onPinch = (point: Point): void => handlePinchStart(this, point);
+  onPinch = (point: Point): void => endPressOnPinchStart(this, point);
   onHover = (point: Point | null): string | null => updateHoverAndGetCursor(this, point);
   /**
    * Opens the settings of the drawing at this position. Returns false if there is none; the chart then looks for an

@@ -3,7 +3,7 @@ import type { Candle } from '../model/types';
 import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './maths/averages';
 import { liqHeat } from './maths/liquidation-levels';
 import { atr, macd, rsi, stochastic } from './maths/oscillators';
-import { type ValueColumn, FormulaTable } from './maths/formula-table';
+import { type ValueColumn, ComputedColumnTable } from './maths/formula-table';
 import { obv, addVolumeColumns, vwap } from './maths/volumes';
 import { findStudyDefinition } from './catalogue';
 import { studyParams } from './study-params';
@@ -13,7 +13,7 @@ function createLineValues(main: ValueColumn): StudyValues {
   return { form: 'line', main };
 }
 
-function createColumns(id: string, table: FormulaTable, candles: readonly Candle[]): StudyValues | null {
+function createColumns(id: string, table: ComputedColumnTable, candles: readonly Candle[]): StudyValues | null {
   const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
   const prices = (): ValueColumn => addPriceColumn(table, candles, source);
   switch (findStudyDefinition(id)?.family ?? id) {
@@ -64,7 +64,7 @@ function createHeatMapValues(candles: readonly Candle[]): UpdatableStudyValues {
  */
 export function createStudyValues(id: string, candles: readonly Candle[]): UpdatableStudyValues | null {
   if (id === 'liqheat') return createHeatMapValues(candles);
-  const table = new FormulaTable();
+  const table = new ComputedColumnTable();
   const value = createColumns(id, table, candles);
   return value && { value, update: () => table.updateRows(candles.length) };
 }

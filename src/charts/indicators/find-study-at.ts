@@ -1,6 +1,6 @@
 /** Finds the indicator under the pointer. */
 import type { Point } from '../model/types';
-import { getVolumeHeightFraction } from './paint/paint-price-plot-studies';
+import { getVolumeToPlotHeightRatio } from './paint/paint-price-plot-studies';
 import { findPaneAt } from './pane-layout';
 import { studyKind } from './study-params';
 import type { ChartStudyState, StudyValues } from './types';
@@ -43,6 +43,6 @@ export function findStudyAt(studyState: ChartStudyState, { x, y }: Point): strin
       if (difference < distance) [nearest, distance] = [id, difference];
     }
   }
-  const volumeHeightFraction = getVolumeHeightFraction(key);
+  const volumeHeightFraction = getVolumeToPlotHeightRatio(key);
   return nearest ?? (volumeHeightFraction > 0 && y >= padT + plotH * (1 - volumeHeightFraction) ? 'volume' : null);
 }

@@ -3,7 +3,7 @@ import type { ChartLayout } from '../model/types';
 import { createStudyHost, openTestDiary } from './fixture';
 import {
   getCustomPaneValueRange,
-  getPaneValueAt,
+  getPaneValueAtY,
   computePaneGeometry,
   computePanesHeight,
   resetPaneScale,
@@ -52,7 +52,7 @@ it("zooms a pane's scale around its middle, within reason, until it is reset", (
   const { host: studyState, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
   expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
   studyState.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
-  expect([getPaneValueAt(studyState, 425)?.v, getPaneValueAt(studyState, 399)]).toEqual([75, null]);
+  expect([getPaneValueAtY(studyState, 425)?.v, getPaneValueAtY(studyState, 399)]).toEqual([75, null]);
   scalePaneValues(studyState, 450, 1e6, false);
   expect(getCustomPaneValueRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
   for (let turn = 0; turn < 100; turn++) scalePaneValues(studyState, 450, -1e6, false);

@@ -5,8 +5,8 @@
 import { save } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
 import { isPositive, isRecord } from '../../foundation/type-guards';
-import { setInstrumentSetting, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
-import { formatChartValue } from '../model/short-numbers';
+import { setInstrumentSetting, readNestedSettings, type SettingsRecord } from '../model/chart-settings';
+import { formatWithAdaptiveDecimals } from '../model/short-numbers';
 import type { ChartLayout, ValueRange } from '../model/types';
 import { studyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
@@ -37,7 +37,7 @@ export function getPaneStudies(instrumentKey: string): string[] {
 }
 
 function getPaneLayout(instrumentKey: string): PaneLayout {
-  return readSettingsRecord(instrumentKey, readSettingsRecord('chartPaneLayout'));
+  return readNestedSettings(instrumentKey, readNestedSettings('chartPaneLayout'));
 }
 
 export function setPaneLayout({ key, chart }: ChartStudyState, layout: PaneLayout, shouldSave: boolean): void {
@@ -73,7 +73,7 @@ export function computePaneGeometry(
   { padT: plotTop, plotH: plotHeight, paneH: panesHeight }: PlotHeights,
 ): PaneGeometry[] {
   const ids = getPaneStudies(instrumentKey);
-  const weights = readSettingsRecord('weights', getPaneLayout(instrumentKey));
+  const weights = readNestedSettings('weights', getPaneLayout(instrumentKey));
   const weightOf = (id: string): number => {
     const weight = weights[id];
     return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
@@ -113,7 +113,7 @@ function computeLayoutAfterDrag(
     Math.max(0.05, (row === upper ? above : row === lower ? total - above : row.height) - floor);
   const scale = 10 / Math.max(1, ...rows.map(spare));
   const weights = Object.fromEntries(rows.map((row) => [row.id, spare(row) * scale]));
-  return { ...paneLayout, weights: { ...readSettingsRecord('weights', paneLayout), ...weights } };
+  return { ...paneLayout, weights: { ...readNestedSettings('weights', paneLayout), ...weights } };
 }
 
 /** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
@@ -133,7 +133,7 @@ export function resizePanes(
 
 /** Returns the range of values that the user has set for a pane, or null if the range is automatic. */
 export function getCustomPaneValueRange(instrumentKey: string, studyId: string): ValueRange | null {
-  const range = readSettingsRecord('ranges', getPaneLayout(instrumentKey))[studyId];
+  const range = readNestedSettings('ranges', getPaneLayout(instrumentKey))[studyId];
   if (!isRecord(range)) return null;
   const { lo, hi } = range;
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
@@ -146,7 +146,7 @@ function setPaneValueRange(
   shouldSave: boolean,
 ): void {
   const stored = getPaneLayout(studyState.key);
-  const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
+  const { [id]: _old, ...others } = readNestedSettings('ranges', stored);
   setPaneLayout(studyState, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
 }
 
@@ -172,14 +172,14 @@ export function resetPaneScale(studyState: ChartStudyState, y: number): void {
 }
 
 /** Returns the value at a height of the canvas, or null if no pane is painted there. */
-export function getPaneValueAt(
+export function getPaneValueAtY(
   { paneScales }: ChartStudyState,
   y: number,
 ): { id: string; v: number; text: string } | null {
   for (const [id, { lo, hi, top, height }] of paneScales) {
     if (!(height > 0 && hi > lo) || y < top || y > top + height) continue;
     const v = hi - ((y - top) / height) * (hi - lo);
-    return { id, v, text: formatChartValue(v) };
+    return { id, v, text: formatWithAdaptiveDecimals(v) };
   }
   return null;
 }

@@ -1,6 +1,6 @@
 /** The colours of an indicator: those of the theme, unless the user has chosen others. */
 import { clamp } from '../../foundation/helpers';
-import { readSettingsRecord } from '../model/chart-settings';
+import { readNestedSettings } from '../model/chart-settings';
 import { theme } from '../paint/theme-colours';
 import { findStudyDefinition } from './catalogue';
 import { cachePerFrame } from './frame-cache';
@@ -74,7 +74,7 @@ function createThemePalette(id: string): StudyPalette {
 export function studyPalette(id: string, isThemeOnly = false): StudyPalette {
   const palette = createThemePalette(id);
   if (isThemeOnly) return palette;
-  const chosen = readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
+  const chosen = readNestedSettings(id, readNestedSettings('chartStudyParams'));
   for (const role of STUDY_COLORS) palette[role] = convertToHexColor(chosen[role]) ?? palette[role];
   return palette;
 }

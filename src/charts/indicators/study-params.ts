@@ -1,7 +1,7 @@
 /** The parameters of indicators. Where a stored value is missing or invalid, the default is used. */
 import { save } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
-import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
+import { ensureNestedSettings, readNestedSettings, type SettingsRecord } from '../model/chart-settings';
 import { getParameterRules, findStudyDefinition, type StudyKind } from './catalogue';
 import { clearFrameCache, cachePerFrame } from './frame-cache';
 import { type StudyPalette, STUDY_COLORS, convertToHexColor, studyPalette } from './study-palette';
@@ -17,7 +17,7 @@ import {
 export type StudyParams = Readonly<ParamValues & StudyPalette & { width: number }>;
 
 export function getStoredStudyParams(id: string): Readonly<SettingsRecord> {
-  return readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
+  return readNestedSettings(id, readNestedSettings('chartStudyParams'));
 }
 
 function readParams(id: string): SettingsRecord {
@@ -51,7 +51,7 @@ export function replaceStoredStudyParams(
   newParams: Readonly<SettingsRecord>,
   shouldSaveLater = false,
 ): void {
-  const patches = ensureSettingsRecord('chartStudyParams');
+  const patches = ensureNestedSettings('chartStudyParams');
   if (Object.keys(newParams).length > 0) patches[id] = newParams;
   else delete patches[id];
   clearFrameCache();

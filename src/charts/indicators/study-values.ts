@@ -2,7 +2,7 @@
  * Computes and caches the values of a chart's indicators. They are needed several times per frame, and only what has
  * changed is computed again.
  */
-import { readSettingsRecord } from '../model/chart-settings';
+import { readNestedSettings } from '../model/chart-settings';
 import type { Candle } from '../model/types';
 import { createStudyValues } from './create-study-values';
 import { loadTradesAndLiquidations, createTradeOrLiquidationValues } from './trades-and-liquidations';
@@ -40,7 +40,7 @@ export function getVisibleStudyValues(
 ): ReadonlyMap<string, StudyValues> {
   const visibleStudies = getVisibleStudies(studyState.key);
   loadTradesAndLiquidations(studyState, points, visibleStudies);
-  const patches = cachePerFrame('patches', () => JSON.stringify(readSettingsRecord('chartStudyParams')));
+  const patches = cachePerFrame('patches', () => JSON.stringify(readNestedSettings('chartStudyParams')));
   const sig = [points[0]?.t, visibleStudies, patches, studyState.eventVersion].join('|');
   let { cache } = studyState;
   if (cache?.pts !== points || cache.sig !== sig || cache.length > points.length)

@@ -31,7 +31,7 @@ export function getCanvasPoint(
 }
 
 /** Returns the kit that handles the pointer's events, or null while the user is picking a bar. */
-export function getKitUnlessPickingBar(chart: InteractiveChart): StudyAndDrawingHooks | null {
+export function getPointerHooksUnlessPickingBar(chart: InteractiveChart): StudyAndDrawingHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
 

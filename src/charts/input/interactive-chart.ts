@@ -3,7 +3,7 @@ import { clamp } from '../../foundation/helpers';
 import { ChartState } from '../model/chart-state';
 import type { ChartPoint, ValueRange } from '../model/types';
 import { isFlatRange } from '../model/value-range';
-import { getBarIndexAt, getViewportRightForNewestBar, clampBarCount, getViewportWithBarAtX } from '../model/viewport';
+import { getBarIndexAt, getRightEdgeForNewestBar, clampBarCount, getViewportWithBarAtX } from '../model/viewport';
 
 /** The duration of the animated scroll to the newest data, in milliseconds. */
 const SCROLL_MS = 280;
@@ -170,7 +170,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
   }
 
   scrollToEnd(animate = false): void {
-    const end = (): number => getViewportRightForNewestBar(this.points().length);
+    const end = (): number => getRightEdgeForNewestBar(this.points().length);
     const distance = end() - (this.vp?.right ?? 0);
     this.animate((elapsed) => {
       const remaining = animate ? Math.max(0, 1 - elapsed / SCROLL_MS) : 0;

@@ -4,7 +4,7 @@ import type { InteractiveChart } from './interactive-chart';
 import {
   ChartDrag,
   isAxisZone,
-  getKitUnlessPickingBar,
+  getPointerHooksUnlessPickingBar,
   getCanvasPoint,
   resetAxisScale,
   type ChartZone,
@@ -29,7 +29,7 @@ const WHEEL_UNITS = [1, 33, 400];
 
 function startDrag(chart: InteractiveChart, start: Point, down: PointerEvent): MouseDrag {
   const zone = getChartZoneAt(chart.layout, start);
-  const kit = getKitUnlessPickingBar(chart);
+  const kit = getPointerHooksUnlessPickingBar(chart);
   if (zone === 'plot' && kit?.onDown?.(start))
     return { move: (point) => kit.onMove?.(point), end: (point) => kit.onUp?.(point) };
   chart.setCursor(AXIS_CURSORS[zone] ?? 'grabbing');
@@ -47,7 +47,7 @@ function startDrag(chart: InteractiveChart, start: Point, down: PointerEvent): M
 
 function handleHover(chart: InteractiveChart, point: Point): void {
   const zone = getChartZoneAt(chart.layout, point);
-  chart.setCursor(zone === 'plot' ? getKitUnlessPickingBar(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
+  chart.setCursor(zone === 'plot' ? getPointerHooksUnlessPickingBar(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
   if (isAxisZone(zone)) return;
   chart.highlightBarToPick(point.x);
   chart.setCross(point.x, point.y);
@@ -67,7 +67,7 @@ function handleWheel(chart: InteractiveChart, event: WheelEvent): void {
 
 function handleDoubleClick(chart: InteractiveChart, point: Point): void {
   const zone = getChartZoneAt(chart.layout, point);
-  const kit = getKitUnlessPickingBar(chart);
+  const kit = getPointerHooksUnlessPickingBar(chart);
   if (zone === 'yaxis' || zone === 'paneaxis') return resetAxisScale(chart, zone, point.y);
   if (zone === 'pane' && kit?.onDblStudy?.(point)) return;
   if (!(kit?.tool || kit?.draft || kit?.onDbl?.(point))) chart.reset();
@@ -128,7 +128,7 @@ export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): vo
     'contextmenu',
     (event) => {
       const point = getCanvasPoint(chart, event);
-      if (isTouch || getKitUnlessPickingBar(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
+      if (isTouch || getPointerHooksUnlessPickingBar(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
         event.preventDefault();
     },
     { signal },

@@ -3,7 +3,7 @@ import { haptic } from '../../foundation/ui/elements';
 import type { StudyAndDrawingHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
 import type { InteractiveChart } from './interactive-chart';
-import { ChartDrag, isAxisZone, getKitUnlessPickingBar, getCanvasPoint, resetAxisScale } from './chart-zones';
+import { ChartDrag, isAxisZone, getPointerHooksUnlessPickingBar, getCanvasPoint, resetAxisScale } from './chart-zones';
 
 interface TouchGesture {
   /** Returns whether the chart has used the movement, so that the page must not scroll. */
@@ -171,7 +171,7 @@ export function bindTouchInput(chart: InteractiveChart, signal: AbortSignal): vo
   function begin(event: TouchEvent, first: Point, second?: Point): TouchGesture {
     if (second) return createTwoFingerGesture(chart, first, second);
     chart.highlightBarToPick(first.x);
-    const kit = getKitUnlessPickingBar(chart);
+    const kit = getPointerHooksUnlessPickingBar(chart);
     if (kit?.onDown?.(first, { touch: true })) return createKitGesture(kit, first);
     return createOneFingerGesture(chart, first, event.timeStamp, isSecondTap);
   }

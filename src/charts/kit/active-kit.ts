@@ -1,15 +1,15 @@
 /** The chart that receives the keyboard shortcuts: the one that was created, clicked or given a tool last. */
-import type { StudyAndDrawingKit } from './study-and-drawing-kit';
+import type { StudyAndDrawingPlugin } from './study-and-drawing-kit';
 
-let lastUsedKit: StudyAndDrawingKit | null = null;
+let lastUsedKit: StudyAndDrawingPlugin | null = null;
 
 /** Makes a chart the one that receives keyboard shortcuts. */
-export function setActive(kit: StudyAndDrawingKit | null): void {
+export function setActive(kit: StudyAndDrawingPlugin | null): void {
   lastUsedKit = kit;
 }
 
 /** Returns the active chart's kit, or null if that chart no longer exists or isn't visible. */
-export function active(): StudyAndDrawingKit | null {
+export function active(): StudyAndDrawingPlugin | null {
   if (lastUsedKit?.chart.dead) lastUsedKit = null;
   return lastUsedKit && lastUsedKit.chart.el.getClientRects().length > 0 ? lastUsedKit : null;
 }

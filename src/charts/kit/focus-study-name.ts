@@ -4,7 +4,7 @@ import type { Chart, Point } from '../model/types';
  * Focuses the indicator's name at this position, which shows its buttons. Returns false if there is no name. A tap
  * needs this function, because the names themselves receive no touches, so that the chart can be panned there.
  */
-export function focusStudyNameAt({ canvas, el }: Chart, { x, y }: Point): boolean {
+export function focusStudyLabelAt({ canvas, el }: Chart, { x, y }: Point): boolean {
   const box = canvas.getBoundingClientRect();
   const name = [...el.querySelectorAll<HTMLElement>('.cki-label')].find((label) => {
     const { left, right, top, bottom } = label.getBoundingClientRect();

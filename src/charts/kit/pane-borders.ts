@@ -4,7 +4,7 @@
 import { save } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
 import type { ChartStudyState } from '../indicators/types';
-import { stopEvent, getClickedAttributeValue } from './study-buttons';
+import { preventDefaultAndStopPropagation, getClickedAttributeValue } from './study-buttons';
 
 interface BorderDrag {
   pointer: number;
@@ -28,7 +28,7 @@ export class PaneBorders {
   ) {
     const ofDrag = (then: (event: PointerEvent, drag: BorderDrag) => void) => (event: PointerEvent) => {
       if (event.pointerId !== this.drag?.pointer) return;
-      stopEvent(event);
+      preventDefaultAndStopPropagation(event);
       then(event, this.drag);
     };
     handles.addEventListener('pointerdown', (event) => this.startDrag(event));
@@ -48,7 +48,7 @@ export class PaneBorders {
     handles.addEventListener('keydown', (event) => this.handleKey(event));
     handles.addEventListener('dblclick', (event) => {
       if (getBorderIndex(event) === null) return;
-      stopEvent(event);
+      preventDefaultAndStopPropagation(event);
       setPaneLayout(host, {}, true);
     });
   }
@@ -69,7 +69,7 @@ export class PaneBorders {
     const index = getBorderIndex(event);
     const base = capturePaneResizeStart(this.host);
     if (index === null || !base || event.button !== 0 || this.drag) return;
-    stopEvent(event);
+    preventDefaultAndStopPropagation(event);
     this.drag = { pointer: event.pointerId, startY: event.clientY, index, base };
     try {
       (event.target as Element).setPointerCapture(event.pointerId);
@@ -86,6 +86,6 @@ export class PaneBorders {
     else if (event.key === 'ArrowUp') resizePanes(this.host, index, -step, null, true);
     else if (event.key === 'ArrowDown') resizePanes(this.host, index, step, null, true);
     else return;
-    stopEvent(event);
+    preventDefaultAndStopPropagation(event);
   }
 }

@@ -5,7 +5,7 @@ import { MIN_PANE_HEIGHT, computePaneGeometry } from '../indicators/pane-layout'
 import { studyName, studyParams } from '../indicators/study-params';
 import type { ChartStudyState } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
-import { formatChartValue } from '../model/short-numbers';
+import { formatWithAdaptiveDecimals } from '../model/short-numbers';
 import type { Candle, ChartLayout } from '../model/types';
 import { renderStudyLabel } from './study-legend';
 import { PaneBorders } from './pane-borders';
@@ -44,7 +44,7 @@ export class PaneControls {
     const figures = this.el.querySelectorAll('b');
     rows.forEach(({ id }, index) => {
       const figure = all.get(id)?.main?.[candleIndex];
-      setText(figures[index], figure == null ? '—' : formatChartValue(figure));
+      setText(figures[index], figure == null ? '—' : formatWithAdaptiveDecimals(figure));
     });
 
     const { padL, padT, plotW, plotH, paneH } = layout;

@@ -7,9 +7,9 @@ import type { Markup } from '../../foundation/text/markup';
 import { type DrawingLayer, createDrawingLayer } from '../drawings/drawing-layer';
 import { frameStart } from '../indicators/frame-cache';
 import {
-  getVolumeHeightFraction,
-  paintStudiesOverCandles,
-  paintStudiesUnderCandles,
+  getVolumeToPlotHeightRatio,
+  paintStudiesInFrontOfCandles,
+  paintStudiesBehindCandles,
   getStudyPriceScaleLabels,
 } from '../indicators/paint/paint-price-plot-studies';
 import { paintStudyPanes } from '../indicators/paint/paint-panes';
@@ -36,9 +36,9 @@ import { renderTradeAndLiquidationLegend } from './trade-and-liquidation-legend'
 import { PaneControls } from './pane-controls';
 import { bindStudyButtons } from './study-buttons';
 import './study-and-drawing-kit.css';
-import { focusStudyNameAt } from './focus-study-name';
+import { focusStudyLabelAt } from './focus-study-name';
 
-export interface StudyAndDrawingKitOptions {
+export interface StudyAndDrawingPluginOptions {
   /** The key of the instrument, under which its drawings, alerts and pane layout are stored. */
   key: string;
   /** The instrument's name in alerts. */
@@ -50,12 +50,12 @@ export interface StudyAndDrawingKitOptions {
 
 type Canvas = CanvasRenderingContext2D;
 
-export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState {
+export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudyState {
   readonly key: string;
   readonly title: string;
   readonly drawings: DrawingLayer;
-  onTool: StudyAndDrawingKitOptions['onTool'];
-  onChange: StudyAndDrawingKitOptions['onChange'];
+  onTool: StudyAndDrawingPluginOptions['onTool'];
+  onChange: StudyAndDrawingPluginOptions['onChange'];
 
   cache: ChartStudyState['cache'] = null;
   eventData: ChartStudyState['eventData'] = {};
@@ -68,7 +68,7 @@ export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState
 
   constructor(
     readonly chart: Chart,
-    { key, title = '', onTool, onChange }: StudyAndDrawingKitOptions,
+    { key, title = '', onTool, onChange }: StudyAndDrawingPluginOptions,
   ) {
     this.onTool = onTool;
     this.onChange = onChange;
@@ -122,7 +122,7 @@ export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState
     return studySettingsSheet(id) !== null;
   }
   onTap(point: Point): boolean {
-    return focusStudyNameAt(this.chart, point);
+    return focusStudyLabelAt(this.chart, point);
   }
   onDblStudy(point: Point): boolean {
     return this.openStudySettings(this.studyAt(point) ?? '');
@@ -137,13 +137,13 @@ export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState
     return renderTradeAndLiquidationLegend(this, focus, points);
   }
   bottomShare(): number {
-    return getVolumeHeightFraction(this.key);
+    return getVolumeToPlotHeightRatio(this.key);
   }
   drawUnder(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
-    paintStudiesUnderCandles(this, { ctx, layout, points, i0, i1 });
+    paintStudiesBehindCandles(this, { ctx, layout, points, i0, i1 });
   }
   drawPrice(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
-    paintStudiesOverCandles(this, { ctx, layout, points, i0, i1 });
+    paintStudiesInFrontOfCandles(this, { ctx, layout, points, i0, i1 });
     this.drawings.paint(ctx, layout);
   }
   drawPanes(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
@@ -168,8 +168,8 @@ export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState
   paneAt(y: number): panes.PaneGeometry | null {
     return panes.findPaneAt(this, y);
   }
-  paneCross(y: number): ReturnType<typeof panes.getPaneValueAt> {
-    return panes.getPaneValueAt(this, y);
+  paneCross(y: number): ReturnType<typeof panes.getPaneValueAtY> {
+    return panes.getPaneValueAtY(this, y);
   }
   resizePanes(
     index: number,
@@ -244,8 +244,8 @@ export class StudyAndDrawingKit implements StudyAndDrawingHooks, ChartStudyState
 }
 
 /** Adds indicators and drawings to a price chart and makes it the one that receives keyboard shortcuts. */
-export function attach(chart: Chart, options: StudyAndDrawingKitOptions): StudyAndDrawingKit {
-  const kit = new StudyAndDrawingKit(chart, options);
+export function attach(chart: Chart, options: StudyAndDrawingPluginOptions): StudyAndDrawingPlugin {
+  const kit = new StudyAndDrawingPlugin(chart, options);
   chart.kit = kit;
   setActive(kit);
   chart.draw();

@@ -41,7 +41,7 @@ export function renderStudyButtons(id: string, hidden: boolean): Markup {
   return html`<span class="cki-actions">${buttons}</span>`;
 }
 
-export function stopEvent(event: Event): void {
+export function preventDefaultAndStopPropagation(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }
@@ -54,14 +54,14 @@ export function getClickedAttributeValue(event: Event, attributeName: string): s
 function handleButtonClick(event: Event): void {
   const id = getClickedAttributeValue(event, 'data-cki-id');
   if (!id) return;
-  stopEvent(event);
+  preventDefaultAndStopPropagation(event);
   ACTIONS[getClickedAttributeValue(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
 }
 
 function handleDoubleClick(event: Event): void {
   const id = getClickedAttributeValue(event, 'data-cki-chip') ?? getClickedAttributeValue(event, 'data-cki-head');
   if (!id || getClickedAttributeValue(event, 'data-cki-action')) return;
-  stopEvent(event);
+  preventDefaultAndStopPropagation(event);
   studySettingsSheet(id);
 }
 

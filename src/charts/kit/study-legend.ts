@@ -6,7 +6,7 @@ import { hiddenStudies, studies } from '../indicators/enabled-studies';
 import type { ChartStudyState, StudyValues } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import { flag } from '../model/chart-settings';
-import { compact, formatChartValue } from '../model/short-numbers';
+import { compact, formatWithAdaptiveDecimals } from '../model/short-numbers';
 import type { Candle } from '../model/types';
 import { renderStudyButtons } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
@@ -18,7 +18,7 @@ function formatStudyValue(id: string, value: StudyValues | undefined, index: num
   const figure = value?.main?.[index];
   const kind = studyKind(id);
   if (figure == null || (kind === 'pane' && id !== 'rsi')) return '';
-  return kind === 'under' ? compact(figure) : formatChartValue(figure);
+  return kind === 'under' ? compact(figure) : formatWithAdaptiveDecimals(figure);
 }
 
 /** Renders the indicator's name, which can be focused because focus shows its buttons. */

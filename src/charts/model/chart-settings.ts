@@ -12,9 +12,9 @@ export function getOpenDiarySettings(): Partial<Settings> {
 }
 
 /** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
-export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
-export function readSettingsRecord(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
-export function readSettingsRecord(
+export function readNestedSettings(key: keyof Settings): Readonly<SettingsRecord>;
+export function readNestedSettings(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
+export function readNestedSettings(
   key: string,
   parent: SettingsRecord = getOpenDiarySettings(),
 ): Readonly<SettingsRecord> {
@@ -23,9 +23,9 @@ export function readSettingsRecord(
 }
 
 /** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
-export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
-export function ensureSettingsRecord(key: string, parent: SettingsRecord): SettingsRecord;
-export function ensureSettingsRecord(key: string, parent: SettingsRecord = getOpenDiarySettings()): SettingsRecord {
+export function ensureNestedSettings(key: keyof Settings): SettingsRecord;
+export function ensureNestedSettings(key: string, parent: SettingsRecord): SettingsRecord;
+export function ensureNestedSettings(key: string, parent: SettingsRecord = getOpenDiarySettings()): SettingsRecord {
   const found = parent[key];
   return isRecord(found) ? found : (parent[key] = {});
 }
@@ -41,7 +41,7 @@ export function setInstrumentSetting(
   instrumentKey: string,
   value: unknown,
 ): void {
-  const valuesByInstrument = ensureSettingsRecord(settingName);
+  const valuesByInstrument = ensureNestedSettings(settingName);
   valuesByInstrument[instrumentKey] = value;
   const instruments = Object.keys(valuesByInstrument);
   const oldest = instruments.find((other) => other !== instrumentKey);
@@ -53,10 +53,10 @@ export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
 
 /** Whether an option of the drawing toolbar is on. */
 export function flag(name: ToolFlag): boolean {
-  return Boolean(readSettingsRecord('chartKit')[name]);
+  return Boolean(readNestedSettings('chartKit')[name]);
 }
 
 export function setFlag(name: ToolFlag, value: unknown): void {
-  ensureSettingsRecord('chartKit')[name] = Boolean(value);
+  ensureNestedSettings('chartKit')[name] = Boolean(value);
   save();
 }

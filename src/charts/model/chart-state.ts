@@ -1,7 +1,7 @@
 /** The state of a chart without its canvas: the data, the bars in view, and how both change. */
 import { clamp } from '../../foundation/helpers';
 import { type Measurement, measureBetweenBars } from './measurement';
-import { findIndexAtTime, type PlotData } from './points';
+import { findLastPointIndexUpTo, type PlotData } from './points';
 import type {
   Chart,
   ChartData,
@@ -19,7 +19,7 @@ import type {
 import {
   isNewestBarInView,
   getDefaultBarCount,
-  getViewportRightForNewestBar,
+  getRightEdgeForNewestBar,
   getMaxCandleCount,
   getViewportForTimeRange,
 } from './viewport';
@@ -76,7 +76,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
 
   getDefaultViewport(): Viewport {
     const n = this.points().length;
-    return { right: getViewportRightForNewestBar(n), bars: this.defaultBars(n) };
+    return { right: getRightEdgeForNewestBar(n), bars: this.defaultBars(n) };
   }
 
   measureInfo(): Measurement | null {
@@ -107,7 +107,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     if (range && points.length > 0)
       return getViewportForTimeRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
     return fitAll
-      ? { right: getViewportRightForNewestBar(points.length), bars: points.length + 3 }
+      ? { right: getRightEdgeForNewestBar(points.length), bars: points.length + 3 }
       : this.getDefaultViewport();
   }
 
@@ -116,7 +116,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     const points = this.points();
     const following = isNewestBarInView(vp, before.length) ? vp.right + points.length - before.length : null;
     const anchor = clamp(Math.round(vp.right), 0, before.length - 1);
-    this.shiftBarIndexes(findIndexAtTime(points, before[anchor]?.t ?? 0) - anchor);
+    this.shiftBarIndexes(findLastPointIndexUpTo(points, before[anchor]?.t ?? 0) - anchor);
     vp.right = following ?? vp.right;
   }
 

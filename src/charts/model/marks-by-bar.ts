@@ -1,6 +1,6 @@
 /** Assigns the diary's trades to the bars on which they are marked. */
 import { areArraysShallowEqual } from '../../foundation/lists';
-import { findIndexAtTime, getAverageIntervalMs } from './points';
+import { findLastPointIndexUpTo, getAverageIntervalMs } from './points';
 import type { ChartData, ChartPoint, TradeMark, MarkSide } from './types';
 
 export const MARK_SIDES: readonly MarkSide[] = ['buy', 'sell', 'in', 'out'];
@@ -18,7 +18,7 @@ function groupMarksByBar(
   const by = new Map<number, BarMarks>();
   const end = (points.at(-1)?.t ?? -Infinity) + barLengthMs;
   for (const mark of marks) {
-    const index = mark && mark.t < end ? findIndexAtTime(points, mark.t) : -1;
+    const index = mark && mark.t < end ? findLastPointIndexUpTo(points, mark.t) : -1;
     if (index < 0) continue;
     const ofBar = by.get(index) ?? { buy: [], sell: [], in: [], out: [] };
     ofBar[MARK_SIDES.includes(mark.side) ? mark.side : 'buy'].push(mark);

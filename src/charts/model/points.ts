@@ -30,7 +30,7 @@ export function countPointsBefore(points: readonly TimedPoint[], moment: number)
 }
 
 /** Returns the index of the last point at or before a moment, or −1 if there is none. */
-export function findIndexAtTime(points: readonly TimedPoint[], moment: number): number {
+export function findLastPointIndexUpTo(points: readonly TimedPoint[], moment: number): number {
   return binarySearch(0, points.length, (i) => (points[i]?.t ?? NaN) <= moment) - 1;
 }
 
@@ -38,7 +38,7 @@ export function findIndexAtTime(points: readonly TimedPoint[], moment: number): 
  * Returns the new points, preceded by older ones that are already loaded. If the two lists don't overlap, the older
  * points are left out, because there would be a gap between them.
  */
-export function mergeOlderPoints<P extends TimedPoint>(
+export function prependOlderPointsUnlessGap<P extends TimedPoint>(
   fresh: readonly P[],
   loaded: readonly P[],
   barLengthMs: number,
@@ -49,7 +49,7 @@ export function mergeOlderPoints<P extends TimedPoint>(
 }
 
 /** Returns the last value, which has a label on the price scale. Returns null for a chart of several lines. */
-export function getLastValue(plotData: PlotData): number | null {
+export function getLastPointValue(plotData: PlotData): number | null {
   if (plotData.shape === 'lines') return null;
   const value = plotData.shape === 'bars' ? plotData.points.at(-1)?.v : plotData.points.at(-1)?.c;
   return isKnownValue(value) ? value : null;

@@ -1,13 +1,13 @@
 /** Computes where everything in a frame is painted. This needs only sizes and text widths, and no canvas. */
 import { clamp } from '../../foundation/helpers';
 import type { ChartState } from './chart-state';
-import { getLastValue, type PlotData } from './points';
+import { getLastPointValue, type PlotData } from './points';
 import { type TimeLabel, computeTimeLabels } from './time-axis';
 import type { ValueFormatter, ChartLayout } from './types';
 import { computeAutoScaleRange, clampRange } from './value-range';
 import { niceStep, getScaleFormatters, getScaleTicks } from './price-scale';
 import { clampViewport, getPaintedBarRange } from './viewport';
-import { getPriceLabelY } from './price-label';
+import { getPriceLabelCenterY } from './price-label';
 
 export interface FrameMetrics {
   w: number;
@@ -44,7 +44,7 @@ export function replaceDigitsWithZeros(text: string): string {
 }
 
 /** Lays out a frame of a chart that has data. It also corrects the chart's viewport if that is outside its limits. */
-export function prepareFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: FrameMetrics): PreparedFrame {
+export function layOutChartFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: FrameMetrics): PreparedFrame {
   const plotData = chart.getPlotData();
   const { data, points } = plotData;
   const n = points.length;
@@ -63,7 +63,7 @@ export function prepareFrame(chart: ChartState, { w, h, padT, fontPx, textWidth 
   const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
 
   const step = niceStep(hi - lo, clamp(Math.floor(plotH / MIN_TICK_DISTANCE), 3, 8));
-  const lastValue = getLastValue(plotData);
+  const lastValue = getLastPointValue(plotData);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
   const hostFormatters = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
   const formatters =
@@ -89,6 +89,6 @@ export function prepareFrame(chart: ChartState, { w, h, padT, fontPx, textWidth 
     times: computeTimeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: LEFT_PADDING, width: plotW, fontPx }),
     formatValue: formatters.value,
     lastValue,
-    lastValueLabelY: hasLastValueLabel ? getPriceLabelY({ Y, padT, plotH }, lastValue) : null,
+    lastValueLabelY: hasLastValueLabel ? getPriceLabelCenterY({ Y, padT, plotH }, lastValue) : null,
   };
 }

@@ -8,7 +8,7 @@ const MIN_LABEL_DISTANCE = 20;
 /**
  * Returns the vertical centre of the current price's label, which stays at the plot's edge if the price is out of view.
  */
-export function getPriceLabelY(
+export function getPriceLabelCenterY(
   { Y: getY, padT: plotTop, plotH: plotHeight }: Pick<ChartLayout, 'Y' | 'padT' | 'plotH'>,
   price: number,
 ): number {
@@ -19,10 +19,10 @@ export function getPriceLabelY(
  * Returns a function that moves the vertical centre of another label up or down, so that it doesn't cover the current
  * price's label.
  */
-export function createPriceLabelAvoider(points: readonly Candle[], layout: ChartLayout): (y: number) => number {
+export function createShiftAwayFromPriceLabel(points: readonly Candle[], layout: ChartLayout): (y: number) => number {
   const last = points.at(-1)?.c;
   if (last === undefined) return (y) => y;
-  const priceLabelY = getPriceLabelY(layout, last);
+  const priceLabelY = getPriceLabelCenterY(layout, last);
   return (y) =>
     y < priceLabelY ? Math.min(y, priceLabelY - MIN_LABEL_DISTANCE) : Math.max(y, priceLabelY + MIN_LABEL_DISTANCE);
 }

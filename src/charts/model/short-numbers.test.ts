@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { compact, formatChartValue, roundPrice } from './short-numbers';
+import { compact, formatWithAdaptiveDecimals, roundPrice } from './short-numbers';
 
 it('writes sums short, values with the decimals of their size, and prices fit for a field', () => {
   expect([999, 120, 1000, 1500, 5_600_000, 2e9, 0.5].map(compact)).toEqual([
@@ -11,7 +11,7 @@ it('writes sums short, values with the decimals of their size, and prices fit fo
     '2B',
     '0,5',
   ]);
-  expect([0, -12.345_6, 1.5, 0.002, 1e-8].map(formatChartValue)).toEqual([
+  expect([0, -12.345_6, 1.5, 0.002, 1e-8].map(formatWithAdaptiveDecimals)).toEqual([
     '0',
     '−12,35',
     '1,500',

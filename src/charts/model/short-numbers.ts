@@ -31,7 +31,7 @@ const DECIMALS = [
 ] as const;
 
 /** Formats a value for the labels of indicators and drawings, with more decimals for smaller values. */
-export function formatChartValue(value: number): string {
+export function formatWithAdaptiveDecimals(value: number): string {
   if (value === 0) return '0';
   return num(
     value,

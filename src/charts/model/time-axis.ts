@@ -3,7 +3,7 @@ import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { getAverageIntervalMs } from './points';
 import { chooseTimeLabelStep } from './time-steps';
-import { formatBarTime, getCalendarUnitKey, formatCalendarLabel } from './time-labels';
+import { formatBarTime, getCalendarUnitKey, formatTimeAxisLabel } from './time-labels';
 
 /** The visible part of a chart. All positions and widths are in pixels. */
 export interface TimeAxisInput {
@@ -67,7 +67,7 @@ function createCalendarLabels(
     i <= i1;
     i = findNextUnitStart(getUnit, i + minBarDistance, i1)
   )
-    labels.push({ x: x(i), text: formatCalendarLabel(timeOf(i), step, timeOf(i - 1)) });
+    labels.push({ x: x(i), text: formatTimeAxisLabel(timeOf(i), step, timeOf(i - 1)) });
   return labels;
 }
 

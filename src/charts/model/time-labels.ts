@@ -53,7 +53,7 @@ export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): strin
 }
 
 /** Formats the label of the first bar in a calendar unit. `previousMs` is the time of the bar before it. */
-export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previousMs: number | null): string {
+export function formatTimeAxisLabel(ms: number, { unit, count }: TimeStep, previousMs: number | null): string {
   const date = zd(ms);
   const january = date.getMonth() === 0;
   switch (unit) {

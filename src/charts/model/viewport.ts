@@ -1,6 +1,6 @@
 /** Computes which bars are in view. `width` is the width of the chart's element in pixels. */
 import { clamp } from '../../foundation/helpers';
-import { countPointsBefore, findIndexAtTime } from './points';
+import { countPointsBefore, findLastPointIndexUpTo } from './points';
 import type { ChartLayout, Viewport } from './types';
 
 const MIN_BARS = 6;
@@ -14,7 +14,7 @@ export function getDefaultBarCount(pointCount: number, width: number): number {
 }
 
 /** Returns the viewport's right edge when the newest bar is in view, with two empty slots after it. */
-export function getViewportRightForNewestBar(pointCount: number): number {
+export function getRightEdgeForNewestBar(pointCount: number): number {
   return pointCount + 1;
 }
 
@@ -52,7 +52,7 @@ export function getViewportForTimeRange(
 ): Viewport {
   const last = points.length - 1;
   const i0 = Math.min(last, countPointsBefore(points, fromTime));
-  const i1 = toTime == null ? last : Math.max(0, findIndexAtTime(points, toTime));
+  const i1 = toTime == null ? last : Math.max(0, findLastPointIndexUpTo(points, toTime));
   const count = Math.min(maxBars, Math.max(8, i1 - i0 + 1));
   const margin = Math.max(1, Math.round(count * 0.04));
   return { right: i1 + margin, bars: count + margin + 0.5 };

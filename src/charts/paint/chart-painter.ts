@@ -1,7 +1,7 @@
 /** Paints the frames of a chart: the legend, the picture, and the crosshair over it. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
-import { prepareFrame } from '../model/prepare-frame';
+import { layOutChartFrame } from '../model/prepare-frame';
 import { renderTradeMarksLegend } from '../model/legend';
 import type { Candle, StudyAndDrawingHooks } from '../model/types';
 import { theme } from './theme-colours';
@@ -9,7 +9,7 @@ import { type ChartElements, setVisible } from './chart-elements';
 import type { PaintFrame } from './paint-frame';
 import { ChartLegend } from './chart-legend';
 import { paintChart } from './paint-chart';
-import { paintCrosshair, paintMeasurement, shadeBarsAfter } from './paint-crosshair';
+import { paintCrosshair, paintMeasuredRange, shadeBarsAfter } from './paint-crosshair';
 import { getTopReferenceLabelsHeight } from './paint-scales';
 import { RestorableCanvas } from './restorable-canvas';
 import { getChartFont, fontPx } from './chart-font';
@@ -62,7 +62,7 @@ export class ChartPainter {
 
     const picked = chart.picking?.i ?? null;
     if (measured || picked !== null || cross) this.canvas.savePicture();
-    if (measured) paintMeasurement(frame, measured);
+    if (measured) paintMeasuredRange(frame, measured);
     if (picked !== null) shadeBarsAfter(frame, picked);
     if (cross) paintCrosshair(frame, cross, kit);
   }
@@ -86,7 +86,7 @@ export class ChartPainter {
     const ctx = canvas.clearAndResize(w, h);
     if (!ctx) return null;
     ctx.font = getChartFont(500);
-    const preparedFrame = prepareFrame(chart, {
+    const preparedFrame = layOutChartFrame(chart, {
       w,
       h,
       padT,

@@ -20,7 +20,7 @@ import { getChartFont } from './chart-font';
 
 const PICK_LINE = '#3D8BFF';
 
-export function paintMeasurement({ ctx, layout, th: colours }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
+export function paintMeasuredRange({ ctx, layout, th: colours }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
   const { X, Y, padT, plotH } = layout;
   const color = dv >= 0 ? colours.pos : colours.neg;
   const paintEnd = (index: number, value: number): void => {

@@ -4,7 +4,7 @@ import { hexA } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
 import type { ChartLayout, ReferenceLine } from '../model/types';
 import type { PaintFrame } from './paint-frame';
-import { shortenLabel } from './shorten-label';
+import { dropLabelPartsToFit } from './shorten-label';
 import { drawHorizontalLine, traceRoundRect, paintPriceScaleLabel, drawVerticalLine, paintText } from './canvas-shapes';
 import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
 import { getChartFont } from './chart-font';
@@ -75,7 +75,10 @@ function paintLineLabel({ ctx, layout }: PaintFrame, arrow: string, label: strin
   ctx.font = getChartFont(600);
   const afterArrow = ctx.measureText(arrow).width;
   const indent = afterArrow + (emoji ? EMOJI_ICON_WIDTH : 0);
-  const words = shortenLabel(whole, (text) => ctx.measureText(text).width * MIN_TEXT_SCALE <= plotW - 24 - indent);
+  const words = dropLabelPartsToFit(
+    whole,
+    (text) => ctx.measureText(text).width * MIN_TEXT_SCALE <= plotW - 24 - indent,
+  );
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   traceRoundRect(ctx, padL + 6, y - LINE_LABEL_HEIGHT / 2, width, LINE_LABEL_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);

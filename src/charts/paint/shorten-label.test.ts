@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { shortenLabel } from './shorten-label';
+import { dropLabelPartsToFit } from './shorten-label';
 
 test.each([
   [40, 'Ср. цена 90 000,00 $ · +5,0%'],
   [25, 'Ср. цена 90 000,00 $'],
   [15, 'Ср. цена'],
 ])('in the room of %i letters a label says "%s"', (room, said) => {
-  expect(shortenLabel('Ср. цена 90 000,00 $ · +5,0%', ({ length }) => length <= room)).toBe(said);
+  expect(dropLabelPartsToFit('Ср. цена 90 000,00 $ · +5,0%', ({ length }) => length <= room)).toBe(said);
 });

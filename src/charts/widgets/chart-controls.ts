@@ -9,7 +9,7 @@ import { marksOn } from './annotations/trade-marks';
 import { tfLabel } from './timeframes';
 import './chart-controls.css';
 import { $, $$ } from '../../foundation/ui/elements';
-import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
+import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 
 export function renderSvgIcon(strokedPath: string, filledPath = ''): Markup {
   const shapes = html`<path d="${strokedPath}"/>${filledPath && html`<path fill="currentColor" d="${filledPath}"/>`}`;
@@ -73,7 +73,7 @@ export function markSelectedButton(container: Element, dataAttribute: string, va
     const on = button.dataset[dataAttribute] === value;
     button.classList.toggle('active', on);
     button.setAttribute('aria-pressed', String(on));
-    if (on) scrollToCenter(button);
+    if (on) scrollToHorizontalCenter(button);
   }
 }
 

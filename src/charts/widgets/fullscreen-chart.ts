@@ -14,7 +14,7 @@ import { getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { requireElement } from './chart-controls';
 import './fullscreen-chart.css';
 import { $, el } from '../../foundation/ui/elements';
-import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
+import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 
 export interface FullscreenWidget {
   live?(view: LiveView): void;
@@ -77,7 +77,7 @@ export function fullscreenChart<W extends FullscreenWidget>(
     trapFocus(layer, event);
   });
   addEventListener('keydown', handleEscape);
-  scrollToCenter($('.tv-tf .active', layer));
+  scrollToHorizontalCenter($('.tv-tf .active', layer));
   state.overlay = handle;
   return handle;
 }

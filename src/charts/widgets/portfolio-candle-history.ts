@@ -9,7 +9,7 @@ import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import type { PortfolioCandle } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
-import { mergeOlderPoints } from '../model/points';
+import { prependOlderPointsUnlessGap } from '../model/points';
 import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
 import { marksOn, portfolioMarks } from './annotations/trade-marks';
 import { rangeMs, TF_VIEW } from './timeframes';
@@ -52,7 +52,7 @@ function getRequestedRange({ tf, range }: PortfolioCandleQuery): [from: number |
   ];
 }
 
-function getInitialView({ tf, range }: PortfolioCandleQuery): ViewOptions {
+function getInitialChartView({ tf, range }: PortfolioCandleQuery): ViewOptions {
   if (!range) return { range: { from: Date.now() - TF_VIEW[tf] } };
   const { from, to } = rangeMs(range);
   return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
@@ -66,7 +66,7 @@ function readCachedCandles(query: PortfolioCandleQuery): PortfolioCandle[] {
   }
 }
 
-export class PortfolioCandleHistory {
+export class PortfolioChartCandles {
   /** The candles in dollars, from which those in other currencies are computed. */
   private dollarCandles: PortfolioCandle[] = [];
   /** The current request. The result of any other request is ignored. */
@@ -133,9 +133,9 @@ export class PortfolioCandleHistory {
   private show(candles: readonly PortfolioCandle[]): void {
     // If operations with earlier dates have made the history longer, the view is reset.
     const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.dollarCandles[0]?.t ?? Infinity);
-    const view = same ? { keepView: true } : getInitialView(this.query);
+    const view = same ? { keepView: true } : getInitialChartView(this.query);
     // Hourly and daily candles are always loaded completely, so missing ones no longer exist.
-    this.dollarCandles = mergeOlderPoints(
+    this.dollarCandles = prependOlderPointsUnlessGap(
       candles,
       series.TF[this.query.tf].fine ? this.dollarCandles : [],
       this.candleLengthMs,

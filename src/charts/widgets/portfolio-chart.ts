@@ -24,7 +24,7 @@ import {
 } from './chart-controls';
 import { fullscreenChart } from './fullscreen-chart';
 import { hasPortfolioTradeMarks, portfolioMarks, toggleMarks } from './annotations/trade-marks';
-import { PortfolioCandleHistory } from './portfolio-candle-history';
+import { PortfolioChartCandles } from './portfolio-candle-history';
 import { isKeyOf, getTimeframeForPeriod } from './timeframes';
 import { menu } from '../../foundation/ui/menus/menus';
 import { setText, $ } from '../../foundation/ui/elements';
@@ -51,7 +51,7 @@ export interface PortfolioChartOptions {
 export class PortfolioChart {
   readonly state: { range: string | null; tf: PortfolioTimeframe; type: PriceChartType };
   readonly chart: Chart;
-  private history: PortfolioCandleHistory | null = null;
+  private history: PortfolioChartCandles | null = null;
   private readonly abortController = new AbortController();
 
   constructor(
@@ -106,7 +106,7 @@ export class PortfolioChart {
     setText(note, '');
     setText($('[data-pcur]', this.host), curSym(cur));
     this.history?.end();
-    this.history = new PortfolioCandleHistory(this.chart, { tf, cur, range }, (e) =>
+    this.history = new PortfolioChartCandles(this.chart, { tf, cur, range }, (e) =>
       setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();

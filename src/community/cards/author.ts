@@ -19,7 +19,7 @@ export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
 }
 
 /** The header of a post that comes from X. */
-export function renderAuthorOnX({ author, handle }: FeedItem): Markup {
+export function renderAuthorOfXPost({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;

@@ -9,7 +9,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderReactions } from '../reactions/reaction-row';
 import type { FeedItem, UploadedPicture } from '../rules/records';
-import { renderAuthor, renderMenuButton, renderRelativeTime, renderAuthorOnX } from './author';
+import { renderAuthor, renderMenuButton, renderRelativeTime, renderAuthorOfXPost } from './author';
 import './card.css';
 
 const MAX_PICTURES = 4;
@@ -59,15 +59,15 @@ export function renderReplyCount({ comments }: FeedItem): Markup {
   return html`${icon('chat')}${comments || T('Ответить')}`;
 }
 
-export function renderImportantBadge(): Markup {
+export function renderImportantNewsBadge(): Markup {
   return html`<span class="badge v-mark" title="${T('Важная новость')}">${icon('zap')}${T('Важно')}</span>`;
 }
 
 function renderHeader(item: FeedItem, isNews: boolean): Markup {
   // News of a publication isn't written by the team, so the author gets no team badge.
   const who =
-    item.kind === 'x' ? renderAuthorOnX(item) : renderAuthor(item.sources ? { ...item, authorRole: '' } : item);
-  return html`<div class="v-head">${who}${renderRelativeTime(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
+    item.kind === 'x' ? renderAuthorOfXPost(item) : renderAuthor(item.sources ? { ...item, authorRole: '' } : item);
+  return html`<div class="v-head">${who}${renderRelativeTime(item.at)}${isNews && item.important && renderImportantNewsBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
 
 function renderActionBar(item: FeedItem, isInThread: boolean): Markup {

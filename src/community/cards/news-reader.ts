@@ -5,7 +5,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { openArticle, parseWebUrl } from '../kit/open-url';
 import type { FeedItem, NewsArticle } from '../rules/records';
 import { parseTimestamp } from './author';
-import { renderImportantBadge, renderSkeleton } from './card';
+import { renderImportantNewsBadge, renderSkeleton } from './card';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -27,7 +27,7 @@ function renderArticle(item: FeedItem, article: NewsArticle | null): Markup {
   const details = [
     name && html`<bdi>${name}</bdi>`,
     at && `${fmtDate(isoAt(at))}, ${fmtTime(at, false)}`,
-    item.important && renderImportantBadge(),
+    item.important && renderImportantNewsBadge(),
   ].filter(Boolean);
   const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
   return html`${picture && html`<img src="${picture}" alt="" referrerpolicy="no-referrer" data-err="remove">`}

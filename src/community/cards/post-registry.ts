@@ -38,7 +38,7 @@ export function changeReplyCount(id: string, change: number): void {
  * Returns the shared object of a post that was received from the server. If the post is already loaded, its object is
  * updated.
  */
-export function updateLoadedPost(item: FeedItem, feed: FeedKind): Post {
+export function updatePostIfLoaded(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const loaded = findPost(item.id);
   if (!loaded) return fresh;

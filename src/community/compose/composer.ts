@@ -2,7 +2,7 @@
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import type { Picture } from '../../account/outbox/outbox';
-import { addPictures, renderPictureTiles } from '../../account/outbox/pictures';
+import { addPictures, renderEditablePictureTiles } from '../../account/outbox/pictures';
 import { saveDraftPictures, loadDraftPictures } from '../../account/outbox/draft-pictures';
 import { server } from '../../account/server';
 import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
@@ -20,7 +20,7 @@ import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { submitOnce, isSameJson, createTextSubmissionState } from '../kit/text-submission';
 import { MAX_POST_PICTURES } from '../rules/limits';
 import type { FeedKind, FeedItem } from '../rules/records';
-import { resolveUnconfirmedPost, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
+import { checkUnconfirmedPostOnServer, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
 import { validatePost, getComposerLimits, type ComposerInput } from './validate-post';
 import { renderComposerForm } from './render-composer-form';
 import { $, setText } from '../../foundation/ui/elements';
@@ -66,7 +66,7 @@ function createPictureStrip(
   if (!strip) return { pictures, restored: Promise.resolve() };
   const shotButton =
     takeScreenshot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
-  const draw = (): boolean => renew(strip, renderPictureTiles(pictures, shotButton));
+  const draw = (): boolean => renew(strip, renderEditablePictureTiles(pictures, shotButton));
   const redrawAndSave = (): void => {
     draw();
     if (!sheet.closed) saveDraftPictures(draftId, pictures);
@@ -117,7 +117,8 @@ export function openPostComposer(feed: FeedKind, options: ComposeOptions): void 
   const openIfSameUser = (): void => {
     if (server.user()?.id === userId) openComposerSheet(feed, draftKey, options);
   };
-  if (unconfirmed) void resolveUnconfirmedPost(draftKey, unconfirmed.draft, options.onPublished).then(openIfSameUser);
+  if (unconfirmed)
+    void checkUnconfirmedPostOnServer(draftKey, unconfirmed.draft, options.onPublished).then(openIfSameUser);
   else openIfSameUser();
 }
 

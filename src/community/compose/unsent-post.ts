@@ -8,11 +8,11 @@ import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { DraftStorage } from '../../foundation/draft-storage';
 import {
-  fetchSubmittedRecord,
+  fetchPublishedRecordOfDraft,
   isSameJson,
   type TextSubmissionState,
   createTextSubmissionState,
-  restoreTextSubmissionState,
+  parseStoredTextSubmissionState,
 } from '../kit/text-submission';
 import type { FeedItem } from '../rules/records';
 import type { ComposerInput } from './validate-post';
@@ -33,7 +33,7 @@ function parseComposerInput(stored: unknown): ComposerInput {
 export const unsentPosts = new DraftStorage<UnsentPost>('post', (stored) => {
   const { typed, draft, sending = draft } = recordOrEmpty(stored);
   return typeof draft === 'string'
-    ? { typed: parseComposerInput(typed), draft, sending: restoreTextSubmissionState(sending, parseComposerInput) }
+    ? { typed: parseComposerInput(typed), draft, sending: parseStoredTextSubmissionState(sending, parseComposerInput) }
     : null;
 });
 
@@ -53,13 +53,13 @@ export function showPublishedToast({ title, text = '' }: FeedItem): void {
  * Asks the server whether the last post, which it never confirmed, was published. If so, the stored draft is deleted,
  * or kept as a new post if the user has changed its text.
  */
-export async function resolveUnconfirmedPost(
+export async function checkUnconfirmedPostOnServer(
   draftKey: string,
   draftId: string,
   onPublished: (item: FeedItem) => void,
 ): Promise<void> {
   const item = await withLoadingOverlay(() =>
-    withTimeout(fetchSubmittedRecord<FeedItem>(draftId), RECOVERY_TIMEOUT).catch(() => null),
+    withTimeout(fetchPublishedRecordOfDraft<FeedItem>(draftId), RECOVERY_TIMEOUT).catch(() => null),
   );
   const unsent = unsentPosts.get(draftKey);
   // The response may have arrived in the meantime.

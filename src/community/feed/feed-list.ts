@@ -7,7 +7,7 @@ import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundati
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { renderAuthor } from '../cards/author';
 import { renderSkeleton } from '../cards/card';
-import { updateLoadedPost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
+import { updatePostIfLoaded, type PostCollection, postCollections, type Post } from '../cards/post-registry';
 import { type PageResponse, Pager } from '../kit/pager';
 import { parseRecords } from '../kit/parse-records';
 import { VisibleRefreshTimer } from '../kit/visible-refresh-timer';
@@ -53,7 +53,7 @@ const renderLoading = (): Markup => html`<div class="v-note">${renderSkeleton(3)
 
 export class FeedList implements PostCollection {
   readonly element = el(html`<div>${renderLoading()}</div>`);
-  private readonly pager = new Pager<FeedItem>((item) => updateLoadedPost(item, this.feed));
+  private readonly pager = new Pager<FeedItem>((item) => updatePostIfLoaded(item, this.feed));
   private readonly postList = new VirtualPostList();
   private readonly emptyElement: HTMLElement;
   private readonly refreshButton = el(
@@ -111,7 +111,7 @@ export class FeedList implements PostCollection {
   }
 
   prepend(...items: FeedItem[]): void {
-    const held = items.map((item) => updateLoadedPost(item, this.feed));
+    const held = items.map((item) => updatePostIfLoaded(item, this.feed));
     const fresh = held.filter(({ id }) => !this.pager.get(id));
     for (const post of fresh.toReversed()) this.pager.add(post, 'first');
     this.postList.add(fresh, 'first');
@@ -173,7 +173,7 @@ export class FeedList implements PostCollection {
       const rows = parseRecords<FeedItem>(page.items);
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
-      for (const row of known) updateLoadedPost(row, this.feed);
+      for (const row of known) updatePostIfLoaded(row, this.feed);
       fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;

@@ -9,15 +9,15 @@ import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { createCardClickHandlers } from '../cards/click-handlers';
 import { ensureAuthorName, openPostComposer } from '../compose/composer';
-import { type PageInstance, PageInstanceCache } from '../kit/persistent-view';
+import { type PageInstance, PageInstancesBySubject } from '../kit/persistent-view';
 import type { FeedKind } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
 import { renderFeedError, FeedList, prependPublishedPost } from './feed-list';
 import {
   renderFilteredEmptyFeed,
-  renderFeedFilter,
+  renderNewsFilter,
   renderAccountBar,
-  renderUnavailableFeed,
+  renderComingSoonFeed,
   renderFeedHeader,
 } from './page-markup';
 import { parseFeedKind, renderFeedTabs } from './sections';
@@ -30,7 +30,7 @@ interface FeedChoice {
   filter: string | null;
 }
 
-const instanceCache = new PageInstanceCache(1);
+const instanceCache = new PageInstancesBySubject(1);
 let pageHost: HTMLElement | null = null;
 /** The section shown in this browser tab. Other tabs can show another section, although all tabs share the settings. */
 let currentChoice: FeedChoice | null = null;
@@ -72,7 +72,7 @@ function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElem
       drawPage(
         host,
         feed,
-        html`${renderFeedHeader(feed)}${renderMain([filter && renderFeedFilter(filter), html`<div data-vlist></div>`])}`,
+        html`${renderFeedHeader(feed)}${renderMain([filter && renderNewsFilter(filter), html`<div data-vlist></div>`])}`,
       );
       $('[data-vlist]', host)?.append(feedList.element);
       feedList.attachTo(host);
@@ -87,7 +87,7 @@ function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElem
 function draw(isReload = false): void {
   if (!pageHost) return;
   const choice = (currentChoice ??= readStoredChoice());
-  if (!server.enabled()) return drawPage(pageHost, choice.feed, renderUnavailableFeed(choice.feed));
+  if (!server.enabled()) return drawPage(pageHost, choice.feed, renderComingSoonFeed(choice.feed));
   const subject = [choice.feed, choice.filter, server.user()?.id, i18n.wording].join(' ');
   instanceCache.enter(pageHost, subject, () => createPageInstance(choice), isReload);
 }
@@ -132,6 +132,6 @@ export function destroy(): void {
 }
 
 /** Shows a new name or photo without loading the feed again. */
-export function refreshAccountBar(): void {
+export function redrawAccountBar(): void {
   if (pageHost && server.signedIn()) setHtml($('[data-vprofile]', pageHost), renderAccountBar());
 }

@@ -10,7 +10,7 @@ import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { createCardClickHandlers } from '../cards/click-handlers';
 import { ensureAuthorName, openPostComposer } from '../compose/composer';
-import { type PageInstance, PageInstanceCache } from '../kit/persistent-view';
+import { type PageInstance, PageInstancesBySubject } from '../kit/persistent-view';
 import { getCoinSearchTerms, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
@@ -38,7 +38,7 @@ const RECORD_NAME = 'qz-vpanel';
 const MAX_CACHED_COINS = 4;
 
 /** The panel is destroyed with its tab of charts. The next panel continues with the same feed at the same position. */
-const instanceCache = new PageInstanceCache(MAX_CACHED_COINS);
+const instanceCache = new PageInstancesBySubject(MAX_CACHED_COINS);
 let activeList: FeedList | null = null;
 
 function renderHeader({ tab, all }: PanelChoice, sym: string | undefined): Markup {

@@ -41,7 +41,7 @@ export function renderFeedHeader(feed: FeedKind): Markup {
   return html`<div class="win v-top">${isSignedIn ? html`<button type="button" class="card v-me" data-vprofile>${renderAccountBar()}</button>` : renderGuestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
 }
 
-export function renderFeedFilter(filter: string): Markup {
+export function renderNewsFilter(filter: string): Markup {
   const choices = [
     ['all', T('Все новости'), 'news'],
     ['important', T('Важные'), 'zap'],
@@ -74,7 +74,7 @@ function renderIdeaOffer(): Markup {
 }
 
 /** Describes the section while no app server is configured. */
-export function renderUnavailableFeed(feed: FeedKind): Markup {
+export function renderComingSoonFeed(feed: FeedKind): Markup {
   const { icon: iconName, title, text, points } = FEED_SECTIONS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
   return html`<div class="win v-main"><div class="card v-soon">${icon(iconName)}

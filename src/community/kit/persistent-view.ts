@@ -21,7 +21,7 @@ interface CacheEntry<Place> {
   instance: PageInstance<Place>;
 }
 
-export class PageInstanceCache<Place = HTMLElement> {
+export class PageInstancesBySubject<Place = HTMLElement> {
   private current: CacheEntry<Place> | null = null;
   /** The instance that was shown last is at the end. */
   private entries: CacheEntry<Place>[] = [];
@@ -59,7 +59,7 @@ export class PageInstanceCache<Place = HTMLElement> {
   }
 }
 
-export interface PersistentPage {
+export interface PagePreservedOnRedraw {
   /** Returns true if the page isn't available to the user, and has drawn an explanation or gone to another page. */
   renderIfUnavailable(host: HTMLElement): boolean;
   /** Identifies what the page shows, for example the id of an article. Each subject has an instance of its own. */
@@ -67,8 +67,8 @@ export interface PersistentPage {
   createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void;
 }
 
-export function createPersistentView(page: PersistentPage): View {
-  const instanceCache = new PageInstanceCache();
+export function createViewPreservedOnRedraw(page: PagePreservedOnRedraw): View {
+  const instanceCache = new PageInstancesBySubject();
   return {
     render(host) {
       if (!page.renderIfUnavailable(host))

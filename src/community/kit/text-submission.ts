@@ -7,7 +7,7 @@ import { getRequestErrorCode, type ServerError } from '../../account/server-erro
 import { server } from '../../account/server';
 import { uid } from '../../foundation/helpers';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createDraftId } from '../rules/draft-ids';
+import { createTextDraftId } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
 
 /** The state of sending the text of one input field. It is stored with the draft. */
@@ -38,7 +38,7 @@ export function createTextSubmissionState<Typed>(fieldId = uid()): TextSubmissio
  * Restores the state from `stored`, which comes from the device's storage. Older versions of the app stored only the
  * field's id.
  */
-export function restoreTextSubmissionState<Typed>(
+export function parseStoredTextSubmissionState<Typed>(
   stored: unknown,
   parseInput: (typed: unknown) => Typed,
 ): TextSubmissionState<Typed> {
@@ -54,7 +54,7 @@ export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
 }
 
 /** The published record of a draft, or null if it isn't published or the server can't be reached. */
-export async function fetchSubmittedRecord<Row extends { id: string }>(draftId: string): Promise<Row | null> {
+export async function fetchPublishedRecordOfDraft<Row extends { id: string }>(draftId: string): Promise<Row | null> {
   await pendingRequests.get(draftId);
   return server.sent(draftId).then(
     (answer) => parseRecords<Row>([answer])[0] ?? null,
@@ -73,7 +73,7 @@ async function sendAndRecover<Row extends { id: string }>(
   );
   pendingRequests.set(draftId, ended);
   return request.catch(async (error: unknown) => {
-    const row = isServerUnreachable(error as ServerError) ? await fetchSubmittedRecord<Row>(draftId) : null;
+    const row = isServerUnreachable(error as ServerError) ? await fetchPublishedRecordOfDraft<Row>(draftId) : null;
     if (row) return row;
     throw error;
   });
@@ -90,7 +90,9 @@ export async function submitOnce<Typed, Row extends { id: string }>(
 ): Promise<SubmissionResult<Row>> {
   const earlier = submission.unheard;
   const current =
-    earlier && isSameJson(earlier.typed, input) ? earlier : { draft: createDraftId(submission.field), typed: input };
+    earlier && isSameJson(earlier.typed, input)
+      ? earlier
+      : { draft: createTextDraftId(submission.field), typed: input };
   submission.unheard = current;
   try {
     const row = await sendAndRecover(current.draft, sendText);

@@ -14,9 +14,9 @@ import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
 import { getCachedArticle } from './offline-cache';
 import {
-  scheduleRetry,
+  scheduleLibraryPageRetry,
   renderButton,
-  renderCover,
+  renderArticleCover,
   setPageHeaderText,
   renderArticleMeta,
   renderNoServerMessage,
@@ -24,9 +24,9 @@ import {
   renderArticleBadges,
   renderLoadingCard,
 } from './shared-markup';
-import { syncCachedArticlePictures, addBrokenPictureHandler } from './cached-pictures';
+import { syncCachedArticlePictures, addCachedPictureFallback } from './cached-pictures';
 import { taskSheet } from './task-sheet';
-import { createPersistentView } from '../kit/persistent-view';
+import { createViewPreservedOnRedraw } from '../kit/persistent-view';
 import { libraryState, closed, editor, returnToLibrary } from './navigation';
 import './article.css';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
@@ -51,7 +51,7 @@ function renderAdminActions({ status }: LibraryArticle): Markup {
 
 function renderArticle(article: LibraryArticle): Markup {
   const lead = article.summary && html`<p class="lib-lead" dir="auto">${article.summary}</p>`;
-  return html`<div class="win"><article class="card lib-article" tabindex="0">${renderCover(article.cover)}${renderArticleBadges(article.status, article.tags ?? [])}
+  return html`<div class="win"><article class="card lib-article" tabindex="0">${renderArticleCover(article.cover)}${renderArticleBadges(article.status, article.tags ?? [])}
     <h1 class="title" dir="auto">${article.title}</h1>${renderArticleMeta(article)}${lead}
     <div class="lib-body">${renderMarkdown(article.body)}</div></article>${isAdmin() && renderAdminActions(article)}</div>`;
 }
@@ -94,7 +94,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
-      else scheduleRetry(isOnScreen, load);
+      else scheduleLibraryPageRetry(isOnScreen, load);
     }
     draw();
   }
@@ -122,7 +122,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     libdelete: () => confirmAndDelete().catch(showRequestError),
   });
 
-  addBrokenPictureHandler(page);
+  addCachedPictureFallback(page);
   page.addEventListener('click', handleContentClick);
   page.addEventListener('click', handleAdminClick);
   if (enabled()) void load();
@@ -138,7 +138,7 @@ function renderIfUnavailable(host: HTMLElement): boolean {
   return !libraryState.cur;
 }
 
-export const articlePage = createPersistentView({
+export const articlePage = createViewPreservedOnRedraw({
   renderIfUnavailable,
   getSubject: () => `${isAdmin()} ${libraryState.cur}`,
   createRenderer,

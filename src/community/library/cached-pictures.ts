@@ -61,6 +61,6 @@ function handleImageError({ target }: Event): void {
 }
 
 /** Replaces pictures that fail to load with cached copies, or removes them with their frames. */
-export function addBrokenPictureHandler(page: HTMLElement): void {
+export function addCachedPictureFallback(page: HTMLElement): void {
   page.addEventListener('error', handleImageError, true);
 }

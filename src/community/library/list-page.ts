@@ -11,18 +11,18 @@ import { list } from './client';
 import { getCachedArticleList } from './offline-cache';
 import { findArticles } from './find-articles';
 import {
-  scheduleRetry,
+  scheduleLibraryPageRetry,
   renderButton,
-  renderCover,
+  renderArticleCover,
   renderArticleMeta,
   renderNoServerMessage,
   renderMessageCard,
   renderArticleBadges,
   renderLoadingCard,
 } from './shared-markup';
-import { addBrokenPictureHandler } from './cached-pictures';
+import { addCachedPictureFallback } from './cached-pictures';
 import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
-import { createPersistentView } from '../kit/persistent-view';
+import { createViewPreservedOnRedraw } from '../kit/persistent-view';
 import { closed, editor, open } from './navigation';
 import { haptic, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -37,7 +37,7 @@ const filter = { tag: '', drafts: false, q: '' };
 
 function renderArticleCard(item: LibraryCard): Markup {
   const summary = item.summary && html`<span class="lib-sum" dir="auto">${item.summary}</span>`;
-  return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${renderCover(item.cover)}
+  return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${renderArticleCover(item.cover)}
     ${renderArticleBadges(item.status, (item.tags ?? []).slice(0, MAX_CARD_TAGS), item.pinned)}
     <b class="title" dir="auto">${item.title}</b>${summary}${renderArticleMeta(item)}</button></div>`;
 }
@@ -104,7 +104,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function handleResult(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
     if (!outcome) return;
     failed = !outcome.ok;
-    if (failed && !first) scheduleRetry(isOnScreen, load);
+    if (failed && !first) scheduleLibraryPageRetry(isOnScreen, load);
     if (outcome.ok) first ??= outcome.page;
     if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticlesFromCache(pager);
     draw();
@@ -143,7 +143,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   return (host) => {
     page = host;
     setInnerHtml(host, renderFrame());
-    addBrokenPictureHandler(host);
+    addCachedPictureFallback(host);
     host.addEventListener('click', handleClick);
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;
@@ -153,7 +153,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   };
 }
 
-export const listPage = createPersistentView({
+export const listPage = createViewPreservedOnRedraw({
   renderIfUnavailable: closed,
   getSubject: isAdmin,
   createRenderer,

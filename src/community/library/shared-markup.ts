@@ -14,7 +14,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
 /** The whole picture over a blurred copy of it that fills the frame. */
-export function renderCover(imageUrl: string | null): Markup | null {
+export function renderArticleCover(imageUrl: string | null): Markup | null {
   const source = pic(imageUrl);
   if (!source) return null;
   const picture = html`<img src="${source}" alt="" loading="lazy">`;
@@ -59,7 +59,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
  * Loads the page's data again some seconds after a failure. There is only one timer, because one page is shown at a
  * time.
  */
-export function scheduleRetry(isOnScreen: () => boolean, load: () => unknown): void {
+export function scheduleLibraryPageRetry(isOnScreen: () => boolean, load: () => unknown): void {
   clearTimeout(retryTimer);
   retryTimer = setTimeout(() => isOnScreen() && load(), getRandomDelay(RETRY_INTERVAL));
 }

@@ -1,7 +1,7 @@
 /** Renders the library's subset of Markdown. The text is read line by line and grouped into blocks. */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { host, pic, resolveVideoUrl } from './urls';
+import { host, pic, resolveUploadedVideoUrl } from './urls';
 import { inline, renderPicture } from './inline';
 
 const HEADING = /^(#{1,3})\s+(.+)$/s;
@@ -33,7 +33,7 @@ function renderHeading([, signs = '', text = '']: RegExpExecArray): Markup {
 }
 
 function renderFigure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
-  const source = sign === '!' ? pic(address) : resolveVideoUrl(address);
+  const source = sign === '!' ? pic(address) : resolveUploadedVideoUrl(address);
   if (!source) return null;
   const caption = text && html`<figcaption>${text}</figcaption>`;
   if (sign === '!') return html`<figure>${renderPicture(source, text)}${caption}</figure>`;

@@ -12,7 +12,7 @@ export function pic(url: string | null | undefined): string | null {
 }
 
 /** Videos are only loaded from the app server. */
-export function resolveVideoUrl(url: string): string | null {
+export function resolveUploadedVideoUrl(url: string): string | null {
   return communityRequests.mediaUrl(url);
 }
 

@@ -5,7 +5,7 @@
 import { server } from '../../account/server';
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';
-import { glowVars, isGlowAnimated } from './glow';
+import { glowVars, isProfileGlowAnimated } from './glow';
 import './avatar.css';
 
 type OptionalText = string | null | undefined;
@@ -29,7 +29,7 @@ export function avatar(photoPath: OptionalText, name: OptionalText, size = 36, g
     url && html`<img class="av-img" src="${url}" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer">`;
   const circle = html`<span class="av" style="--av:${size}px;--avh:${getNameHue(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;
   if (!glowOf(glow)) return circle;
-  return html`<span class="av-ring${isGlowAnimated(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
+  return html`<span class="av-ring${isProfileGlowAnimated(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
 }
 
 /** Removes a photo that fails to load, so that the letters below it are visible. */

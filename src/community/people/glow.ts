@@ -8,6 +8,6 @@ export function glowVars(key: string | null | undefined): Markup {
 }
 
 /** Whether the highlight is one of the special ones, which are animated. */
-export function isGlowAnimated(glowKey: string | null | undefined): boolean {
+export function isProfileGlowAnimated(glowKey: string | null | undefined): boolean {
   return Boolean(glowOf(glowKey)?.[4]);
 }

@@ -5,7 +5,7 @@ import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user
 import {
   renderInfoNote,
   renderErrorBox,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderHintParagraph,
   renderTextWithSpinner,
   renderWarningBox,
@@ -20,8 +20,8 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
 import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
 import type { AppealState } from '../rules/records';
-import { watchBanStatus, refreshSheetsWithBan } from './ban-status';
-import { renderTextField } from './shared-markup';
+import { watchBanStatus, refetchBanStatusInOpenSheets } from './ban-status';
+import { renderTextAreaWithCounter } from './shared-markup';
 import { openProfileSignInIfGuest } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -56,7 +56,7 @@ function renderAppealForm(textLength: number, error: string, isSending: boolean)
   const ask = T(
     'Расскажите, почему блокировка ошибочна. Апелляцию прочитает команда Jovimar и ответит здесь. На одну блокировку — одна апелляция.',
   );
-  return html`${renderLeadParagraph(ask)}${renderTextField(T('Текст апелляции'), textLength, MAX_LENGTH.appeal, html`rows="5"`)}
+  return html`${renderIntroParagraph(ask)}${renderTextAreaWithCounter(T('Текст апелляции'), textLength, MAX_LENGTH.appeal, html`rows="5"`)}
     <div>${error && renderErrorBox(error)}</div>
     <button type="button" class="btn primary" data-send ${isSending && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
@@ -101,7 +101,7 @@ export function appealSheet(): Sheet | undefined {
 
   async function fetchState(): Promise<void> {
     appealState = await server.authed<AppealState>('GET', '/appeal');
-    if (!appealState.banned) refreshSheetsWithBan();
+    if (!appealState.banned) refetchBanStatusInOpenSheets();
     draw();
   }
 

@@ -8,7 +8,7 @@ const refreshBySheet = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Updates all open sheets that show a ban at the same time, so that they agree. */
-export function refreshSheetsWithBan(): void {
+export function refetchBanStatusInOpenSheets(): void {
   for (const [sheet, refresh] of refreshBySheet) {
     if (sheet.closed) refreshBySheet.delete(sheet);
     // A failed request is repeated at the next interval.
@@ -22,6 +22,6 @@ export function refreshSheetsWithBan(): void {
  */
 export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
-  timer = setInterval(refreshSheetsWithBan, CHECK_INTERVAL);
+  timer = setInterval(refetchBanStatusInOpenSheets, CHECK_INTERVAL);
   refreshBySheet.set(sheet, refresh);
 }

@@ -23,7 +23,12 @@ export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
 }
 
 /** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */
-export function renderTextField(label: string, textLength: number, maxLength: number, attributes: Markup): Markup {
+export function renderTextAreaWithCounter(
+  label: string,
+  textLength: number,
+  maxLength: number,
+  attributes: Markup,
+): Markup {
   return html`<label class="field"><span class="field-l">${label}<span class="hint num">${textLength} / ${maxLength}</span></span>
     <span class="in area"><textarea maxlength="${maxLength}" aria-label="${label}" ${attributes}></textarea></span></label>`;
 }

@@ -6,7 +6,7 @@ import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS, play, svg } from './reaction-drawing';
 import { renderReactionButtonAttributes } from './reaction-row';
 import { popSet, popDone, popGate } from '../../foundation/ui/menus/popover';
-import { el, getTopInset } from '../../foundation/ui/elements';
+import { el, getTopSafeAreaInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
@@ -15,7 +15,7 @@ function positionAtButton(list: HTMLElement, button: Element): void {
   const { left, top, bottom, width } = button.getBoundingClientRect();
   const above = top - GAP - list.offsetHeight;
   list.style.left = `${clamp(left + (width - list.offsetWidth) / 2, GAP, innerWidth - list.offsetWidth - GAP)}px`;
-  list.style.top = `${above < GAP + getTopInset() ? bottom + GAP : above}px`;
+  list.style.top = `${above < GAP + getTopSafeAreaInset() ? bottom + GAP : above}px`;
 }
 
 /** Opens the pop-up with all reactions. A second click on the button closes the pop-up. */

@@ -66,7 +66,7 @@ const TICKER_PATTERN = /^[A-Z0-9]{2,12}$/;
  * Splits search terms into tickers, which must match a whole word, and names in lower case, which may be part of a
  * word.
  */
-export function splitTickersAndNames({ words }: Pick<CoinSearchTerms, 'words'>): {
+export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'words'>): {
   tickers: string[];
   names: string[];
 } {
@@ -88,7 +88,7 @@ export function extractTickers({ title, text, symbols }: SearchableItem): string
 
 /** Like `isAboutCoin`, but prepared for checking many posts. */
 export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: SearchableItem) => boolean {
-  const { tickers, names } = splitTickersAndNames({ words });
+  const { tickers, names } = splitIntoTickersAndNameStems({ words });
   const ticker = tickers.length > 0 ? new RegExp(`${WORD_SEPARATOR}(?:${tickers.join('|')})${WORD_SEPARATOR}`) : null;
   return ({ title, text, symbols }) => {
     if (symbols?.some((symbol) => removeQuoteCurrency(String(symbol)) === sym)) return true;

@@ -5,16 +5,16 @@
  */
 import { uid } from '../../foundation/helpers';
 
-export function createDraftId(fieldId: string): string {
+export function createTextDraftId(fieldId: string): string {
   return `${fieldId}.${uid()}`;
 }
 
-export function hasFieldId(draftId: string | null | undefined): boolean {
+export function hasFieldAndTextId(draftId: string | null | undefined): boolean {
   return draftId?.includes('.') ?? false;
 }
 
 /** The smallest and the largest id that a draft of the same field can have, for a database query. */
-export function getDraftIdRange(draftId: string): [first: string, last: string] {
+export function getTextDraftIdRange(draftId: string): [first: string, last: string] {
   const [fieldId = ''] = draftId.split('.', 1);
   return [fieldId, `${fieldId}.~`];
 }

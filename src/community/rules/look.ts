@@ -97,6 +97,6 @@ export function rankNeed(key: unknown): number | null {
   return LEVELS[rankOf(key)]?.[0] ?? null;
 }
 
-export function isGlowAllowed({ badge, glow }: ProfileLook): boolean {
+export function isProfileGlowAllowed({ badge, glow }: ProfileLook): boolean {
   return !glowOf(glow)?.[4] || special(badge);
 }

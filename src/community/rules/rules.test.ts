@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { STK } from '../stickers/sticker-sheets';
 import { isAboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './coin-search-terms';
-import { BADGES, isGlowAllowed, rankNeed, rankOf } from './look';
+import { BADGES, isProfileGlowAllowed, rankNeed, rankOf } from './look';
 import { validateUserName } from './names';
 import { level, ratingOf } from './ranks';
 import { parseTickers } from './tickers';
@@ -28,7 +28,7 @@ test('stickers lie on their sheet in the order of the table, and those of ranks 
   expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STK.badges.index));
   expect(['candles', 'diamond', 'constructor'].map(rankOf)).toEqual([3, -1, -1]);
   expect(['candles', 'sprout', 'diamond'].map(rankNeed)).toEqual([250, 0, null]);
-  expect(['sprout', 'diamond', null].map((badge) => isGlowAllowed({ badge, glow: 'neon' }))).toEqual([
+  expect(['sprout', 'diamond', null].map((badge) => isProfileGlowAllowed({ badge, glow: 'neon' }))).toEqual([
     true,
     false,
     false,

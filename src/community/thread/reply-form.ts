@@ -12,7 +12,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import {
-  fetchSubmittedRecord,
+  fetchPublishedRecordOfDraft,
   submitOnce,
   type TextSubmissionState,
   createTextSubmissionState,
@@ -99,7 +99,7 @@ export class ReplyForm {
   async recoverSentReply(): Promise<void> {
     const { submission: sending } = this;
     const { unheard: unconfirmed } = sending;
-    const reply = unconfirmed && (await fetchSubmittedRecord<FeedReply>(unconfirmed.draft));
+    const reply = unconfirmed && (await fetchPublishedRecordOfDraft<FeedReply>(unconfirmed.draft));
     if (!reply || this.submission !== sending || sending.unheard !== unconfirmed) return;
     this.submission = createTextSubmissionState();
     this.removeSentText(unconfirmed.typed);

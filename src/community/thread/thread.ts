@@ -16,7 +16,7 @@ import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-h
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { openUrl } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
-import { restoreTextSubmissionState } from '../kit/text-submission';
+import { parseStoredTextSubmissionState } from '../kit/text-submission';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import type { FeedReply } from '../rules/records';
 import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
@@ -37,7 +37,7 @@ const drafts = new DraftStorage<UnsentReply>('reply', (stored) => {
   if (typeof text !== 'string') return null;
   return {
     text,
-    sending: restoreTextSubmissionState(sending, parseReplyInput),
+    sending: parseStoredTextSubmissionState(sending, parseReplyInput),
     replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
   };
 });

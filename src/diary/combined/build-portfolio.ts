@@ -2,15 +2,15 @@
 import { mergeMemberAssets } from './assets';
 import { mergeMemberCategories } from './categories';
 import { markOutdatedDaysForRecheck } from '../days/close-day';
-import { applyExchangerQuotesToDays } from '../days/apply-exchanger-quotes';
+import { applyExchangerQuotesToClosedDays } from '../days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
-import { mergeMemberClosedDays, createCombinedBaseline, sumMemberValuesByDay } from './days';
-import { isCombinedPortfolio, createEmptyMemberData } from '../registry/combined-portfolio-file';
+import { mergeMemberClosedDays, createBaselineFromMembers, sumMemberValuesByDay } from './days';
+import { isCombinedPortfolio, createEmptyFieldsTakenFromMembers } from '../registry/combined-portfolio-file';
 import {
   mergeMemberInflowCorrections,
-  mergePlannedWeightsWithinCategories,
-  convertMemberOperations,
-  convertMemberStakes,
+  mergePlannedAssetWeightsKeepingFirst,
+  convertOperationsToCombinedPortfolio,
+  convertStakesToCombinedPortfolio,
 } from './operations';
 import { createMemberInfo, type PortfolioLoader, loadMembers, type MappedMember } from './members';
 import type { Diary } from '../types';
@@ -31,21 +31,21 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
   const storedCombinedDays = combined.days.filter(({ d, m }) => d && !m);
   const listAssetIdsInCurrency = createAssetsByCurrencyLookup({ assets });
   const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetIdsInCurrency);
-  applyExchangerQuotesToDays({ ...combined, days: closed }, listAssetIdsInCurrency);
+  applyExchangerQuotesToClosedDays({ ...combined, days: closed }, listAssetIdsInCurrency);
   const { needsReimport: _, ...kept } = combined;
   return {
     ...kept,
-    ...createEmptyMemberData(),
+    ...createEmptyFieldsTakenFromMembers(),
     live: combined.live,
     settings: { ...combined.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,
     catAlias,
-    subPlans: mergePlannedWeightsWithinCategories(members),
-    ops: members.flatMap((member) => convertMemberOperations(member, lastReportDay)),
-    stakes: members.flatMap((member) => convertMemberStakes(member, assets)),
+    subPlans: mergePlannedAssetWeightsKeepingFirst(members),
+    ops: members.flatMap((member) => convertOperationsToCombinedPortfolio(member, lastReportDay)),
+    stakes: members.flatMap((member) => convertStakesToCombinedPortfolio(member, assets)),
     inflowEdits: mergeMemberInflowCorrections(members),
-    baseline: lastReportDay ? createCombinedBaseline(members, lastReportDay) : null,
+    baseline: lastReportDay ? createBaselineFromMembers(members, lastReportDay) : null,
     days: [...(lastReportDay ? sumMemberValuesByDay(members, lastReportDay) : []), ...closed],
     sum: {
       created: combined.createdAt,

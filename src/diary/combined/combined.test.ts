@@ -2,11 +2,11 @@ import { array, assert, constantFrom, integer, property, record } from 'fast-che
 import { describe, expect, it, vi } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { momentOf } from '../document/moments';
-import { getHoldingsByMember } from '../ledger/ledger';
+import { getAssetUnitsByMember } from '../ledger/ledger';
 import { OP_TYPES } from '../ledger/operations';
 import { build, openable } from './build-portfolio';
 import { slim } from '../registry/combined-portfolio-file';
-import { sumStakedUnits } from '../staking/stakes';
+import { summarizeAssetStakes } from '../staking/stakes';
 import { sum } from '../../foundation/lists';
 import type { DayRecord, Diary, OperationType } from '../types';
 
@@ -356,11 +356,11 @@ describe('a sum of portfolios', () => {
     });
     const computed = computeDiaryOn(sumOf(members), TODAY);
     const own = members.map((member) => computeDiaryOn(member, TODAY).ledger.finalState.q['BTC'] ?? 0);
-    expect([sumStakedUnits(computed.index, 'BTC', TODAY).q, computed.ledger.finalState.q['BTC']]).toEqual([
+    expect([summarizeAssetStakes(computed.index, 'BTC', TODAY).q, computed.ledger.finalState.q['BTC']]).toEqual([
       55,
       expect.closeTo(sum(own), 9),
     ]);
-    expect([...getHoldingsByMember(computed, 'BTC', TODAY).values()]).toEqual(
+    expect([...getAssetUnitsByMember(computed, 'BTC', TODAY).values()]).toEqual(
       own.map((units) => expect.closeTo(units, 9)),
     );
   });

@@ -1,13 +1,13 @@
 /** Adds up the days of the member portfolios for a combined portfolio. */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
-import { isImportedDay, isReportWithUnknownHoldings } from '../days/day-views';
+import { isImportedDay, isImportedDayWithUnknownHoldings } from '../days/day-views';
 import {
   hasFinalPrice,
   getKnownPrice,
   type AssetsByCurrencyLookup,
   toStoredPrice,
-  withBetterPricesAndRates,
+  withMoreReliablePricesAndRates,
 } from '../days/merge-day-records';
 import { DiaryIndex } from '../document/diary-index';
 import { sumFlowsBetween, getLedgerStateAt } from '../ledger/ledger';
@@ -15,7 +15,7 @@ import { HoldingsCursor } from '../ledger/holdings-cursor';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import { renameAndSumAmounts } from './operations';
 import type { MemberPortfolio, MappedMember, MemberNameMapping } from './members';
-import { convertToRublesAndBitcoin } from '../rates/day-in-currency';
+import { getTotalInRublesAndBitcoin } from '../rates/day-in-currency';
 import type { Allocation, Baseline, StoredPrices, Day, DayRecord, DayView } from '../types';
 import { sum } from '../../foundation/lists';
 
@@ -55,7 +55,7 @@ function sumMembersOnDay(d: Day, members: readonly MappedMember[]): DayRecord {
     m: 1,
     ...rates,
     usd,
-    ...convertToRublesAndBitcoin(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
+    ...getTotalInRublesAndBitcoin(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
     // A member's income since its previous view counts on the day of its next view.
     pnl: sum(memberViews, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
     cats,
@@ -91,7 +91,7 @@ function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
 }
 
 /** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
-export function createCombinedBaseline(members: readonly MappedMember[], day: Day): Baseline {
+export function createBaselineFromMembers(members: readonly MappedMember[], day: Day): Baseline {
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
@@ -103,7 +103,7 @@ export function createCombinedBaseline(members: readonly MappedMember[], day: Da
     for (const [name, { a }] of Object.entries(state.alloc))
       renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
   }
-  const gap = members.some((member) => isReportWithUnknownHoldings(member, findLastViewUpTo(member, day)));
+  const gap = members.some((member) => isImportedDayWithUnknownHoldings(member, findLastViewUpTo(member, day)));
   return { d: day, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, day)), ...(gap && { gap }) };
 }
 
@@ -151,7 +151,8 @@ export function mergeMemberClosedDays(
   const days = new Map<Day, DayRecord>();
   const addFigures = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
     const knownDay = days.get(day.d);
-    if (knownDay) days.set(day.d, withBetterPricesAndRates(knownDay, day, listAssetIdsInCurrency, ids, names.asset));
+    if (knownDay)
+      days.set(day.d, withMoreReliablePricesAndRates(knownDay, day, listAssetIdsInCurrency, ids, names.asset));
   };
   const additionsForUnheldAssets: (() => void)[] = [];
   for (const { doc, ledger, names } of members) {
@@ -177,7 +178,7 @@ export function mergeMemberClosedDays(
   for (const day of storedCombinedDays) {
     const knownDay = days.get(day.d);
     if (knownDay) {
-      const better = withBetterPricesAndRates(knownDay, day, listAssetIdsInCurrency);
+      const better = withMoreReliablePricesAndRates(knownDay, day, listAssetIdsInCurrency);
       const { m: _, ...ownDay } = better;
       // A day to which the combined portfolio adds figures or its own candle loses the mark `m`, so that it is stored
       // in the combined portfolio's file. The candles of the members aren't used.

@@ -1,8 +1,8 @@
 import { DiaryIndex } from '../document/diary-index';
 import { replayLedger } from '../ledger/ledger';
-import { getMarketSnapshot } from '../rates/market-snapshot';
+import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { migrateDiary } from '../opening/migrate';
-import { readPortfolio } from '../registry/portfolio-files';
+import { readClosedPortfolio } from '../registry/portfolio-files';
 import { entry } from '../registry/portfolio-registry';
 import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { Day, DayView, Diary, LedgerReplay, MemberInfo } from '../types';
@@ -60,13 +60,13 @@ function loadUsableMember(id: string, loadPortfolio: PortfolioLoader): Diary | n
 
 function createMemberPortfolio(id: string, doc: Diary, lastReportDay: Day): MemberPortfolio {
   const { ledger, views } = lastReportDay
-    ? computeDiary(doc, getMarketSnapshot())
+    ? computeDiary(doc, getBitcoinAndUsdcPrices())
     : { ledger: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
   return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, ledger, views };
 }
 
 /** Loads the members in the order in which the combined portfolio lists them. */
-export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = readPortfolio): LoadedMembers {
+export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = readClosedPortfolio): LoadedMembers {
   const ids = combined.sum?.members ?? [];
   const found = ids.map((id) => ({
     id,

@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { get, set } from '../opening/open-diary';
-import { readPortfolio, writePortfolio } from '../registry/portfolio-files';
+import { readClosedPortfolio, writeClosedPortfolio } from '../registry/portfolio-files';
 import { current } from '../registry/portfolio-registry';
 import { openable } from './build-portfolio';
 import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
@@ -26,10 +26,10 @@ export function refresh(isQuiet = false): boolean {
 export function setMembers(id: string, memberIdList: readonly string[]): boolean {
   const members = [...new Set(memberIdList.filter(Boolean))];
   const open = id === current();
-  const doc = open ? get() : readPortfolio(id);
+  const doc = open ? get() : readClosedPortfolio(id);
   if (!doc || !isCombinedPortfolio(doc)) return false;
   doc.sum = { created: doc.createdAt, ...doc.sum, members };
   // With other members the same asset id may mean another asset, so the stored live prices are dropped.
   doc.live = null;
-  return open ? refresh(true) && store.flush() : writePortfolio(id, doc);
+  return open ? refresh(true) && store.flush() : writeClosedPortfolio(id, doc);
 }

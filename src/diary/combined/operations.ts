@@ -45,7 +45,7 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
  * each operation after `afterDay` also contains the moves that it made there. Earlier operations are only shown in the
  * journal.
  */
-export function convertMemberOperations(
+export function convertOperationsToCombinedPortfolio(
   { id: memberId, doc, ledger, names }: MappedMember,
   lastDayWithoutMoves: Day,
 ): Operation[] {
@@ -100,7 +100,10 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
  * Converts a member's stakes. In the combined portfolio an asset belongs to one category, even if the members have it
  * in different ones. A stake therefore stores its member's category if this is another one.
  */
-export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: readonly Asset[]): Stake[] {
+export function convertStakesToCombinedPortfolio(
+  mappedMember: MappedMember,
+  combinedAssets: readonly Asset[],
+): Stake[] {
   const { id: memberId, doc, names } = mappedMember;
   const index = new DiaryIndex(doc);
   return doc.stakes.map((stake) => {
@@ -121,7 +124,7 @@ export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: 
  * Merges the target shares of assets within their categories. If several members have set one for the same asset, the
  * first member's share counts.
  */
-export function mergePlannedWeightsWithinCategories(members: readonly MappedMember[]): Diary['subPlans'] {
+export function mergePlannedAssetWeightsKeepingFirst(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
   for (const {
     doc,

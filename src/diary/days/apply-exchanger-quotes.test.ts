@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { createClosedDay, createCoin, createDiary } from '../fixture';
-import { carryOverExchangeRates, mergeExchangerQuotes, archiveExchangerQuotes } from '../rates/exchanger-history';
+import { carryOverExchangeRates, mergeExchangerQuotes, archivePastExchangerQuotes } from '../rates/exchanger-history';
 import type { Diary } from '../types';
-import { copyExchangerQuotesToSettings, applyExchangerQuotesToDays } from './apply-exchanger-quotes';
+import { migrateExchangerQuotesToSettings, applyExchangerQuotesToClosedDays } from './apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
 
 const TODAY = '2024-03-10';
@@ -33,10 +33,10 @@ it('every portfolio says the same of a day, but for reports and the person’s o
     { d: '2024-03-07', src: 'excel', fx: 60 },
     createClosedDay('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
   ];
-  expect(applyExchangerQuotesToDays(doc, createAssetsByCurrencyLookup(doc))).toBe(1);
+  expect(applyExchangerQuotesToClosedDays(doc, createAssetsByCurrencyLookup(doc))).toBe(1);
   expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
   expect(doc.days[3]).toMatchObject({ fxBuy: 101, assets: { SBER: { p: 1 } } });
-  expect(applyExchangerQuotesToDays(doc, createAssetsByCurrencyLookup(doc))).toBe(0);
+  expect(applyExchangerQuotesToClosedDays(doc, createAssetsByCurrencyLookup(doc))).toBe(0);
 });
 
 it('takes on what earlier versions kept in the diary itself', () => {
@@ -47,7 +47,7 @@ it('takes on what earlier versions kept in the diary itself', () => {
   ];
   const offered = { '2024-03-09': { sell: { RUB: 95 }, buy: { RUB: 96 } } };
   doc.live = { d: TODAY, prices: {}, offered, ts: 0, fx: null, btcPx: null, fxs: null };
-  copyExchangerQuotesToSettings(doc);
+  migrateExchangerQuotesToSettings(doc);
   expect(doc.settings.heard).toEqual({
     '2024-03-07': rub(92),
     '2024-03-08': { KZT: { rate: 450, buy: 460 } },
@@ -58,13 +58,13 @@ it('takes on what earlier versions kept in the diary itself', () => {
 
 it('keeps the last word of a day once that is over, for good', () => {
   const { settings } = heardBy({ fxBest: best(TODAY, 95) });
-  expect([archiveExchangerQuotes(settings, TODAY), settings.heard]).toEqual([false, undefined]);
-  expect([archiveExchangerQuotes(settings, '2024-03-11'), settings.heard]).toEqual([
+  expect([archivePastExchangerQuotes(settings, TODAY), settings.heard]).toEqual([false, undefined]);
+  expect([archivePastExchangerQuotes(settings, '2024-03-11'), settings.heard]).toEqual([
     true,
     { [TODAY]: rubAt(TODAY, 95) },
   ]);
   settings.fxBest = best(TODAY, 99);
-  expect([archiveExchangerQuotes(settings, '2024-03-11'), settings.heard]).toEqual([
+  expect([archivePastExchangerQuotes(settings, '2024-03-11'), settings.heard]).toEqual([
     false,
     { [TODAY]: rubAt(TODAY, 95) },
   ]);
@@ -73,7 +73,7 @@ it('keeps the last word of a day once that is over, for good', () => {
 it('keeps the word of a day that had begun before a flight to the west, but not of one to which a clock had run ahead', () => {
   const heardOn = (today: string) => {
     const { settings } = heardBy({ fxBest: best(TODAY, 95) });
-    archiveExchangerQuotes(settings, today);
+    archivePastExchangerQuotes(settings, today);
     return settings.heard;
   };
   expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rubAt(TODAY, 95) }, undefined]);
@@ -82,11 +82,11 @@ it('keeps the word of a day that had begun before a flight to the west, but not 
 it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
   const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
   doc.days = [createClosedDay('2024-03-08', {}, { fx: 85 })];
-  archiveExchangerQuotes(doc.settings, TODAY);
+  archivePastExchangerQuotes(doc.settings, TODAY);
   Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
   expect([
-    archiveExchangerQuotes(doc.settings, TODAY),
-    applyExchangerQuotesToDays(doc, createAssetsByCurrencyLookup(doc)),
+    archivePastExchangerQuotes(doc.settings, TODAY),
+    applyExchangerQuotesToClosedDays(doc, createAssetsByCurrencyLookup(doc)),
   ]).toEqual([false, 0]);
 });
 

@@ -8,13 +8,17 @@ import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '..
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 import { isImportedDay } from './day-views';
-import { getKnownExchangeRate, type AssetsByCurrencyLookup, withExchangeRate } from './merge-day-records';
+import {
+  getKnownExchangeRate,
+  type AssetsByCurrencyLookup,
+  withExchangeRateAndConvertedPrices,
+} from './merge-day-records';
 
 /**
  * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored no quotes in
  * the settings.
  */
-export function copyExchangerQuotesToSettings({ days, live, settings }: Diary): void {
+export function migrateExchangerQuotesToSettings({ days, live, settings }: Diary): void {
   const found: ExchangerQuotesByDay = {};
   const add = (
     day: string,
@@ -54,13 +58,14 @@ function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string,
 }
 
 /** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
-export function applyExchangerQuotesToDays(
+export function applyExchangerQuotesToClosedDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): number {
   return updateDayRecords(days, (day) =>
     findDifferingQuotes(day, settings).reduce(
-      (changedDay, [currency, quote]) => withExchangeRate(changedDay, currency, quote, listAssetIdsInCurrency),
+      (changedDay, [currency, quote]) =>
+        withExchangeRateAndConvertedPrices(changedDay, currency, quote, listAssetIdsInCurrency),
       day,
     ),
   );

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import type { Diary } from '../types';
-import { applyLivePricesToDays, getLiveRateKey } from './apply-live-prices';
+import { applyLivePricesToClosedDays, getLiveRateKey } from './apply-live-prices';
 
 const TODAY = '2024-03-10';
 const live = (more: object): Diary['live'] => ({
@@ -27,14 +27,14 @@ it('offers what was seen and heard to the days that another device has closed, o
   });
   doc.settings.heard = { '2024-03-08': { RUB: { rate: 100, buy: 101 } } };
   doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
-  expect(applyLivePricesToDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(true);
+  expect(applyLivePricesToClosedDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(true);
   // SBER keeps its price in rubles: 180 as a live price, and 160 as a closing price.
   expect(doc.days).toMatchObject([
     { fx: 90, assets: { BTC: { p: 5 }, ETH: { p: 7 }, SBER: { p: 2 } }, awaits: ['ETH', 'SBER'] },
     { fx: 100, fxBuy: 101, assets: { SBER: { p: 1.6 } } },
   ]);
   expect(doc.live?.ended).toEqual({ '2024-03-09': { BTC: 8 } });
-  expect(applyLivePricesToDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(false);
+  expect(applyLivePricesToClosedDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(false);
 });
 
 it('of what two devices saw on a day the look nearer to midnight stays, whichever tells first', () => {
@@ -45,7 +45,7 @@ it('of what two devices saw on a day the look nearer to midnight stays, whicheve
   });
   const tell = (p: number, at?: number) => {
     doc.live = live({ ended: { '2024-03-08': { BTC: p } }, ...(at && { heardAt: { '2024-03-08': { BTC: at } } }) });
-    applyLivePricesToDays(computeDiaryOn(doc, TODAY), TODAY);
+    applyLivePricesToClosedDays(computeDiaryOn(doc, TODAY), TODAY);
     return doc.days[0]?.assets?.['BTC'];
   };
   expect(tell(6)).toEqual({ p: 5 });

@@ -8,15 +8,19 @@ import { updateDayRecords } from '../document/update-day-records';
 import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { listUnclosedDays } from './close-day';
-import { applyExchangerQuotesToDays } from './apply-exchanger-quotes';
+import { applyExchangerQuotesToClosedDays } from './apply-exchanger-quotes';
 import {
   type KnownPrice,
   getKnownPrice,
   type AssetsByCurrencyLookup,
-  withSplitAdjustedPrice,
-  withBetterPrices,
+  withSplitAdjustedAssetPrice,
+  withMoreReliablePrices,
 } from './merge-day-records';
-import { createAssetsByCurrencyLookup, getDayRateOrZero, type DayExchangeRates } from '../document/asset-currency';
+import {
+  createAssetsByCurrencyLookup,
+  getUnitsPerDollarOrZero,
+  type DayExchangeRates,
+} from '../document/asset-currency';
 import { correctQuoteNearSplit } from './price-on-day';
 
 /**
@@ -31,7 +35,7 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  * Recalculates live prices in dollars with the day's own exchange rates, so that a share keeps its price in its own
  * currency. A price whose currency has no rate on that day is left out.
  */
-export function adjustLivePricesToDayRates(
+export function recalculateLivePricesAtDayRates(
   livePricesAndRates: Readonly<Amounts>,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
   dayRates: DayExchangeRates,
@@ -40,7 +44,7 @@ export function adjustLivePricesToDayRates(
   for (const [key, liveRate] of Object.entries(livePricesAndRates)) {
     const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
-    const rate = getDayRateOrZero(dayRates, currency);
+    const rate = getUnitsPerDollarOrZero(dayRates, currency);
     for (const id of listAssetIdsInCurrency(currency)) {
       if (!rate) delete prices[id];
       else if (prices[id]) prices[id] *= liveRate / rate;
@@ -53,7 +57,7 @@ export function adjustLivePricesToDayRates(
  * Turns a live price into a `KnownPrice` in the units that the asset had on that day, so that it can be compared with
  * the price of the closed day. `livePrice` is in dollars at the day's own exchange rates.
  */
-export function createKnownPriceFromLive(
+export function createLivePriceCorrectedForSplits(
   computed: ComputedDiary,
   { heardAt }: Pick<LiveRecord, 'heardAt'>,
   day: Day,
@@ -71,7 +75,7 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
     return known && !known.final
-      ? withSplitAdjustedPrice(day, id, correctQuoteNearSplit(computed, id, known.p, day.d))
+      ? withSplitAdjustedAssetPrice(day, id, correctQuoteNearSplit(computed, id, known.p, day.d))
       : day;
   };
   return updateDayRecords(computed.doc.days, (day) => (day.awaits ?? []).reduce(withAdjustedUnits, day));
@@ -81,11 +85,12 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
  * Improves closed days with exchanger quotes and the live prices that this device received. Returns whether any day
  * changed; the caller must rebuild the diary then.
  */
-export function applyLivePricesToDays(computed: ComputedDiary, today: Day): boolean {
+export function applyLivePricesToClosedDays(computed: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = computed;
   const { live } = doc;
   const listAssetIdsInCurrency = createAssetsByCurrencyLookup(doc);
-  const changedCount = applyExchangerQuotesToDays(doc, listAssetIdsInCurrency) + adjustSeenPricesForSplits(computed);
+  const changedCount =
+    applyExchangerQuotesToClosedDays(doc, listAssetIdsInCurrency) + adjustSeenPricesForSplits(computed);
   if (!live?.ended) return changedCount > 0;
   const open = new Set(listUnclosedDays(computed, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
@@ -93,10 +98,13 @@ export function applyLivePricesToDays(computed: ComputedDiary, today: Day): bool
   const remaining = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const prices = adjustLivePricesToDayRates(ended, listAssetIdsInCurrency, day);
+    const prices = recalculateLivePricesAtDayRates(ended, listAssetIdsInCurrency, day);
     const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
-    const known = held.map(([id]) => ({ id, ...createKnownPriceFromLive(computed, live, d, id, prices[id] ?? 0) }));
-    improvedDays.set(day, withBetterPrices(day, known, listAssetIdsInCurrency));
+    const known = held.map(([id]) => ({
+      id,
+      ...createLivePriceCorrectedForSplits(computed, live, d, id, prices[id] ?? 0),
+    }));
+    improvedDays.set(day, withMoreReliablePrices(day, known, listAssetIdsInCurrency));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
   const improved = updateDayRecords(doc.days, (day) => improvedDays.get(day) ?? day);

@@ -1,10 +1,15 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../fixture';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { addAsset, BITCOIN_PRICE_KEY, isBitcoin } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
 import type { DayRecord, Operation } from '../types';
-import { closeDay, markOutdatedDaysForRecheck, applyBetterClosingPrices, findMissingClosingPrices } from './close-day';
+import {
+  closeDay,
+  markOutdatedDaysForRecheck,
+  applyMoreReliableClosingPrices,
+  findMissingClosingPrices,
+} from './close-day';
 import { createLiveView } from './live-view';
 
 const TODAY = '2024-03-08';
@@ -30,10 +35,10 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
       computed,
       { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } },
       TODAY,
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
     );
     expect([live.usd, live.btc]).toEqual([4200, 0.07]);
-    const next = closeDay(computed, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, EMPTY_MARKET_SNAPSHOT, TODAY);
+    const next = closeDay(computed, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, NO_BITCOIN_AND_USDC_PRICES, TODAY);
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
   });
 
@@ -46,7 +51,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     expect([markOutdatedDaysForRecheck(doc), markOutdatedDaysForRecheck(doc)]).toEqual([1, 0]);
     const missing = findMissingClosingPrices(computeDiaryOn(doc, TODAY)).filter(({ seen }) => !seen);
     expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN_PRICE_KEY }]);
-    applyBetterClosingPrices(
+    applyMoreReliableClosingPrices(
       computeDiaryOn(doc, TODAY),
       missing.map((one) => ({ ...one, p: 50_000, final: true })),
     );

@@ -4,7 +4,7 @@ import type { ComputedDiary } from '../document/computed-diary';
 import {
   closeDay,
   markClosingPricesForRecheck,
-  applyBetterClosingPrices,
+  applyMoreReliableClosingPrices,
   findMissingClosingPrices,
   listUnclosedDays,
 } from './close-day';
@@ -16,7 +16,7 @@ import {
   createOperation,
   getTestRubleRate,
 } from '../fixture';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
 import { addDays } from '../../foundation/time/days';
 
@@ -28,7 +28,7 @@ function close(computed: ComputedDiary, day: Day, closes: Amounts): ComputedDiar
     day,
     closes,
     { src: 'auto', fx: getTestRubleRate(day) },
-    EMPTY_MARKET_SNAPSHOT,
+    NO_BITCOIN_AND_USDC_PRICES,
     TODAY,
   );
   if (!next) throw new Error(`${day} is closed`);
@@ -102,7 +102,7 @@ describe('closing a day', () => {
       '2024-03-09',
       { BTC: 1100 },
       {},
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
       TODAY,
     );
     expect(computed?.doc.days.at(-1)).toEqual({
@@ -115,7 +115,7 @@ describe('closing a day', () => {
       rules: 3,
     });
     expect(computed?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
-    expect(computed && closeDay(computed, '2024-03-09', { BTC: 5 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY)).toBeNull();
+    expect(computed && closeDay(computed, '2024-03-09', { BTC: 5 }, {}, NO_BITCOIN_AND_USDC_PRICES, TODAY)).toBeNull();
   });
 
   it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
@@ -206,7 +206,7 @@ describe('closes that come later', () => {
       ],
     });
     const told = (p: number, final: boolean) =>
-      applyBetterClosingPrices(
+      applyMoreReliableClosingPrices(
         computeDiaryOn(doc, TODAY),
         doc.days.map(({ d }) => ({ d, id: 'BTC', p, final })),
       );

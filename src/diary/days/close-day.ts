@@ -7,7 +7,7 @@ import { lastClosed } from './find-views';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
 import { isPricedByCryptoExchange } from './exchange-holdings';
 import {
-  mergeDayRecords,
+  mergeMostReliableDayFigures,
   hasCurrentClosingRules,
   type KnownPrice,
   type KnownClosingPrice,
@@ -18,15 +18,24 @@ import {
   withPriceMarkedForRecheck,
   withRateMarkedForRecheck,
   withoutLivePriceTimes,
-  withBetterPrices,
+  withMoreReliablePrices,
 } from './merge-day-records';
 import { updateDayRecords } from '../document/update-day-records';
 import { canShowAmountsInBitcoin, fiatCfg } from '../document/currencies';
-import type { MarketSnapshot } from '../rates/market-snapshot';
-import { listRequiredFiatCodes, getFiatAssetCurrency, createAssetsByCurrencyLookup } from '../document/asset-currency';
-import { getCurrentRubleRate, rateBuy, ratesBuyNow, getCurrentExchangeRates } from '../rates/current-rates';
+import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
+import {
+  listRequiredFiatCodes,
+  getNonDollarFiatCurrency,
+  createAssetsByCurrencyLookup,
+} from '../document/asset-currency';
+import {
+  getCurrentDollarRateInRubles,
+  rateBuy,
+  ratesBuyNow,
+  getRatesExceptRubleAndBitcoin,
+} from '../rates/current-rates';
 import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../types';
-import { appendClosedDay, computeDiary } from './compute-diary';
+import { appendClosedDayToDocument, computeDiary } from './compute-diary';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 
 /** The most days that are closed at once after a long absence. */
@@ -109,7 +118,7 @@ export function closeDay(
   day: Day,
   closes: ClosingPrices,
   details: DayCloseDetails,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
   today: Day,
 ): ComputedDiary | null {
   const { doc } = computed;
@@ -117,9 +126,9 @@ export function closeDay(
   // A null in `details` means that the rate of the day is unknown. It isn't replaced by the current rate, which belongs
   // to another day.
   const {
-    fx = getCurrentRubleRate(computed, market),
+    fx = getCurrentDollarRateInRubles(computed, market),
     fxBuy = rateBuy(computed, 'RUB'),
-    fxs = getCurrentExchangeRates(computed, market),
+    fxs = getRatesExceptRubleAndBitcoin(computed, market),
     fxb = ratesBuyNow(computed),
   } = details;
   const record = withCurrentClosingRules({
@@ -136,9 +145,11 @@ export function closeDay(
   // The day may have been closed before: by a clock that ran ahead, in a time zone further east, or before the first
   // operation.
   const earlier = doc.days.find((one) => one.d === day);
-  if (!earlier) return appendClosedDay(computed, record, market, today);
+  if (!earlier) return appendClosedDayToDocument(computed, record, market, today);
   doc.days = doc.days.map((one) =>
-    one === earlier ? mergeDayRecords(record, withoutLivePriceTimes(earlier), createAssetsByCurrencyLookup(doc)) : one,
+    one === earlier
+      ? mergeMostReliableDayFigures(record, withoutLivePriceTimes(earlier), createAssetsByCurrencyLookup(doc))
+      : one,
   );
   return computeDiary(doc, market, today);
 }
@@ -197,7 +208,7 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
       return (
         id === BITCOIN_PRICE_KEY ||
         isPricedByCryptoExchange(asset) ||
-        (isTv(asset) && !getFiatAssetCurrency(asset) && !(isSeen && d < oldest))
+        (isTv(asset) && !getNonDollarFiatCurrency(asset) && !(isSeen && d < oldest))
       );
     },
   );
@@ -206,12 +217,12 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
 /**
  * Writes better closing prices into closed days. Returns how many days changed; the caller must rebuild the diary then.
  */
-export function applyBetterClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
+export function applyMoreReliableClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
   const closesByDay = new Map<Day, KnownClosingPrice[]>();
   for (const close of closes) closesByDay.set(close.d, [...(closesByDay.get(close.d) ?? []), close]);
   const listAssetIdsInCurrency = createAssetsByCurrencyLookup(doc);
   return updateDayRecords(doc.days, (day) =>
-    withBetterPrices(day, closesByDay.get(day.d) ?? [], listAssetIdsInCurrency),
+    withMoreReliablePrices(day, closesByDay.get(day.d) ?? [], listAssetIdsInCurrency),
   );
 }
 

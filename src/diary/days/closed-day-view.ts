@@ -1,12 +1,12 @@
 import { snapToZero } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { getDayRateOrZero, type DayExchangeRates } from '../document/asset-currency';
-import { getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
-import { resolveDayExchangeRates, isReportWithUnknownHoldings } from './day-views';
-import { flowOn, sumFlowsBetween, listFlowsWithOperationRates, getUnitsHeldAt } from '../ledger/ledger';
+import { getUnitsPerDollarOrZero, type DayExchangeRates } from '../document/asset-currency';
+import { getPortfolioRoundTripPeakCapital } from '../ledger/day-return';
+import { resolveDayExchangeRates, isImportedDayWithUnknownHoldings } from './day-views';
+import { flowOn, sumFlowsBetween, listFlowsOfOperationsWithRates, getUnitsHeldAt } from '../ledger/ledger';
 import type { HoldingsCursor } from '../ledger/holdings-cursor';
-import { calculateFlowFxDifferences, convertToRublesAndBitcoin } from '../rates/day-in-currency';
-import { getAssetPriceOnDay } from './price-on-day';
+import { calculateFlowExcessesByCurrency, getTotalInRublesAndBitcoin } from '../rates/day-in-currency';
+import { getPriceInDollarsOnDay } from './price-on-day';
 import type { Amounts, CurrencyDayResult, DayRecord, DayView, ValuedHolding } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
@@ -22,12 +22,12 @@ function getPriceOfDay(
 ): number {
   if (isCash) return 1;
   if (!heldCurrency) return storedPrice;
-  const rate = getDayRateOrZero(rates, heldCurrency);
+  const rate = getUnitsPerDollarOrZero(rates, heldCurrency);
   return rate && 1 / rate;
 }
 
 function estimatePrice(computed: ComputedDiary, { d }: DayRecord, id: string): number {
-  return computed.index.findAsset(id) ? getAssetPriceOnDay(computed, id, d) : 0;
+  return computed.index.findAsset(id) ? getPriceInDollarsOnDay(computed, id, d) : 0;
 }
 
 /** The day's prices, in the order of the cursor's asset list. The returned array is reused for the next day. */
@@ -139,7 +139,7 @@ export class ClosedDayView implements DayView {
     // units.
     this.btcPx =
       (cursor.units[btc] && computed.index.isBitcoin('BTC') && prices[btc]) || day.btcPx || prev?.btcPx || null;
-    const { rub, btc: bitcoins } = convertToRublesAndBitcoin(usd, { fx: this.fx, btcPx: this.btcPx });
+    const { rub, btc: bitcoins } = getTotalInRublesAndBitcoin(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;
     this.btc = bitcoins;
     this.fxBuy = day.fxBuy ?? null;
@@ -147,17 +147,20 @@ export class ClosedDayView implements DayView {
     this.ohlc = day.ohlc ?? null;
 
     this.prevUsd = prev?.usd ?? null;
-    const isIncomparable = isReportWithUnknownHoldings(computed, prev);
+    const isIncomparable = isImportedDayWithUnknownHoldings(computed, prev);
     if (isIncomparable && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = isIncomparable ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
     this.pnl = isIncomparable || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
     if (!isIncomparable)
       Object.assign(
         this,
-        calculateFlowFxDifferences(this, listFlowsWithOperationRates(computed, prev?.d ?? addDays(day.d, -1), day.d)),
+        calculateFlowExcessesByCurrency(
+          this,
+          listFlowsOfOperationsWithRates(computed, prev?.d ?? addDays(day.d, -1), day.d),
+        ),
       );
     if (prev && !isIncomparable)
-      this.passed = getPortfolioPeakCapitalIfWithdrawn(computed, prev.usd, prev.d, day.d, this.flow);
+      this.passed = getPortfolioRoundTripPeakCapital(computed, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedDayView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedDayView.#onDemand.cats);
   }
@@ -168,7 +171,7 @@ export class ClosedDayView implements DayView {
       if (!q) continue;
       const { index } = this.#book;
       const close = Number(this.#day.assets?.[id]?.p) || 0;
-      const own = getPriceOfDay(close, this, index.isCash(id), index.getFiatAssetCurrency(id));
+      const own = getPriceOfDay(close, this, index.isCash(id), index.getNonDollarFiatCurrency(id));
       const p = own || estimatePrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }

@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { firstAssetDay, firstOpDay, intraday, qtyForDay, stakesStale } from '../ledger/ledger';
 import { makeBaseline } from '../ledger/baseline';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
-import { appendClosedDay } from './compute-diary';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
+import { appendClosedDayToDocument } from './compute-diary';
 import type { DayRecord, DayView, Diary, Stake } from '../types';
 
 const TODAY = '2024-06-30';
@@ -200,7 +200,9 @@ it('a day that joins the others adds its assets up as a rebuild does, also a sha
   const [first, next] = ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 1, ETH: 1, 600519: 1 }));
   const doc = createDiary({ ops: bought, days: first ? [first] : [] });
   doc.assets.push(createCoin('600519', { cat: 'BTC' }));
-  const grown = next && appendClosedDay(computeDiaryOn(doc, '2024-03-03'), next, EMPTY_MARKET_SNAPSHOT, '2024-03-03');
+  const grown =
+    next &&
+    appendClosedDayToDocument(computeDiaryOn(doc, '2024-03-03'), next, NO_BITCOIN_AND_USDC_PRICES, '2024-03-03');
   expect(grown?.views.map(({ assetSum }) => assetSum)).toEqual([0.1 + 0.7 + 0.3, 0.1 + 0.7 + 0.3]);
 });
 

@@ -2,15 +2,15 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { ClosedDayView } from './closed-day-view';
 import { curCodes } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
-import { isImportedDay, createImportedDayView } from './day-views';
+import { isImportedDay, createViewOfImportedDay } from './day-views';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getOrCompute } from '../document/get-or-compute';
 import { replayLedger } from '../ledger/ledger';
-import { findFirstRevaluedDay, canChangeEarlierPriceEstimates } from './price-on-day';
-import type { MarketSnapshot } from '../rates/market-snapshot';
-import { fillRatesBeforeFirstKnown, setDayResultsByCurrency } from '../rates/day-in-currency';
-import { getCurrentRate } from '../rates/current-rates';
+import { findFirstRepricedDay, canChangeEarlierPriceEstimates } from './price-on-day';
+import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
+import { fillExchangeRatesBeforeFirstKnown, setDayResultsByCurrency } from '../rates/day-in-currency';
+import { getCurrentExchangeRate } from '../rates/current-rates';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
 import { dayNow } from '../../foundation/time/days';
@@ -36,14 +36,14 @@ function getFirstShownDay({ doc, ledger }: ComputedDiary): Day {
  * Whether a day was closed before it was over, because the clock ran ahead or the device has travelled west. Such a day
  * will be closed again.
  */
-function isClosedTooEarly({ d, src }: DayRecord, today: Day): boolean {
+function isDayClosedBeforeEnd({ d, src }: DayRecord, today: Day): boolean {
   return src === 'auto' && d >= today;
 }
 
 /** Whether the last closed day isn't over yet. */
-export function isLastDayClosedEarly({ views }: ComputedDiary, today: Day = dayNow()): boolean {
+export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = dayNow()): boolean {
   const last = views.at(-1);
-  return last !== undefined && isClosedTooEarly({ d: last.d, src: last.src }, today);
+  return last !== undefined && isDayClosedBeforeEnd({ d: last.d, src: last.src }, today);
 }
 
 /**
@@ -62,10 +62,10 @@ function addViews(computed: ComputedDiary, today: Day): void {
   const cursor = new HoldingsCursor(index, ledger.initialState, ledger.steps);
   let prev = computed.views.at(-1) ?? null;
   for (const day of doc.days.slice(prev ? findLastIndexUpTo(doc.days, prev.d) + 1 : 0)) {
-    if (day.d < first || isClosedTooEarly(day, today)) continue;
+    if (day.d < first || isDayClosedBeforeEnd(day, today)) continue;
     cursor.moveTo(day.d);
     const view: DayView = isImportedDay(day)
-      ? createImportedDayView(day, prev)
+      ? createViewOfImportedDay(day, prev)
       : new ClosedDayView(computed, day, prev, cursor);
     addView(computed, view, prev);
     prev = view;
@@ -77,7 +77,7 @@ function createComputedDiary(
   doc: Diary,
   index: DiaryIndex,
   ledger: LedgerReplay,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
   today: Day,
 ): ComputedDiary {
   const computed: ComputedDiary = {
@@ -93,14 +93,14 @@ function createComputedDiary(
     previousFigures: null,
   };
   addViews(computed, today);
-  fillRatesBeforeFirstKnown(computed.views, computed.currencyCodes, (currency) =>
-    getCurrentRate(computed, currency, market),
+  fillExchangeRatesBeforeFirstKnown(computed.views, computed.currencyCodes, (currency) =>
+    getCurrentExchangeRate(computed, currency, market),
   );
   return computed;
 }
 
 /** Computes all figures of a diary. Sorts the diary's days in place and changes nothing else. */
-export function computeDiary(doc: Diary, market: MarketSnapshot, today: Day = dayNow()): ComputedDiary {
+export function computeDiary(doc: Diary, market: BitcoinAndUsdcPrices, today: Day = dayNow()): ComputedDiary {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DiaryIndex(doc);
   return createComputedDiary(doc, index, replayLedger(index, today), market, today);
@@ -110,13 +110,18 @@ export function computeDiary(doc: Diary, market: MarketSnapshot, today: Day = da
  * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days take this
  * rate over, so their figures change.
  */
-function hasNewFirstRate(computed: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
+function hasNewFirstRate(
+  computed: ComputedDiary,
+  last: DayView,
+  market: BitcoinAndUsdcPrices,
+  day?: DayRecord,
+): boolean {
   return computed.currencyCodes.some(
     (currency) =>
       currency !== 'RUB' &&
       currency !== 'BTC' &&
       !last.fxs?.[currency] &&
-      Boolean(day?.fxs?.[currency] || getCurrentRate(computed, currency, market)),
+      Boolean(day?.fxs?.[currency] || getCurrentExchangeRate(computed, currency, market)),
   );
 }
 
@@ -127,7 +132,7 @@ function hasNewFirstRate(computed: ComputedDiary, last: DayView, market: MarketS
  */
 export function recomputeChangedDays(
   computed: ComputedDiary,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
   today: Day = dayNow(),
 ): ComputedDiary {
   const { doc } = computed;
@@ -136,7 +141,7 @@ export function recomputeChangedDays(
   const ledger = replayLedger(index, today, computed.ledger);
   const before = { ...computed };
   const next = { ...computed, index, ledger, memo: new Map() };
-  const revalued = findFirstRevaluedDay(before, next);
+  const revalued = findFirstRepricedDay(before, next);
   const since = revalued && revalued < ledger.firstChangedDay ? revalued : ledger.firstChangedDay;
   const views = computed.views.slice(0, countEntriesBefore(computed.views, since));
   const last = views.at(-1);
@@ -170,7 +175,12 @@ export function recomputeChangedDays(
 }
 
 /** Whether a newly closed day, later than all others, leaves all earlier figures unchanged. */
-function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
+function canAppendWithoutRebuild(
+  computed: ComputedDiary,
+  day: DayRecord,
+  market: BitcoinAndUsdcPrices,
+  today: Day,
+): boolean {
   const { doc, index, ledger, views, currencyCodes, rebuildDay } = computed;
   const prev = views.at(-1);
   return (
@@ -189,10 +199,10 @@ function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market
  * Adds a closed day to the document and to its figures, usually without a full rebuild. The caller must use the
  * returned record, which may be `computed` itself or a new one.
  */
-export function appendClosedDay(
+export function appendClosedDayToDocument(
   computed: ComputedDiary,
   day: DayRecord,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
   today: Day = dayNow(),
 ): ComputedDiary {
   const canAppend = canAppendWithoutRebuild(computed, day, market, today);

@@ -19,7 +19,7 @@ export function isImportedDay(day: { src?: string }): boolean {
  * Whether a view comes from an imported report whose holdings the ledger doesn't know. The change from this report to
  * the next day then counts neither as income nor as money brought in.
  */
-export function isReportWithUnknownHoldings(
+export function isImportedDayWithUnknownHoldings(
   { doc }: Pick<ComputedDiary, 'doc'>,
   previousView: DayView | null,
 ): boolean {
@@ -73,7 +73,7 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
  * Creates the view of a day from an imported report, with the report's own value and income. The rest of the change
  * since the previous view is the flow.
  */
-export function createImportedDayView(day: DayRecord, previousView: DayView | null): DayView {
+export function createViewOfImportedDay(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
   const change = previousView ? usd - previousView.usd : 0;
   const daysSinceReport = previousView ? diffDays(previousView.d, day.d) : 0;

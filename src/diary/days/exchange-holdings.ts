@@ -1,8 +1,8 @@
 /** Finds out on which exchanges an asset is held. */
-import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, getNetUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
-import { isExchange, getMarketPriceKey } from '../rates/market-snapshot';
+import { isCryptoExchange, createMarketKey } from '../rates/market-snapshot';
 import { stakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
@@ -20,7 +20,7 @@ export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
 
 /** The key of an asset's market price in the quotes. It doesn't depend on where the coins are held. */
 export function mk(asset: Asset): string | null {
-  return asset.sym ? getMarketPriceKey(asset.source || 'mexc', asset.sym) : null;
+  return asset.sym ? createMarketKey(asset.source || 'mexc', asset.sym) : null;
 }
 
 /** The exchange on which an asset is assumed to be held when its operations name none. */
@@ -29,7 +29,7 @@ export function getDefaultExchangeOfHolding(asset: Asset | null): string | null 
   if (asset.ex) return asset.ex;
   if (!isPricedByCryptoExchange(asset)) return null;
   const source = asset.source || 'mexc';
-  return isExchange(source) ? source : null;
+  return isCryptoExchange(source) ? source : null;
 }
 
 /**
@@ -40,7 +40,7 @@ function sumUnitsByExchange({ ledger }: ComputedDiary, assetId: string): Map<str
   const unitsByExchange = new Map<string, number>();
   for (const { entries } of ledger.steps) {
     for (const { op, moves } of entries) {
-      const units = op.ex ? getUnitChange(moves, assetId) : 0;
+      const units = op.ex ? getNetUnitChange(moves, assetId) : 0;
       if (op.ex && units) unitsByExchange.set(op.ex, (unitsByExchange.get(op.ex) ?? 0) + units);
     }
   }

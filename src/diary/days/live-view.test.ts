@@ -2,15 +2,15 @@ import { describe, expect, it } from 'vitest';
 import '../../market/ex';
 import type { ComputedDiary } from '../document/computed-diary';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { createLiveView, storeLivePrices } from './live-view';
+import { createLiveView, storeLiveDataInDocument } from './live-view';
 import { listHoldingsByExchange, mk, getPrimaryExchange } from './exchange-holdings';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { Baseline, Diary, LiveView, PriceTable } from '../types';
 
 const TODAY = '2024-03-10';
 
 function live(doc: Diary, prices: PriceTable = {}, today = TODAY): LiveView {
-  return createLiveView(computeDiaryOn(doc, today), prices, today, EMPTY_MARKET_SNAPSHOT);
+  return createLiveView(computeDiaryOn(doc, today), prices, today, NO_BITCOIN_AND_USDC_PRICES);
 }
 
 const bitcoin = (day: string, qty: number) => createOperation(day, 'deposit', { asset: 'BTC', qty, price: 1000 });
@@ -148,8 +148,8 @@ describe('today', () => {
 });
 
 function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
-  const view = createLiveView(computed, prices, day, EMPTY_MARKET_SNAPSHOT);
-  storeLivePrices(computed, view, prices, 1);
+  const view = createLiveView(computed, prices, day, NO_BITCOIN_AND_USDC_PRICES);
+  storeLiveDataInDocument(computed, view, prices, 1);
   return view;
 }
 
@@ -159,7 +159,7 @@ describe('the record of today', () => {
     const midnight = new Date(2024, 2, 10).getTime();
     const seen = (ts: number): unknown => {
       const prices = { BTC: { p: 1040, ts } };
-      storeLivePrices(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      storeLiveDataInDocument(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
       return doc.live?.prices['BTC'];
     };
     expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);

@@ -1,19 +1,24 @@
 import { catValues } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
-import { calculateDayReturn, getPortfolioPeakCapitalIfWithdrawn } from '../ledger/day-return';
-import { isReportWithUnknownHoldings } from './day-views';
-import { sumFlowsBetween, listFlowsWithOperationRates } from '../ledger/ledger';
+import { calculateDayReturn, getPortfolioRoundTripPeakCapital } from '../ledger/day-return';
+import { isImportedDayWithUnknownHoldings } from './day-views';
+import { sumFlowsBetween, listFlowsOfOperationsWithRates } from '../ledger/ledger';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
-import type { MarketSnapshot } from '../rates/market-snapshot';
+import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import {
   setDayResultsByCurrency,
-  calculateFlowFxDifferences,
-  convertToRublesAndBitcoin,
+  calculateFlowExcessesByCurrency,
+  getTotalInRublesAndBitcoin,
 } from '../rates/day-in-currency';
-import { getCurrentRubleRate, getCurrentRate, rateBuy, getCurrentExchangeRates } from '../rates/current-rates';
+import {
+  getCurrentDollarRateInRubles,
+  getCurrentExchangeRate,
+  rateBuy,
+  getRatesExceptRubleAndBitcoin,
+} from '../rates/current-rates';
 import { getLiveRateKey } from './apply-live-prices';
-import { getAssetPriceOnDay } from './price-on-day';
+import { getPriceInDollarsOnDay } from './price-on-day';
 import type {
   Day,
   DayView,
@@ -34,12 +39,12 @@ function getCurrentPrice(
   prices: PriceTable,
   id: string,
   day: Day,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
 ): number {
-  const heldCurrency = computed.index.getFiatAssetCurrency(id);
-  const units = heldCurrency && getCurrentRate(computed, heldCurrency, market);
+  const heldCurrency = computed.index.getNonDollarFiatCurrency(id);
+  const units = heldCurrency && getCurrentExchangeRate(computed, heldCurrency, market);
   if (units) return 1 / units;
-  return computed.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(computed, id, day);
+  return computed.index.isCash(id) ? 1 : prices[id]?.p || getPriceInDollarsOnDay(computed, id, day);
 }
 
 function valueAssets(
@@ -47,7 +52,7 @@ function valueAssets(
   prices: PriceTable,
   day: Day,
   prev: DayView | null,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
 ): Record<string, LiveHolding> {
   const assets: Record<string, LiveHolding> = Object.create(null);
   const { splits: units } = computed.index;
@@ -81,7 +86,7 @@ function listOffsetPrices(
   prices: PriceTable,
   assets: Record<string, LiveHolding>,
   day: Day,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
 ): Pick<LiveView, 'between'> {
   const between = createAmounts();
   for (const { a } of Object.values(computed.ledger.finalState.alloc)) {
@@ -96,7 +101,7 @@ function listOffsetPrices(
  * The dollar price of an asset in a view, or else its last known price. The second case is needed for a category that
  * holds or owes an asset which the portfolio as a whole doesn't hold.
  */
-export function getViewPriceOrLastClose(
+export function getViewOrLastClosingPrice(
   index: DiaryIndex,
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
   assetId: string,
@@ -109,7 +114,7 @@ export function getViewPriceOrLastClose(
 /**
  * The change of today's value over the last 24 hours. It serves as the income of a portfolio without any closed day.
  */
-function calculateIncomeOf24Hours(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
+function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
   let income = 0;
   for (const id in assets) {
     // Cash always counts as exactly one dollar, whatever its market price.
@@ -131,7 +136,7 @@ function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHoldin
   return { ...view, usd, btc: (usd / view.btcPx) * (1 + ch24), rub: null, fxs: null };
 }
 
-interface IncomeSinceClose {
+interface PnlSinceClose {
   pnl: number;
   flow: number;
   base: number;
@@ -139,25 +144,25 @@ interface IncomeSinceClose {
   passed?: number | undefined;
 }
 
-function calculateIncomeSinceClose(
+function calculatePnlSinceClose(
   computed: ComputedDiary,
   prev: DayView | null,
   day: Day,
   usd: number,
   flow: number,
   assets: Record<string, LiveHolding>,
-): IncomeSinceClose {
+): PnlSinceClose {
   if (!prev) {
-    const pnl = calculateIncomeOf24Hours(computed.index, assets);
+    const pnl = calculatePnlOf24Hours(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
-  if (isReportWithUnknownHoldings(computed, prev))
+  if (isImportedDayWithUnknownHoldings(computed, prev))
     return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
     flow,
     base: prev.usd,
-    passed: getPortfolioPeakCapitalIfWithdrawn(computed, prev.usd, prev.d, null, flow),
+    passed: getPortfolioRoundTripPeakCapital(computed, prev.usd, prev.d, null, flow),
   };
 }
 
@@ -174,20 +179,20 @@ export function createLiveView(
   computed: ComputedDiary,
   prices: PriceTable,
   day: Day,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
 ): LiveView {
   const { doc, index, ledger, views } = computed;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(computed, prices, day, prev, market);
   const between = listOffsetPrices(computed, prices, a, day, market);
-  const cats = catValues(ledger.finalState.alloc, (id) => getViewPriceOrLastClose(index, { a, ...between }, id));
+  const cats = catValues(ledger.finalState.alloc, (id) => getViewOrLastClosingPrice(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.
   const inflow = sumFlowsBetween(computed, prev?.d ?? null, null);
-  const { pnl, flow, base, gap, passed } = calculateIncomeSinceClose(computed, prev, day, usd, inflow, a);
+  const { pnl, flow, base, gap, passed } = calculatePnlSinceClose(computed, prev, day, usd, inflow, a);
 
-  const fx = getCurrentRubleRate(computed, market);
+  const fx = getCurrentDollarRateInRubles(computed, market);
   const bitcoin = index.getBitcoinEntry(a);
   const btcPx = bitcoin?.p || prices[BITCOIN_PRICE_KEY]?.p || prev?.btcPx || null;
   const view: LiveView = {
@@ -201,9 +206,9 @@ export function createLiveView(
     usd,
     fx,
     fxBuy: rateBuy(computed, 'RUB'),
-    fxs: getCurrentExchangeRates(computed, market),
+    fxs: getRatesExceptRubleAndBitcoin(computed, market),
     btcPx,
-    ...convertToRublesAndBitcoin(usd, { fx, btcPx }),
+    ...getTotalInRublesAndBitcoin(usd, { fx, btcPx }),
     flow,
     inflow,
     pnl,
@@ -217,7 +222,7 @@ export function createLiveView(
   // A deposit and a withdrawal may cancel out in dollars but not in their own currencies, so this also runs when the
   // flow is zero.
   if (prev && !gap)
-    Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOperationRates(computed, prev.d, null)));
+    Object.assign(view, calculateFlowExcessesByCurrency(view, listFlowsOfOperationsWithRates(computed, prev.d, null)));
   setDayResultsByCurrency(view, prev ?? estimatePreviousDay(view, bitcoin), computed.currencyCodes);
   return view;
 }
@@ -245,7 +250,7 @@ function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<Li
  * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
  * day is closed.
  */
-export function storeLivePrices(
+export function storeLiveDataInDocument(
   computed: ComputedDiary,
   view: LiveView,
   prices: PriceTable,

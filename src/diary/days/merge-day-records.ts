@@ -30,14 +30,14 @@ const PRICE_TOLERANCE = 1e-6;
  * Whether `price` is a more reliable closing price of the asset than `other`: the market's close, or else the later
  * live price.
  */
-export function isBetterClosingPrice(price: KnownPrice, other: KnownPrice): boolean {
+export function isMoreReliableClosingPrice(price: KnownPrice, other: KnownPrice): boolean {
   if (price.final || other.final) return !other.final;
   return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > PRICE_TOLERANCE;
 }
 
 /** The better of two prices, or the first one if both are equally good. */
-export function pickBetterClosingPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
-  return first && !(other && isBetterClosingPrice(other, first)) ? first : other;
+export function pickMoreReliableClosingPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
+  return first && !(other && isMoreReliableClosingPrice(other, first)) ? first : other;
 }
 
 export interface KnownClosingPrice extends KnownPrice {
@@ -91,7 +91,7 @@ export function withoutLivePriceTimes(day: DayRecord): DayRecord {
  * Returns the day with those of the given prices that are better than its own. An equally good price doesn't replace
  * the existing one.
  */
-export function withBetterPrices(
+export function withMoreReliablePrices(
   day: DayRecord,
   prices: readonly (KnownPrice & { id: string })[],
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
@@ -101,7 +101,7 @@ export function withBetterPrices(
   for (const newPrice of prices) {
     const { id, p, final } = newPrice;
     const known = getKnownPrice(better, id);
-    if (!(p > 0) || (known && !isBetterClosingPrice(newPrice, known))) continue;
+    if (!(p > 0) || (known && !isMoreReliableClosingPrice(newPrice, known))) continue;
     if (id !== BITCOIN_PRICE_KEY) {
       assets ??= Object.assign(Object.create(null) as StoredPrices, day.assets);
       const { at: _, ...held } = assets[id] ?? {};
@@ -115,7 +115,7 @@ export function withBetterPrices(
 }
 
 /** Replaces the stored price of an asset by one that was converted for a share split. */
-export function withSplitAdjustedPrice(day: DayRecord, assetId: string, adjustedPrice: number): DayRecord {
+export function withSplitAdjustedAssetPrice(day: DayRecord, assetId: string, adjustedPrice: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
   if (!storedPrice || storedPrice.p === adjustedPrice) return day;
   return {
@@ -165,7 +165,7 @@ export function getKnownExchangeRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord,
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[currency] } : null;
 }
 
-function isBetterRate({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
+function isMoreReliableRate({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
   return !known.buy && (Boolean(buy) || away < (known.away ?? 0));
 }
 
@@ -180,7 +180,7 @@ function withDaysAway(day: DayRecord, currency: string, daysAway: number | undef
  * Sets an exchange rate of a day, whatever it was before. The dollar prices of assets in that currency are converted,
  * so that their prices in their own currency stay the same.
  */
-export function withExchangeRate(
+export function withExchangeRateAndConvertedPrices(
   day: DayRecord,
   currency: string,
   { rate, buy, away: daysAway }: KnownRate,
@@ -206,16 +206,16 @@ export function withExchangeRate(
  * Sets an exchange rate of a day if it is better than the existing one. A quote of the day itself replaces an estimate,
  * and an estimate from a nearer quote replaces one from further away.
  */
-export function withBetterExchangeRate(
+export function withMoreReliableExchangeRate(
   day: DayRecord,
   currency: string,
   newRate: KnownRate,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   const known = getKnownExchangeRate(day, currency);
-  return !(newRate.rate > 0) || (known && !isBetterRate(newRate, known))
+  return !(newRate.rate > 0) || (known && !isMoreReliableRate(newRate, known))
     ? day
-    : withExchangeRate(day, currency, newRate, listAssetIdsInCurrency);
+    : withExchangeRateAndConvertedPrices(day, currency, newRate, listAssetIdsInCurrency);
 }
 
 /**
@@ -260,7 +260,7 @@ export function withRateMarkedForRecheck(day: DayRecord, currency: string): DayR
  * `otherAssetIds` are the assets of the other record whose prices count, and `getAssetId` turns their ids into those of
  * this diary.
  */
-export function withBetterPricesAndRates(
+export function withMoreReliablePricesAndRates(
   day: DayRecord,
   other: DayRecord,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
@@ -272,7 +272,7 @@ export function withBetterPricesAndRates(
   for (const currency of ['RUB', ...Object.keys(other.fxs ?? {})]) {
     const otherRate = getKnownExchangeRate(other, currency);
     if (!otherRate) continue;
-    better = withBetterExchangeRate(better, currency, otherRate, listAssetIdsInCurrency);
+    better = withMoreReliableExchangeRate(better, currency, otherRate, listAssetIdsInCurrency);
     const factor = otherRate.rate / (getKnownExchangeRate(better, currency)?.rate ?? otherRate.rate);
     if (factor !== 1) for (const id of listAssetIdsInCurrency(currency)) factors.set(id, factor);
   }
@@ -281,15 +281,15 @@ export function withBetterPricesAndRates(
     const known = hasFinalPrice(better, id) ? null : getKnownPrice(other, otherRate);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  return withOlderClosingRules(other, withBetterPrices(better, prices, listAssetIdsInCurrency));
+  return withOlderClosingRules(other, withMoreReliablePrices(better, prices, listAssetIdsInCurrency));
 }
 
 /** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
-export function mergeDayRecords(
+export function mergeMostReliableDayFigures(
   first: DayRecord,
   other: DayRecord,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
-  const best = withBetterPricesAndRates(first, other, listAssetIdsInCurrency);
+  const best = withMoreReliablePricesAndRates(first, other, listAssetIdsInCurrency);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { getFlowInCurrency } from '../rates/day-in-currency';
 import type { Diary } from '../types';
-import { withExchangeRate } from './merge-day-records';
+import { withExchangeRateAndConvertedPrices } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
 import { createLiveView } from './live-view';
-import { appendClosedDay } from './compute-diary';
+import { appendClosedDayToDocument } from './compute-diary';
 import { momentOf } from '../document/moments';
 import { DiaryIndex } from '../document/diary-index';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
@@ -39,14 +39,16 @@ it('money is worth its own number on every day and now, whatever was stored of i
   const doc = holding(days);
   const now = () => {
     const computed = computeDiaryOn(doc, TODAY);
-    const live = createLiveView(computed, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+    const live = createLiveView(computed, { KZT: { p: 1 / 470 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
     return [...computed.views, live];
   };
   const incomes = now().map(({ cur: currency }) => currency['KZT']?.pnl);
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
   expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
   updateDayRecords(doc.days, (day) =>
-    day === days[1] ? withExchangeRate(day, 'KZT', { rate: 530 }, createAssetsByCurrencyLookup(doc)) : day,
+    day === days[1]
+      ? withExchangeRateAndConvertedPrices(day, 'KZT', { rate: 530 }, createAssetsByCurrencyLookup(doc))
+      : day,
   );
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });
@@ -56,7 +58,7 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
   doc.ops.push(createOperation(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
   const computed = computeDiaryOn(doc, TODAY);
-  const views = [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
+  const views = [...computed.views, createLiveView(computed, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)].slice(1);
   expect(views.map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
 });
@@ -64,7 +66,7 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
 it('the first day has nothing before it to which money could have come, in whatever it is counted', () => {
   const doc = holding([]);
   Object.assign(doc, { ops: [createOperation(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
-  const live = createLiveView(computeDiaryOn(doc, TODAY), {}, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(computeDiaryOn(doc, TODAY), {}, TODAY, NO_BITCOIN_AND_USDC_PRICES);
   expect([getFlowInCurrency(live, 'USD'), getFlowInCurrency(live, 'KZT')]).toEqual([0, 0]);
 });
 
@@ -76,7 +78,7 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
     doc.ops.push(createOperation(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
   }
   const computed = computeDiaryOn(doc, TODAY);
-  const all = [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const all = [...computed.views, createLiveView(computed, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)];
   // The withdrawn dollars were worth 32,000 tenge more than the deposit. Each of the 2000 dollars held before gained 12
   // tenge, and the deposited tenge gained none.
   expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
@@ -86,10 +88,10 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
   const doc = holding([createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })]);
   doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
-  const computed = appendClosedDay(
+  const computed = appendClosedDayToDocument(
     computeDiaryOn(doc, TODAY),
     createClosedDay('2024-03-05', {}, { fxs: { KZT: 520 } }),
-    EMPTY_MARKET_SNAPSHOT,
+    NO_BITCOIN_AND_USDC_PRICES,
     TODAY,
   );
   expect(computed.views[1]?.flow).toBe(1_000_000 / 520);
@@ -105,7 +107,7 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
     const word = { value: 512, date: TODAY, ts };
     Object.assign(doc.settings, { fxMode: 'cbr', fxLive: { KZT: { cb: word } }, fxCbr: { ...word, value: 92 } });
     const computed = computeDiaryOn(doc, TODAY);
-    return [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
+    return [...computed.views, createLiveView(computed, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)]
       .slice(1)
       .map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
   };
@@ -126,7 +128,9 @@ it('the first rate in weeks tells what money was worth meanwhile, at once', () =
   });
   doc.assets.push(tenge);
   const anew = worth(computeDiaryOn({ ...doc, days: [...days, day] }, TODAY));
-  expect(worth(appendClosedDay(computeDiaryOn(doc, TODAY), day, EMPTY_MARKET_SNAPSHOT, TODAY))).toEqual(anew);
+  expect(worth(appendClosedDayToDocument(computeDiaryOn(doc, TODAY), day, NO_BITCOIN_AND_USDC_PRICES, TODAY))).toEqual(
+    anew,
+  );
 });
 
 it('money that has just joined the assets counts at the rate of its day at once', () => {
@@ -145,7 +149,10 @@ it('so it is with bitcoin, also where a day knows its price by another exchange,
   const doc = createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
   doc.settings.curList = ['USD', 'BTC'];
   const computed = computeDiaryOn(doc, TODAY);
-  const views = [...computed.views, createLiveView(computed, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const views = [
+    ...computed.views,
+    createLiveView(computed, { BTC: { p: 51_000 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES),
+  ];
   expect(views.map(({ btc }) => btc)).toEqual(Array(4).fill(expect.closeTo(0.2, 12)));
   expect(views.slice(1).map(({ cur: currency }) => currency['BTC']?.pnl)).toEqual([0, 0, 0]);
 });

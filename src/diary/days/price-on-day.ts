@@ -69,7 +69,7 @@ const getKnownPrices = (computed: ComputedDiary, assetId: string): readonly DayP
   getOrCompute(computed, `prices of ${assetId}`, () => mergeClosesAndPaidPrices(computed, assetId));
 
 /** The price of one unit in dollars, or 0 when no price was ever known. */
-export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
+export function getPriceInDollarsOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
   const { index } = computed;
   if (index.isCash(assetId)) return 1;
   // The live view calls this for every asset without a quote. If the newest close isn't after the day, the full list of
@@ -159,7 +159,7 @@ export function hasNewlyPricedAsset(
  * The first day whose holdings are valued at other prices after a change of operations. `computedBefore` contains the
  * figures from before the change.
  */
-export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow: ComputedDiary): Day | undefined {
+export function findFirstRepricedDay(computedBefore: ComputedDiary, computedNow: ComputedDiary): Day | undefined {
   const changed = new Map<string, Day>();
   for (const id of new Set(computedBefore.unpricedHoldings.map((one) => one.id))) {
     const [old, fresh] = [getKnownPrices(computedBefore, id), getKnownPrices(computedNow, id)];

@@ -10,9 +10,9 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { costBasis, tradeResult } from '../figures/cost-basis';
 import { anyHistory, anyClosedDay, anyOperation, TODAY } from '../any-history-fixture';
 import { makeBaseline } from '../ledger/baseline';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
-import { appendClosedDay, recomputeChangedDays, computeDiary } from './compute-diary';
+import { appendClosedDayToDocument, recomputeChangedDays, computeDiary } from './compute-diary';
 
 /** The number of additional earlier days. It is high enough for the ledger to store checkpoints. */
 const EARLIER = 100;
@@ -99,7 +99,8 @@ const journal = record({
 });
 
 type Change = (doc: Diary, computed: ComputedDiary) => ComputedDiary;
-const follow = (computed: ComputedDiary): ComputedDiary => recomputeChangedDays(computed, EMPTY_MARKET_SNAPSHOT, TODAY);
+const follow = (computed: ComputedDiary): ComputedDiary =>
+  recomputeChangedDays(computed, NO_BITCOIN_AND_USDC_PRICES, TODAY);
 
 const place = integer({ min: 0, max: 999 });
 const anyDay = integer({ min: 0, max: EARLIER + 15 }).map((n) => addDays(EARLIEST, n));
@@ -143,8 +144,10 @@ const changes = {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
     // A currency held as an asset has no closing price. Its price follows from the day's exchange rate.
     const { ETH: _, ...others } = day.assets ?? {};
-    const closes = computed.index.getFiatAssetCurrency('ETH') ? { assets: others as StoredPrices } : {};
-    return d < TODAY ? appendClosedDay(computed, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : computed;
+    const closes = computed.index.getNonDollarFiatCurrency('ETH') ? { assets: others as StoredPrices } : {};
+    return d < TODAY
+      ? appendClosedDayToDocument(computed, { ...day, ...closes, d }, NO_BITCOIN_AND_USDC_PRICES, TODAY)
+      : computed;
   }),
 } as const;
 
@@ -158,11 +161,11 @@ it('is the same as made anew, after any changes of any journal', () => {
   const change = constantFrom(...Object.values(changes)).chain((one) => one);
   assert(
     property(journal, array(change, { minLength: 1, maxLength: 6 }), (doc, list) => {
-      let computed = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY);
+      let computed = computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES, TODAY);
       for (const one of list) {
         costBasis(computed);
         computed = one(doc, computed);
-        expect(figuresOf(computed)).toEqual(figuresOf(computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY)));
+        expect(figuresOf(computed)).toEqual(figuresOf(computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES, TODAY)));
       }
     }),
     { numRuns: Number(process.env['RUNS'] ?? 1000) },

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { costBasis } from '../figures/cost-basis';
 import { assetRows } from '../figures/asset-rows';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { Diary, Operation, PriceTable } from '../types';
 import { createLiveView } from './live-view';
 import { correctQuoteNearSplit } from './price-on-day';
@@ -24,7 +24,7 @@ function holding(closes: readonly number[], ...ops: Operation[]): Diary {
 
 function seen(doc: Diary, prices: PriceTable = {}) {
   const computed = computeDiaryOn(doc, TODAY);
-  const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES);
   return { book: computed, live, all: [...computed.views, live] };
 }
 
@@ -69,7 +69,7 @@ it('a split that is put in, moved or taken out changes the prices between two cl
   let computed = computeDiaryOn(doc, TODAY);
   for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {
     doc.ops = [bought, gift, ...ops];
-    computed = recomputeChangedDays(computed, EMPTY_MARKET_SNAPSHOT, TODAY);
+    computed = recomputeChangedDays(computed, NO_BITCOIN_AND_USDC_PRICES, TODAY);
     expect(computed.views.map(({ usd, flow }) => [usd, flow])).toEqual(
       computeDiaryOn(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
     );

@@ -43,12 +43,12 @@ type QuotedAsset = Pick<Asset, 'source' | 'tv' | 'cur'>;
  * The currency code of an asset that is itself a currency, for example euros held in cash. One unit is always one unit
  * of the currency, so its dollar price follows the exchange rate and not a market quote.
  */
-export function getFiatAssetCurrency(asset: QuotedAsset | null | undefined): string | null {
+export function getNonDollarFiatCurrency(asset: QuotedAsset | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
 const getAssetCurrency = (asset: QuotedAsset): string =>
-  getFiatAssetCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
+  getNonDollarFiatCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
 /** Returns a function that lists the assets that are quoted in a currency or are that currency. */
 export function createAssetsByCurrencyLookup({
@@ -76,6 +76,6 @@ export interface DayExchangeRates {
 }
 
 /** Units of a currency for one dollar, or 0 when the day has no rate of it. */
-export function getDayRateOrZero({ fx, fxs }: DayExchangeRates, currency: string): number {
+export function getUnitsPerDollarOrZero({ fx, fxs }: DayExchangeRates, currency: string): number {
   return Math.max(0, Number(currency === 'RUB' ? fx : fxs?.[currency]) || 0);
 }

@@ -72,7 +72,11 @@ export function activeAssets(doc: Diary): Asset[] {
 }
 
 /** Archived assets that are held again become active. An asset that was archived while it was held stays archived. */
-export function unarchiveHeldAssets(doc: Diary, unitsBefore: Readonly<Amounts>, unitsNow: Readonly<Amounts>): void {
+export function unarchiveNewlyHeldAssets(
+  doc: Diary,
+  unitsBefore: Readonly<Amounts>,
+  unitsNow: Readonly<Amounts>,
+): void {
   for (const one of doc.assets) if (one.archived && !unitsBefore[one.id] && unitsNow[one.id]) one.archived = false;
 }
 

@@ -41,7 +41,7 @@ function restoreDeletedCategory(
  * Generates, for each deleted category, a transfer of everything left in it to the category that replaces it. Late
  * rewards or edited operations may otherwise leave units there.
  */
-export function createLeftoverTransfers(deletedCategories: readonly DeletedCategory[]): Operation[] {
+export function createLeftoverReallocations(deletedCategories: readonly DeletedCategory[]): Operation[] {
   return deletedCategories.map(({ name, heir, d, t }, place) => ({
     id: `rest-${place}`,
     d,
@@ -56,7 +56,7 @@ export function createLeftoverTransfers(deletedCategories: readonly DeletedCateg
 }
 
 /** The category roles that applied up to each deletion, the earliest deletion first. */
-export function listFormerCategoryRoles(
+export function listCategoryRolesBeforeDeletions(
   deletedCategories: readonly DeletedCategory[],
   currentRoles: CategoryRoles,
 ): { d: Day; t: EpochMilliseconds; roles: CategoryRoles }[] {

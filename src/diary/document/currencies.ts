@@ -47,19 +47,19 @@ export function listShownFiatCodes(settings: Settings): string[] {
  * chosen.
  */
 export function curCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((currency) => !isDollarOrUnspecified(currency))])];
+  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((currency) => !isUsdUsdtOrUnspecified(currency))])];
 }
 
 /**
  * Whether a code means dollars. This is also true for a missing code, and for USDT, which counts as exactly one dollar.
  */
-export function isDollarOrUnspecified(currency: string | null | undefined): boolean {
+export function isUsdUsdtOrUnspecified(currency: string | null | undefined): boolean {
   return !currency || currency === 'USD' || currency === 'USDT';
 }
 
 /** Whether daily results are computed in a currency. Other currencies show the results in dollars. */
 export function ownCur(settings: Settings, currency: string | null | undefined): currency is string {
-  return !isDollarOrUnspecified(currency) && curCodes(settings).includes(currency ?? '');
+  return !isUsdUsdtOrUnspecified(currency) && curCodes(settings).includes(currency ?? '');
 }
 
 function toNumberOrNull(value: unknown): number | null {
@@ -183,7 +183,7 @@ export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string
  * Copies the current rates that are newer than those in `to`. Exchanger rates are copied only if both settings use the
  * same bank.
  */
-export function copyNewerRates(from: Settings, to: Settings): void {
+export function copyNewerExchangeRates(from: Settings, to: Settings): void {
   for (const currency of listCurrenciesWithRates(from)) {
     const [here, there] = [fxLive(from, currency), fxLive(to, currency)];
     if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb)) setFxLive(to, currency, 'cb', here.cb);

@@ -1,9 +1,9 @@
 import { BITCOIN_PRICE_KEY, isBitcoin, isStable } from './assets';
 import { fundName, isManualCat } from './categories';
 import { type DayPrice, interpolatePrice } from './interpolate-price';
-import { getFiatAssetCurrency, getDayRateOrZero } from './asset-currency';
-import { type CategoryRoles, listFormerCategoryRoles, isDeletionAtOrAfter } from './category-roles';
-import { ShareSplits } from './share-splits';
+import { getNonDollarFiatCurrency, getUnitsPerDollarOrZero } from './asset-currency';
+import { type CategoryRoles, listCategoryRolesBeforeDeletions, isDeletionAtOrAfter } from './category-roles';
+import { EnteredSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
@@ -19,7 +19,7 @@ export class DiaryIndex implements CategoryRoles {
   /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
-  private readonly formerRoles: ReturnType<typeof listFormerCategoryRoles>;
+  private readonly formerRoles: ReturnType<typeof listCategoryRolesBeforeDeletions>;
   /** The day records from which the prices are read. */
   readonly days: DayRecord[];
   private readonly closesByAsset: Map<string, DayPrice[]>;
@@ -32,7 +32,7 @@ export class DiaryIndex implements CategoryRoles {
   firstUnpricedDay: Day = AFTER_ALL_DAYS;
   /** Ids that were looked up although no such asset exists. */
   readonly missingAssetIds = new Set<string>();
-  private cachedSplits: ShareSplits | null = null;
+  private cachedSplits: EnteredSplits | null = null;
 
   /** `earlier`: an index whose price lists are reused if it was built from the same days. */
   constructor(doc: Diary, earlier?: DiaryIndex) {
@@ -43,7 +43,7 @@ export class DiaryIndex implements CategoryRoles {
     this.lastCloseByAsset = earlierIndex?.lastCloseByAsset ?? new Map<string, DayPrice | null>();
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
-    this.formerRoles = listFormerCategoryRoles(doc.formerCats ?? [], this);
+    this.formerRoles = listCategoryRolesBeforeDeletions(doc.formerCats ?? [], this);
   }
 
   findAsset(id: string): Asset | null {
@@ -62,8 +62,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /** The share splits that the user has entered. Prices are stored in the units of their own day. */
-  get splits(): ShareSplits {
-    return (this.cachedSplits ??= new ShareSplits(this.doc.ops));
+  get splits(): EnteredSplits {
+    return (this.cachedSplits ??= new EnteredSplits(this.doc.ops));
   }
 
   /** The category roles that applied at an operation's moment. */
@@ -83,8 +83,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /** The currency code of an asset that is itself a currency, otherwise null. */
-  getFiatAssetCurrency(id: string): string | null {
-    return getFiatAssetCurrency(this.findAsset(id));
+  getNonDollarFiatCurrency(id: string): string | null {
+    return getNonDollarFiatCurrency(this.findAsset(id));
   }
 
   /** Whether an id stands for bitcoin itself. The diary needn't have such an asset. */
@@ -100,13 +100,13 @@ export class DiaryIndex implements CategoryRoles {
 
   /** Returns a function that reads the price of an asset from a day's own data, or 0 when the day has none. */
   private createDayPriceReader(id: string): (day: DayRecord) => number {
-    const heldCurrency = this.getFiatAssetCurrency(id);
+    const heldCurrency = this.getNonDollarFiatCurrency(id);
     if (!heldCurrency) {
       const isBitcoin = id === BITCOIN_PRICE_KEY || this.isBitcoin(id);
       return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (isBitcoin && Number(btcPx)) || 0);
     }
     return (day) => {
-      const rate = getDayRateOrZero(day, heldCurrency);
+      const rate = getUnitsPerDollarOrZero(day, heldCurrency);
       return rate && 1 / rate;
     };
   }

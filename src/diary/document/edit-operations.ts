@@ -26,20 +26,30 @@ function storeCurrentPrices(
  * Stores an operation and gives it an id and a time. The caller must rebuild the diary afterwards, as for the other
  * functions of this file.
  */
-export function insertOperation(computed: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
+export function insertOperationIntoDocument(
+  computed: ComputedDiary,
+  op: NewOperation,
+  prices: PriceTable,
+  today: Day,
+): Operation {
   const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
   storeCurrentPrices(computed, stored, prices, today);
   computed.doc.ops.push(stored);
   return stored;
 }
 
-export function replaceOperation(computed: ComputedDiary, op: Operation, prices: PriceTable, today: Day): void {
+export function replaceOperationInDocument(
+  computed: ComputedDiary,
+  op: Operation,
+  prices: PriceTable,
+  today: Day,
+): void {
   storeCurrentPrices(computed, op, prices, today);
   computed.doc.ops.forEach((stored, place, ops) => {
     if (stored.id === op.id) ops[place] = op;
   });
 }
 
-export function deleteOperation(doc: Diary, id: string): void {
+export function deleteOperationFromDocument(doc: Diary, id: string): void {
   doc.ops = doc.ops.filter((op) => op.id !== id);
 }

@@ -29,7 +29,7 @@ export interface EnteredSplit {
 }
 
 /** The share splits that the user has entered, by asset id. */
-export class ShareSplits {
+export class EnteredSplits {
   private readonly splits = new Map<string, EnteredSplit[]>();
   private readonly ops: readonly Operation[];
 

@@ -2,14 +2,14 @@
  * Splits the money that moved during a day by asset. From this follows what each asset has earned since the last close;
  * together these earnings are the income of the day.
  */
-import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
-import { getPeakCapitalIfWithdrawn } from '../ledger/day-return';
+import { getRoundTripPeakCapital } from '../ledger/day-return';
 import { getOperationPrice } from '../ledger/operations';
-import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
+import { getImpliedExchangeRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
-import { isReportWithUnknownHoldings } from '../days/day-views';
+import { isImportedDayWithUnknownHoldings } from '../days/day-views';
 import { lastClosed } from '../days/find-views';
 import type { LedgerEntry, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
@@ -43,7 +43,7 @@ function splitFlowByAsset(
   const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
   const incoming: ValuedChange[] = [];
   const outgoing: ValuedChange[] = [];
-  forEachUnitChange(moves, (id, units) => {
+  forEachNetUnitChange(moves, (id, units) => {
     const value = Math.abs(units) * (now(id) || getOperationPrice(index, op, id));
     // In a sale the sold asset always counts as outgoing. A fee may exceed the proceeds, so that the money received is
     // negative.
@@ -87,7 +87,7 @@ function splitFlowAtCurrentRate(
   { currency, now }: DisplayCurrencyRates,
 ): [id: string, dollars: number][] {
   const into = splitFlowByAsset(computed, view, entry);
-  const own = currency && getLedgerEntryExchangeRates(computed.index, entry)?.[currency];
+  const own = currency && getImpliedExchangeRates(computed.index, entry)?.[currency];
   return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
 
@@ -95,14 +95,14 @@ function splitFlowAtCurrentRate(
  * Returns a function that gives the capital invested in an asset since the last close. Returns null if the last close
  * doesn't tell what was held.
  */
-export function createInvestedCapitalLookup(
+export function createDollarsInvestedSinceCloseLookup(
   computed: ComputedDiary,
   view: LiveView,
   displayRates: DisplayCurrencyRates,
 ): ((id: string) => AssetDayCapital) | null {
   const closed = lastClosed(computed);
   const held = closed?.a;
-  if (!held || isReportWithUnknownHoldings(computed, closed)) return null;
+  if (!held || isImportedDayWithUnknownHoldings(computed, closed)) return null;
   const investedByAsset = new Map<string, { money: number; most: number }>();
   for (const { entries } of computed.ledger.steps.slice(findLastIndexUpTo(computed.ledger.steps, closed.d) + 1)) {
     for (const [id, dollars] of entries.flatMap((entry) =>
@@ -118,7 +118,7 @@ export function createInvestedCapitalLookup(
     // Part of a purchase may be sold again on the same day, so the highest amount invested counts. Of cash that only
     // passes through to other assets, just the remainder counts.
     const passes =
-      computed.index.isCash(id) && getPeakCapitalIfWithdrawn(before, netInvested, peakInvested) === undefined;
+      computed.index.isCash(id) && getRoundTripPeakCapital(before, netInvested, peakInvested) === undefined;
     return { before, netInvested, peakInvested: passes ? Math.max(0, netInvested) : peakInvested };
   };
 }

@@ -2,7 +2,11 @@ import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { costBasis, type AssetCostBasis } from './cost-basis';
 import { ownCur } from '../document/currencies';
-import { type AssetDayCapital, createInvestedCapitalLookup, type DisplayCurrencyRates } from './asset-day-capital';
+import {
+  type AssetDayCapital,
+  createDollarsInvestedSinceCloseLookup,
+  type DisplayCurrencyRates,
+} from './asset-day-capital';
 import { calculateDayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/find-views';
 import { getDayExchangeRate } from '../rates/day-in-currency';
@@ -134,7 +138,7 @@ function calculateCost(
 export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
   const basis = costBasis(computed);
-  const getDayCapital = createInvestedCapitalLookup(computed, view, displayRates);
+  const getDayCapital = createDollarsInvestedSinceCloseLookup(computed, view, displayRates);
   return Object.entries(view.a).flatMap(([id, held]) => {
     const asset = computed.index.findAsset(id);
     const { q, p, v, live } = held;
@@ -181,13 +185,13 @@ const SOLD_HOLDING = {
 };
 
 /** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
-export function listAssetsSoldSinceClose(
+export function listAssetsFullySoldSinceClose(
   computed: ComputedDiary,
   view: LiveView,
   currency?: string | null,
 ): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
-  const getDayCapital = createInvestedCapitalLookup(computed, view, displayRates);
+  const getDayCapital = createDollarsInvestedSinceCloseLookup(computed, view, displayRates);
   if (!getDayCapital) return [];
   return computed.doc.assets.flatMap((asset) => {
     if (view.a[asset.id]) return [];

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { avgPrice, costBasis, setManualAveragePrice, tradeResult } from './cost-basis';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { assetRows, sortRows } from './asset-rows';
 import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '../types';
 
@@ -202,7 +202,7 @@ function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 1
   const full = createDiary(doc);
   Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
   const computed = computeDiaryOn(full, TODAY);
-  return assetRows(computed, createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT), currency);
+  return assetRows(computed, createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES), currency);
 }
 
 describe('the rows of the asset tables', () => {

@@ -1,11 +1,11 @@
-import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { isImportedDay } from '../days/day-views';
 import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation, getOperationPrice } from '../ledger/operations';
-import { getLedgerEntryExchangeRates } from '../ledger/operation-rates';
+import { getImpliedExchangeRates } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
@@ -228,7 +228,7 @@ class CostReplay implements Costs {
         if (change > 0) {
           const [price, money] = [
             Number(assets[id]?.p) || index.getDefaultPrice(id, d),
-            index.getFiatAssetCurrency(id),
+            index.getNonDollarFiatCurrency(id),
           ];
           this.addUnits(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
         } else if (change < 0) this.removeUnits(id, -change, true);
@@ -252,15 +252,9 @@ class CostReplay implements Costs {
   applyEntry(entry: LedgerEntry): void {
     const { op, moves } = entry;
     this.applyManualPrices(op.d, getSortKeyWithinDay(op));
-    forEachUnitChange(moves, (id, change) => {
+    forEachNetUnitChange(moves, (id, change) => {
       if (change > UNIT_EPSILON) {
-        this.addUnits(
-          id,
-          change,
-          this.getUnitCost(op, id, change),
-          op.d,
-          getLedgerEntryExchangeRates(this.index, entry),
-        );
+        this.addUnits(id, change, this.getUnitCost(op, id, change), op.d, getImpliedExchangeRates(this.index, entry));
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
         const lost = id === op.asset && (isLossOperation(op) || (op.type === 'adjust' && !op.asFlow));

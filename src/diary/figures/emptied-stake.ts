@@ -4,7 +4,7 @@
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';
-import { getUnitChange } from '../ledger/allocation';
+import { getNetUnitChange } from '../ledger/allocation';
 import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Operation, Stake } from '../types';
 
@@ -15,7 +15,7 @@ function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operat
   const { asset, qty, start } = stake;
   const getUnitsHeld = (day: Day): number =>
     (qtyAt(computed, day)[asset] ?? 0) * computed.index.splits.getStakeRatioSince(stake, day);
-  const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && getUnitChange(moves, asset) !== 0;
+  const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && getNetUnitChange(moves, asset) !== 0;
   const step = computed.ledger.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);
   if (

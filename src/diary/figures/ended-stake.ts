@@ -5,7 +5,7 @@
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { DiaryIndex } from '../document/diary-index';
-import { getUnitChange } from '../ledger/allocation';
+import { getNetUnitChange } from '../ledger/allocation';
 import { replayLedger } from '../ledger/ledger';
 import type { Day, Operation, Stake } from '../types';
 
@@ -19,7 +19,7 @@ const FULL_RETURN_SHARE = 1 - 1e-9;
 function sumUnitsWithdrawnAtEnd({ asset, endedAt }: Stake, { ledger }: ComputedDiary): Map<string, number> {
   const unitsByOperation = ledger.steps
     .flatMap(({ entries }) => entries.filter(({ op }) => op.type === 'withdraw' && op.t === endedAt))
-    .map(({ op, moves }) => [op.id, -getUnitChange(moves, asset)] as const);
+    .map(({ op, moves }) => [op.id, -getNetUnitChange(moves, asset)] as const);
   return new Map(unitsByOperation.filter(([, units]) => units > 0));
 }
 
@@ -33,7 +33,7 @@ export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, 
  * operation resumes when all its withdrawn units are back. Otherwise its end takes on the operation's new time, but
  * keeps its day, because the rewards up to that day were withdrawn, too.
  */
-export function getStakesAfterOperationEdit(
+export function getAllStakesAfterOperationEdit(
   computed: ComputedDiary,
   operationId: string,
   editedOperation: Operation | null,

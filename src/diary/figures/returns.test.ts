@@ -2,7 +2,7 @@ import { array, assert, constantFrom, integer, property, record } from 'fast-che
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { allViews, rangeViews, findViewCoveringDay } from '../days/find-views';
 import { mwr, stats } from './returns';
 import { allocation, composition } from './structure';
@@ -78,7 +78,7 @@ describe('a period', () => {
 
   it("follows today's income, not only its value", () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
-    const live = createLiveView(seen, { BTC: { p: 1000 } }, day(2), EMPTY_MARKET_SNAPSHOT);
+    const live = createLiveView(seen, { BTC: { p: 1000 } }, day(2), NO_BITCOIN_AND_USDC_PRICES);
     expect(stats(seen, null, null, live)?.pnl).toBe(0);
     expect(stats(seen, null, null, { ...live, pnl: 7, flow: -7 })?.pnl).toBe(7);
   });
@@ -152,7 +152,7 @@ describe('the days of a period', () => {
       createClosedDay(day(6), { BTC: 1000 }),
     ],
   );
-  const live = createLiveView(seen, {}, day(7), EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(seen, {}, day(7), NO_BITCOIN_AND_USDC_PRICES);
 
   it('end with today unless it is closed', () => {
     expect(allViews(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));

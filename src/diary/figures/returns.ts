@@ -5,8 +5,8 @@ import { getOrCompute } from '../document/get-or-compute';
 import { rangeViews } from '../days/find-views';
 import {
   getFlowInCurrency,
-  convertAtDayRate,
-  getIncomeInCurrency,
+  convertDollarsAtDayRate,
+  getPnlInCurrency,
   retIn,
   skipDaysBeforeFirstRate,
   getDayExchangeRate,
@@ -75,9 +75,9 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
   const last = dayViews.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
   const start =
-    (convertAtDayRate(first, first.usd, currency) ?? 0) -
+    (convertDollarsAtDayRate(first, first.usd, currency) ?? 0) -
     (getFlowInCurrency(first, currency) ?? 0) -
-    (getIncomeInCurrency(first, currency) ?? 0);
+    (getPnlInCurrency(first, currency) ?? 0);
   const moved = sum(dayViews, (view) => {
     const flow = getFlowInCurrency(view, currency);
     return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
@@ -95,7 +95,7 @@ export function mwr(computed: ComputedDiary, views: readonly DayView[], currency
   const first = dayViews[0];
   if (!first) return { mwr: null, base: null };
   const base = calculateAverageCapital(dayViews, first, figuresCurrency);
-  const income = sum(dayViews, (view) => getIncomeInCurrency(view, figuresCurrency));
+  const income = sum(dayViews, (view) => getPnlInCurrency(view, figuresCurrency));
   return { mwr: base > MONEY_EPSILON && income >= -base ? income / base : null, base };
 }
 
@@ -108,7 +108,7 @@ function calculateStats(
   const results = dayViews.map((view): DayResult => ({
     d: view.d,
     ret: retIn(view, currency) ?? 0,
-    pnl: getIncomeInCurrency(view, currency) ?? 0,
+    pnl: getPnlInCurrency(view, currency) ?? 0,
   }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
   let best = start;

@@ -1,4 +1,4 @@
-import { getViewPriceOrLastClose } from '../days/live-view';
+import { getViewOrLastClosingPrice } from '../days/live-view';
 import { UNIT_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { catColor, category } from '../document/categories';
@@ -43,7 +43,7 @@ export function isHundredPercent(fraction: number): boolean {
  * Whether target shares are to be used. In a combined portfolio they come from several members and can't be edited, so
  * they are used only if they add up to 100 %.
  */
-export function shouldUsePlannedWeights(doc: Diary, plannedWeights: readonly number[]): boolean {
+export function arePlannedWeightsUsable(doc: Diary, plannedWeights: readonly number[]): boolean {
   return !isCombinedPortfolio(doc) || isHundredPercent(sum(plannedWeights));
 }
 
@@ -71,7 +71,7 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
       devValue: planValue - value,
     };
   };
-  const planned = shouldUsePlannedWeights(
+  const planned = arePlannedWeightsUsable(
     doc,
     doc.categories.map(({ plan }) => plan || 0),
   );
@@ -90,7 +90,7 @@ export function composition(
   { index, ledger }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {
-  const price = (id: string): number => getViewPriceOrLastClose(index, view ?? {}, id);
+  const price = (id: string): number => getViewOrLastClosingPrice(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
   for (const [cat, { a }] of Object.entries(ledger.finalState.alloc)) {
     parts[cat] = Object.entries(a)

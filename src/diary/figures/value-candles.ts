@@ -1,6 +1,6 @@
 import type { ComputedDiary } from '../document/computed-diary';
 import { rangeViews } from '../days/find-views';
-import { convertAtDayRate, getDayExchangeRate } from '../rates/day-in-currency';
+import { convertDollarsAtDayRate, getDayExchangeRate } from '../rates/day-in-currency';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView, EpochMilliseconds, Ohlc } from '../types';
 import { addDays, dayStartMs } from '../../foundation/time/days';
@@ -25,7 +25,7 @@ export interface ValueCandle extends Ohlc {
  * after the money moved.
  */
 function createCandle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
-  const value = (usd: number): number => convertAtDayRate(view, usd, currency) ?? 0;
+  const value = (usd: number): number => convertDollarsAtDayRate(view, usd, currency) ?? 0;
   const ohlc = prev && view.flow ? null : view.ohlc;
   const c = value(view.usd);
   const o = ohlc?.o ? value(ohlc.o) : prev ? value(prev.usd + view.flow) : c;

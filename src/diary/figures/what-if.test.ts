@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
-import { previewOperationRemoval, findShortfallsAfterEdit } from './what-if';
+import { previewOperationRemoval, findShortfallsCausedByEdit } from './what-if';
 
 const TODAY = '2024-06-20';
 const FUND = 'Валютный фонд';
@@ -50,12 +50,14 @@ it('says from when to when money would be missing that was there', () => {
   const computed = computeDiaryOn(createDiary({ ops }), TODAY);
   const missing = { cat: FUND, id: 'USDT', from: '2024-01-10', to: '2024-05-31' };
   expect(previewOperationRemoval(computed, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
-  expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, true, TODAY)).toEqual([{ ...missing, units: 300 }]);
-  expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, false, TODAY)).toEqual([
+  expect(findShortfallsCausedByEdit(computed, { ...first, qty: 600 }, true, TODAY)).toEqual([
+    { ...missing, units: 300 },
+  ]);
+  expect(findShortfallsCausedByEdit(computed, { ...first, qty: 600 }, false, TODAY)).toEqual([
     { ...missing, cat: null, units: 300 },
   ]);
-  expect(findShortfallsAfterEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
+  expect(findShortfallsCausedByEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
   // The units were missing before the change already, so there is no new shortfall.
   const owing = computeDiaryOn(createDiary({ ops: ops.slice(1) }), TODAY);
-  expect(findShortfallsAfterEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);
+  expect(findShortfallsCausedByEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);
 });

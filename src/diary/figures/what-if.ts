@@ -6,10 +6,10 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { avgPrice } from './cost-basis';
 import { DiaryIndex } from '../document/diary-index';
 import { opEffects, replayLedger } from '../ledger/ledger';
-import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { recomputeChangedDays } from '../days/compute-diary';
 import type { Allocation, Amounts, Day, Diary, LedgerReplay, Operation } from '../types';
-import { isStakeEndedByWithdrawal, getStakesAfterOperationEdit } from './ended-stake';
+import { isStakeEndedByWithdrawal, getAllStakesAfterOperationEdit } from './ended-stake';
 import { findNewShortfalls, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
@@ -49,11 +49,11 @@ function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['
 
 /** The figures that result from changed parts of the document. Those from before the first difference are reused. */
 function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
-  return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
+  return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, NO_BITCOIN_AND_USDC_PRICES, today);
 }
 
 /** What later operations would lack after an operation was added or edited. */
-export function findShortfallsAfterEdit(
+export function findShortfallsCausedByEdit(
   computed: ComputedDiary,
   op: Operation,
   isByCategory: boolean,
@@ -107,7 +107,7 @@ export function previewOperationRemoval(
   today: Day,
 ): RemovalPreview {
   const { doc, ledger, index } = computed;
-  const stakes = getStakesAfterOperationEdit(computed, op.id, null, today);
+  const stakes = getAllStakesAfterOperationEdit(computed, op.id, null, today);
   const without = recomputeWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.ledger.finalState.alloc;
   const averages = doc.assets.flatMap(({ id }) => {

@@ -38,16 +38,16 @@ export function applyMoveToAllocation(alloc: Allocation, { id, units, from, to }
   if (to !== null) addUnits(alloc, to, id, units);
 }
 
-export function applyMoveToUnits(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
+export function applyMoveToTotalUnits(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
   if (from !== null && to !== null) return;
   const held = (totalUnitsById[id] ?? 0) + (to === null ? -units : units);
   totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
 /** Applies a move to the holdings. Every change of a ledger state uses this function. */
-export function applyMove(state: LedgerState, move: HoldingMove): void {
+export function applyMoveToLedgerState(state: LedgerState, move: HoldingMove): void {
   applyMoveToAllocation(state.alloc, move);
-  applyMoveToUnits(state.q, move);
+  applyMoveToTotalUnits(state.q, move);
 }
 
 /** The total units of several moves of the same asset. */
@@ -60,7 +60,7 @@ function changesHoldings({ from, to }: HoldingMove): boolean {
 }
 
 /** By how many units the moves changed what the portfolio holds of an asset. Moves between categories don't count. */
-export function getUnitChange(moves: readonly HoldingMove[], assetId: string): number {
+export function getNetUnitChange(moves: readonly HoldingMove[], assetId: string): number {
   let change = 0;
   for (const move of moves) {
     if (move.id === assetId && changesHoldings(move)) change += move.to === null ? -move.units : move.units;
@@ -69,13 +69,13 @@ export function getUnitChange(moves: readonly HoldingMove[], assetId: string): n
 }
 
 /** Calls `visit` for every asset whose units in the portfolio changed, in the order in which the assets first moved. */
-export function forEachUnitChange(moves: readonly HoldingMove[], visit: (id: string, change: number) => void): void {
+export function forEachNetUnitChange(moves: readonly HoldingMove[], visit: (id: string, change: number) => void): void {
   for (let at = 0; at < moves.length; at++) {
     const move = moves[at];
     if (!move || !changesHoldings(move)) continue;
     let first = 0;
     while (moves[first]?.id !== move.id || !changesHoldings(moves[first] ?? move)) first++;
-    if (first === at) visit(move.id, getUnitChange(moves, move.id));
+    if (first === at) visit(move.id, getNetUnitChange(moves, move.id));
   }
 }
 
@@ -158,7 +158,7 @@ export function createUnitChangeMoves(
  * Moves a dollar amount between categories: first USDT, then other stablecoins, then the largest holdings. What is
  * missing becomes a debt in USDT.
  */
-export function createValueTransferMoves(
+export function createStablecoinFirstTransferMoves(
   index: DiaryIndex,
   alloc: Allocation,
   fromCategory: string,

@@ -3,20 +3,25 @@ import {
   catValue,
   createExternalMove,
   sumMovedUnits,
-  applyMove,
+  applyMoveToLedgerState,
   MONEY_EPSILON,
   createOutgoingMoves,
   createUnitChangeMoves,
-  getUnitChange,
+  getNetUnitChange,
   getUnitsInCategory,
-  createValueTransferMoves,
+  createStablecoinFirstTransferMoves,
 } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
 import { getSortKeyWithinDay } from '../document/moments';
 import type { CategoryRoles } from '../document/category-roles';
 import { getOperationPrice, chooseTradeCategory } from './operations';
-import { toNonNegativeNumber, calculateTradeTotal, calculateTradeUnits, chooseUnitPrice } from './trade-totals';
+import {
+  toNonNegativeNumber,
+  calculateTradeTotal,
+  calculateTradeUnitsAfterFee,
+  chooseUnitPriceInDollars,
+} from './trade-totals';
 import type {
   Amounts,
   LedgerEntry,
@@ -55,7 +60,7 @@ class OperationRun {
   }
 
   resolvePrice(price: unknown, id: string): number {
-    return chooseUnitPrice(price, this.index.isStable(id), () => this.priceOf(id));
+    return chooseUnitPriceInDollars(price, this.index.isStable(id), () => this.priceOf(id));
   }
 
   calculateValue(units: Amounts | undefined): number {
@@ -68,7 +73,7 @@ class OperationRun {
 
   move(move: HoldingMove): void {
     if (!move.units || !move.id) return;
-    applyMove(this.state, move);
+    applyMoveToLedgerState(this.state, move);
     this.moves.push(move);
   }
 
@@ -163,7 +168,7 @@ class OperationRun {
 function buy(run: OperationRun): number {
   const { op, roles, state } = run;
   const cat = op.cat || chooseTradeCategory(roles, state.alloc, run.asset, run.qty, false);
-  run.moveUnits(cat, calculateTradeUnits(op));
+  run.moveUnits(cat, calculateTradeUnitsAfterFee(op));
   const cost = calculateTradeTotal(op);
   const paid = run.calculatePaidUnits(cost);
   if (paid === null) return cost;
@@ -174,7 +179,7 @@ function buy(run: OperationRun): number {
 function sell(run: OperationRun): number {
   const { op } = run;
   const cat = run.chooseSellingCategory();
-  run.moveUnits(cat, -calculateTradeUnits(op));
+  run.moveUnits(cat, -calculateTradeUnitsAfterFee(op));
   const proceeds = calculateTradeTotal(op);
   const received = run.calculatePaidUnits(proceeds);
   if (received === null) return -proceeds;
@@ -291,7 +296,7 @@ function realloc(run: OperationRun): number {
     const units = Math.max(0, Math.min(run.qty, run.getUnits(from, asset)));
     run.move({ id: asset, units, from, to });
   } else {
-    for (const move of createValueTransferMoves(index, state.alloc, from, to, toNumber(op.value), (id) =>
+    for (const move of createStablecoinFirstTransferMoves(index, state.alloc, from, to, toNumber(op.value), (id) =>
       run.priceOf(id),
     ))
       run.move(move);
@@ -330,7 +335,7 @@ function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }
   const { type, asset = '', price, asFlow } = op;
   const isCounted = type === 'deposit' || type === 'withdraw' || (type === 'adjust' && asFlow);
   if (!isCounted || toNonNegativeNumber(price) || index.isStable(asset)) return flow;
-  return getUnitChange(moves, asset) * getOperationPrice(index, op, asset) || flow;
+  return getNetUnitChange(moves, asset) * getOperationPrice(index, op, asset) || flow;
 }
 
 /**
@@ -339,7 +344,7 @@ function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }
  */
 export function applyOperation(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
   if (op.did) {
-    for (const move of op.did.moves) applyMove(state, move);
+    for (const move of op.did.moves) applyMoveToLedgerState(state, move);
     return { op, flow: calculateCombinedFlow(index, op, op.did), moves: op.did.moves };
   }
   const run = new OperationRun(index, op, state);

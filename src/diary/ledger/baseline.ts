@@ -3,7 +3,7 @@ import {
   createExternalMove,
   applyMoveToAllocation,
   type PriceLookup,
-  createValueTransferMoves,
+  createStablecoinFirstTransferMoves,
 } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import { ensureCategory } from '../document/categories';
@@ -32,7 +32,14 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
     if (cat === fund || !(value > 0) || alloc[cat]) continue;
     ensureCategory(doc, cat).manual = true;
     alloc[cat] = { a: createAmounts() };
-    for (const move of createValueTransferMoves(index, alloc, fund, cat, value, createReportPriceLookup(index, day)))
+    for (const move of createStablecoinFirstTransferMoves(
+      index,
+      alloc,
+      fund,
+      cat,
+      value,
+      createReportPriceLookup(index, day),
+    ))
       applyMoveToAllocation(alloc, move);
   }
   return alloc;

@@ -6,7 +6,7 @@
 import { dayNow } from '../../foundation/time/days';
 import { DiaryIndex } from '../document/diary-index';
 import type { Diary, LedgerEntry, Operation } from '../types';
-import { UNIT_EPSILON, getUnitChange } from './allocation';
+import { UNIT_EPSILON, getNetUnitChange } from './allocation';
 import { replayLedger } from './ledger';
 
 /** Whether a correction was made by a linked account and not by the user. */
@@ -23,7 +23,7 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
  * `getOriginalUnits` tells how many units a correction originally changed. Replaying the correction may give another
  * result, because earlier operations may have changed since.
  */
-export function convertAccountCorrections(
+export function convertAccountCorrectionsToUnitChanges(
   doc: Diary,
   getOriginalUnitChange: (correction: Operation) => number | undefined = () => undefined,
 ): Operation[] {
@@ -33,7 +33,7 @@ export function convertAccountCorrections(
   return doc.ops.flatMap((op) => {
     if (!isAccountCorrection(op)) return op;
     const entry = entries.get(op.id) ?? { op, flow: 0, moves: [] };
-    const units = getOriginalUnitChange(op) ?? getUnitChange(entry.moves, op.asset ?? '');
+    const units = getOriginalUnitChange(op) ?? getNetUnitChange(entry.moves, op.asset ?? '');
     return Math.abs(units) > UNIT_EPSILON ? convertCorrection(op, units, entry) : [];
   });
 }

@@ -24,13 +24,13 @@ export function calculateDayReturn(
  * Returns undefined on ordinary days. These include days on which own coins were entered as a deposit and a withdrawal,
  * which makes about twice the capital.
  */
-export function getPeakCapitalIfWithdrawn(valueBefore: number, flow: number, peakFlow: number): number | undefined {
+export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
   const stayed = valueBefore + Math.max(0, flow);
   return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
 
 /** The result of `getPeakCapitalIfWithdrawn` for the whole portfolio and the days after `afterDay` up to `upToDay`. */
-export function getPortfolioPeakCapitalIfWithdrawn(
+export function getPortfolioRoundTripPeakCapital(
   { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,
   afterDay: Day,
@@ -47,5 +47,5 @@ export function getPortfolioPeakCapitalIfWithdrawn(
       peakFlow = Math.max(peakFlow, now);
     }
   }
-  return getPeakCapitalIfWithdrawn(valueBefore, flow, peakFlow);
+  return getRoundTripPeakCapital(valueBefore, flow, peakFlow);
 }

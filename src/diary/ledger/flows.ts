@@ -1,5 +1,5 @@
 import { MONEY_EPSILON } from './allocation';
-import { getLedgerEntryExchangeRates } from './operation-rates';
+import { getImpliedExchangeRates } from './operation-rates';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, EpochMilliseconds, Operation } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -61,7 +61,7 @@ export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: D
         d,
         t: op.t || 0,
         flow,
-        rates: getLedgerEntryExchangeRates(computed.index, entry),
+        rates: getImpliedExchangeRates(computed.index, entry),
         op,
       });
     }

@@ -57,7 +57,7 @@ export class HoldingsCursor {
       this.units.push(0);
       this.prices.push(0);
       this.isCash.push(this.index.isCash(id));
-      this.heldCurrencies.push(this.index.getFiatAssetCurrency(id));
+      this.heldCurrencies.push(this.index.getNonDollarFiatCurrency(id));
       for (const cat of this.cats) cat.units.push(0);
     }
     return place;

@@ -2,14 +2,20 @@
  * The ledger: replays all operations and tells what the portfolio held at any time, and which money came in or went
  * out.
  */
-import { UNIT_EPSILON, createExternalMove, applyMoveToUnits, applyMove, getUnitChange } from './allocation';
+import {
+  UNIT_EPSILON,
+  createExternalMove,
+  applyMoveToTotalUnits,
+  applyMoveToLedgerState,
+  getNetUnitChange,
+} from './allocation';
 import { applyOperation } from './apply-operation';
 import { createAmounts, copyAllocation, copyLedgerState, type ComputedDiary } from '../document/computed-diary';
 import { DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getSortKeyWithinDay } from '../document/moments';
-import { createLeftoverTransfers } from '../document/category-roles';
-import { type FlowWithOperationRates, toFlowWithOperationRates, getLedgerEntryExchangeRates } from './operation-rates';
+import { createLeftoverReallocations } from '../document/category-roles';
+import { type FlowWithOperationRates, getFlowIfOperationHasRates, getImpliedExchangeRates } from './operation-rates';
 import { createRewardOperations } from '../staking/stakes';
 import { findFirstDayToReplay, createLedgerReplayInputs } from './replay-inputs';
 import type {
@@ -114,7 +120,7 @@ function removeRoundingRemainders({ initialState, steps, finalState }: LedgerRep
   for (const { entries } of steps) {
     for (const { moves } of entries) {
       for (const move of moves) {
-        applyMoveToUnits(held, move);
+        applyMoveToTotalUnits(held, move);
         peakUnits[move.id] = Math.max(peakUnits[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
       }
     }
@@ -154,16 +160,17 @@ export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerRepl
 }
 
 /** The holdings after all operations, for callers that don't need the steps in between. */
-export function computeFinalState(index: DiaryIndex, today: Day): LedgerState {
+export function computeFinalLedgerState(index: DiaryIndex, today: Day): LedgerState {
   const { doc } = index;
   const state = createInitialState(doc);
-  const generated = [...createRewardOperations(index, today), ...createLeftoverTransfers(doc.formerCats ?? [])];
+  const generated = [...createRewardOperations(index, today), ...createLeftoverReallocations(doc.formerCats ?? [])];
   for (const op of listLedgerOperations(doc, generated)) applyOperation(index, op, state);
   return state;
 }
 
 function applySteps(steps: readonly LedgerDay[], state: LedgerState): void {
-  for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) applyMove(state, move);
+  for (const { entries } of steps)
+    for (const { moves } of entries) for (const move of moves) applyMoveToLedgerState(state, move);
 }
 
 /** The ledger state after a number of steps. The caller must not change it, because it may be the ledger's own. */
@@ -199,7 +206,7 @@ export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
   const checkpointCount = Math.floor(count / STEPS_PER_CHECKPOINT);
   const units = createAmounts((ledger.checkpoints[checkpointCount - 1] ?? ledger.initialState).q);
   for (const { entries } of ledger.steps.slice(checkpointCount * STEPS_PER_CHECKPOINT, count)) {
-    for (const { moves } of entries) for (const move of moves) applyMoveToUnits(units, move);
+    for (const { moves } of entries) for (const move of moves) applyMoveToTotalUnits(units, move);
   }
   return units;
 }
@@ -227,7 +234,7 @@ export function sumFlowsBetween(
 }
 
 /** The flows between two days that have exchange rates of their own. */
-export function listFlowsWithOperationRates(
+export function listFlowsOfOperationsWithRates(
   { ledger, index }: ComputedDiary,
   afterDay: Day | null,
   upToDay: Day | null,
@@ -237,7 +244,7 @@ export function listFlowsWithOperationRates(
     const step = ledger.steps[i];
     if (!step || !isWithin(step.d, afterDay, upToDay)) break;
     for (const entry of step.entries) {
-      const own = toFlowWithOperationRates(index, entry);
+      const own = getFlowIfOperationHasRates(index, entry);
       if (own) flows.push(own);
     }
   }
@@ -292,7 +299,7 @@ export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()):
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
   for (const { entries } of ledger.steps.slice(countEntriesBefore(ledger.steps, first))) {
     for (const { moves } of entries) {
-      for (const move of moves) applyMoveToUnits(units, move);
+      for (const move of moves) applyMoveToTotalUnits(units, move);
       for (const { id } of moves) if (units[id]) held.add(id);
     }
   }
@@ -419,15 +426,15 @@ export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] 
   const end = dayEndMs(day);
   const entries = listEntriesOn(computed, day);
   let q = createAmounts(getUnitsHeldAt(computed.ledger, addDays(day, -1)));
-  for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToUnits(q, move);
+  for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToTotalUnits(q, move);
   const points: IntradayHoldings[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
     .filter((entry) => !isSplit(entry))
     .map((entry) => ({ t: entry.op.t >= start && entry.op.t < end ? entry.op.t : start, entry }));
   for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
     q = createAmounts(q);
-    for (const move of entry.moves) applyMoveToUnits(q, move);
-    points.push({ t, q, flow: entry.flow, own: toFlowWithOperationRates(computed.index, entry) });
+    for (const move of entry.moves) applyMoveToTotalUnits(q, move);
+    points.push({ t, q, flow: entry.flow, own: getFlowIfOperationHasRates(computed.index, entry) });
   }
   return points;
 }
@@ -440,31 +447,38 @@ function listEntriesOn({ ledger }: Pick<ComputedDiary, 'ledger'>, day: Day): rea
 /** By how many units a stored operation changed its own asset. Negative if units were taken out. */
 export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = listEntriesOn(computed, d).find(({ op }) => op.id === id);
-  return entry ? getUnitChange(entry.moves, asset) : 0;
+  return entry ? getNetUnitChange(entry.moves, asset) : 0;
 }
 
 /** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
-export function getOperationExchangeRates({ ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
+export function getImpliedOperationExchangeRates(
+  { ledger, index }: ComputedDiary,
+  op: Operation,
+): Readonly<Amounts> | null {
   const entry = listEntriesOn({ ledger }, op.d).find(({ op: { id } }) => id === op.id);
   // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
-  return getLedgerEntryExchangeRates(
+  return getImpliedExchangeRates(
     index,
     entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] },
   );
 }
 
 /** The quantity to which a correction set its asset. */
-export function getQuantityAfterCorrection(computed: ComputedDiary, op: Operation): number | undefined {
+export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
   return times && times !== 1 ? (getUnitChangeByOperation(computed, op) * times) / (times - 1) : value;
 }
 
 /** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */
-export function getHoldingsByMember({ ledger }: ComputedDiary, assetId: string, day: Day): ReadonlyMap<string, number> {
+export function getAssetUnitsByMember(
+  { ledger }: ComputedDiary,
+  assetId: string,
+  day: Day,
+): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
   for (const { entries } of ledger.steps.slice(0, findLastIndexUpTo(ledger.steps, day) + 1)) {
     for (const { op, moves } of entries) {
-      const units = getUnitChange(moves, assetId);
+      const units = getNetUnitChange(moves, assetId);
       if (units) held.set(op.pf ?? '', (held.get(op.pf ?? '') ?? 0) + units);
     }
   }

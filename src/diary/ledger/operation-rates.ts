@@ -3,7 +3,7 @@
  * its price. Its dollar amounts are converted to this currency at the operation's rate and not at the day's. So 100
  * euros remain exactly 100 euros.
  */
-import { forEachUnitChange, getUnitChange } from './allocation';
+import { forEachNetUnitChange, getNetUnitChange } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
 import { getOperationPrice } from './operations';
@@ -12,7 +12,7 @@ import type { Amounts, LedgerEntry } from '../types';
 
 /** The currency of an asset in which figures can also be shown: a national currency held as an asset, or bitcoin. */
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
-  index.isBitcoin(id) ? id : index.getFiatAssetCurrency(id);
+  index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
 /** The dollar price that an operation gives to an asset that it moved. */
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
@@ -22,14 +22,14 @@ function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: 
   // value best.
   const pricedAsset = index.isCash(toAsset) ? toAsset : asset;
   return Math.abs(
-    (getUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getUnitChange(moves, id),
+    (getNetUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getNetUnitChange(moves, id),
   );
 }
 
 /** Units for one dollar in each currency that an operation moved. Null for most operations. */
-export function getLedgerEntryExchangeRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
+export function getImpliedExchangeRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
-  forEachUnitChange(entry.moves, (id) => {
+  forEachNetUnitChange(entry.moves, (id) => {
     const currency = getCountableCurrency(index, id);
     const price = currency ? getPriceInOperation(index, entry, id) : 0;
     if (currency && price > 0 && price < Infinity) (rates.found ??= createAmounts())[currency] ??= 1 / price;
@@ -43,13 +43,13 @@ export interface FlowWithOperationRates {
   rates: Readonly<Amounts>;
 }
 
-export function toFlowWithOperationRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOperationRates | null {
-  const rates = entry.flow ? getLedgerEntryExchangeRates(index, entry) : null;
+export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOperationRates | null {
+  const rates = entry.flow ? getImpliedExchangeRates(index, entry) : null;
   return rates && { usd: entry.flow, rates };
 }
 
 /** By how many units of a currency the flows exceed their dollar amounts converted at the given rate. */
-export function calculateFxDifference(
+export function calculateFlowExcessAtOwnRates(
   flows: readonly FlowWithOperationRates[],
   currency: string,
   rate: number,

@@ -2,7 +2,7 @@
 import { manualCats } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
-import { createLeftoverTransfers } from '../document/category-roles';
+import { createLeftoverReallocations } from '../document/category-roles';
 import { listStakesOfKnownAssets } from '../staking/stake-splits';
 import { createRewardOperations } from '../staking/stakes';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -18,7 +18,7 @@ function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayI
   const stakes = listStakesOfKnownAssets(doc);
   const key = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && splits]);
   if (earlier?.generated.said === key) return earlier.generated;
-  return { said: key, ops: [...createRewardOperations(index, today), ...createLeftoverTransfers(formerCats)] };
+  return { said: key, ops: [...createRewardOperations(index, today), ...createLeftoverReallocations(formerCats)] };
 }
 
 const createAssetKey = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);

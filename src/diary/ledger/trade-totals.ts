@@ -36,13 +36,13 @@ export function calculateTradeTotal(trade: Trade): number {
 }
 
 /** The units that a purchase brings, or that a sale takes. */
-export function calculateTradeUnits(trade: Trade): number {
+export function calculateTradeUnitsAfterFee(trade: Trade): number {
   const units = Number(trade.qty) || 0;
   const fee = feeSplit(trade).a;
   return trade.type === 'sell' ? units + fee : units - fee;
 }
 
 /** The dollar price of a unit: the stated one, or one dollar for a stablecoin, or else a known price. */
-export function chooseUnitPrice(statedPrice: unknown, isStable: boolean, getKnownPrice: () => number): number {
+export function chooseUnitPriceInDollars(statedPrice: unknown, isStable: boolean, getKnownPrice: () => number): number {
   return toNonNegativeNumber(statedPrice) || (isStable ? 1 : getKnownPrice());
 }

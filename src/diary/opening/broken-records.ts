@@ -4,7 +4,7 @@
  */
 import { computeDiary } from '../days/compute-diary';
 import { newDb } from '../document/document';
-import { getMarketSnapshot } from '../rates/market-snapshot';
+import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import type { Diary } from '../types';
 import { deepCopy } from '../../foundation/helpers';
 import { migrateDiary } from './migrate';
@@ -34,7 +34,7 @@ function canOpen(doc: Diary): boolean {
   try {
     const copy = deepCopy(doc);
     migrateDiary(copy);
-    computeDiary(copy, getMarketSnapshot());
+    computeDiary(copy, getBitcoinAndUsdcPrices());
     return true;
   } catch {
     return false;
@@ -59,7 +59,7 @@ function keepReadableRecords(
 }
 
 /** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
-export function salvageDiary(doc: Diary): Diary | null {
+export function copyDiaryWithoutBrokenRecords(doc: Diary): Diary | null {
   const readable: Diary = { ...doc };
   for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
   if (!canOpen(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };

@@ -1,4 +1,4 @@
-import { convertAccountCorrections } from '../ledger/convert-account-corrections';
+import { convertAccountCorrectionsToUnitChanges } from '../ledger/convert-account-corrections';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
@@ -162,5 +162,5 @@ export function migrateDiary(doc: Diary): void {
   else if (undated) setBaselineFromReports(doc);
   doc.schema = SCHEMA;
   // Another device may have continued to read the linked account after this one had unlinked it.
-  if (!doc.api && !doc.sum) doc.ops = convertAccountCorrections(doc, ({ qty }) => qty);
+  if (!doc.api && !doc.sum) doc.ops = convertAccountCorrectionsToUnitChanges(doc, ({ qty }) => qty);
 }

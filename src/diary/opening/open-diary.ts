@@ -2,10 +2,10 @@ import { QZ } from '../../foundation/qz';
 import type { ComputedDiary } from '../document/computed-diary';
 import { addMissingCategories } from '../document/categories';
 import { AFTER_ALL_DAYS } from '../document/diary-index';
-import { getMarketSnapshot } from '../rates/market-snapshot';
+import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { migrateDiary } from './migrate';
 import type { Day, Diary } from '../types';
-import { copyExchangerQuotesToSettings } from '../days/apply-exchanger-quotes';
+import { migrateExchangerQuotesToSettings } from '../days/apply-exchanger-quotes';
 import { recomputeChangedDays, computeDiary } from '../days/compute-diary';
 
 /** The open diary with its figures, or null before a diary is opened. */
@@ -38,8 +38,8 @@ export function get(): Diary | null {
 /** Opens a document. If its figures can't be computed, the previous diary stays open. */
 export function set(doc: Diary): Diary {
   migrateDiary(doc);
-  copyExchangerQuotesToSettings(doc);
-  const computed = computeDiary(doc, getMarketSnapshot());
+  migrateExchangerQuotesToSettings(doc);
+  const computed = computeDiary(doc, getBitcoinAndUsdcPrices());
   addMissingCategories(doc, computed.ledger.finalState.alloc);
   replaceComputedDiary(computed);
   return doc;
@@ -47,12 +47,12 @@ export function set(doc: Diary): Diary {
 
 /** Recomputes all figures of the open diary. */
 export function rebuild(): void {
-  if (openDiary) replaceComputedDiary(computeDiary(openDiary.doc, getMarketSnapshot()));
+  if (openDiary) replaceComputedDiary(computeDiary(openDiary.doc, getBitcoinAndUsdcPrices()));
 }
 
 /** Recomputes the figures after a change of single operations, which mostly leaves earlier days unchanged. */
-export function recomputeDiaryAfterEdit(): void {
-  replaceComputedDiary(recomputeChangedDays(requireComputedDiary(), getMarketSnapshot()));
+export function recomputeChangedDaysOfOpenDiary(): void {
+  replaceComputedDiary(recomputeChangedDays(requireComputedDiary(), getBitcoinAndUsdcPrices()));
 }
 
 /**

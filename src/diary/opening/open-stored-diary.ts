@@ -2,7 +2,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { canRepairLoseData } from './document-shape';
-import { salvageDiary } from './broken-records';
+import { copyDiaryWithoutBrokenRecords } from './broken-records';
 import { set } from './open-diary';
 
 /**
@@ -18,7 +18,7 @@ export function openStoredDiary(): void {
     set(doc ?? newDb());
   } catch (error) {
     console.error('db open', error);
-    const readable = doc && salvageDiary(doc);
+    const readable = doc && copyDiaryWithoutBrokenRecords(doc);
     store.keepDamaged(readable !== null);
     QZ.cloud?.begunAnew();
     set(readable ?? newDb());

@@ -4,9 +4,9 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { get } from '../opening/open-diary';
-import { deletePortfolioFile, readPortfolio, writePortfolio } from '../registry/portfolio-files';
+import { deletePortfolioFile, readClosedPortfolio, writeClosedPortfolio } from '../registry/portfolio-files';
 import {
-  clearRegistry,
+  deleteStoredRegistry,
   count,
   current,
   entry,
@@ -17,13 +17,13 @@ import {
   createPortfolioId,
   getPortfolioSource,
   registry,
-  setCurrentPortfolioId,
-  setRegistry,
+  setCurrentPortfolioIdInMemory,
+  setCachedRegistry,
   stamp,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { discardPendingRestore } from './restore';
-import { copyAppData } from '../registry/data-ownership';
+import { copyAppWideData } from '../registry/data-ownership';
 import { refuse, switchTo } from './switch-portfolio';
 import { memberIds, refresh } from '../combined/open-portfolio';
 import type { Settings } from '../settings';
@@ -45,7 +45,7 @@ function createPortfolioSettings({ api, sum }: NewPortfolioOptions, open: Settin
 
 function createPortfolioDocument(name: string, options: NewPortfolioOptions, open: Diary): Diary {
   const doc = newDb();
-  copyAppData(open, doc);
+  copyAppWideData(open, doc);
   Object.assign(
     doc.settings,
     { portfolioName: name || T('Новый портфель') },
@@ -63,18 +63,18 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
   const id = createPortfolioId();
   const doc = createPortfolioDocument(name, options, open);
   const before = registry();
-  setRegistry({
+  setCachedRegistry({
     ...before,
     list: [...before.list, { ...createPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
   });
   // If the registry didn't list both portfolios, the one that closes now could never be found again.
-  const written = writePortfolio(id, doc) && writeRegistry();
+  const written = writeClosedPortfolio(id, doc) && writeRegistry();
   if (!written) refuse(T('Не удалось сохранить портфель'));
   if (written && switchTo(id)) {
     QZ.cloud?.portfolioCreated(id);
     return id;
   }
-  setRegistry(before);
+  setCachedRegistry(before);
   writeRegistry();
   deletePortfolioFile(id);
   return null;
@@ -85,14 +85,14 @@ export function rename(id: string, newName: string): void {
   const renamed = entry(id);
   if (!name || !renamed) return;
   renamed.name = name;
-  const doc = id === current() ? get() : readPortfolio(id);
+  const doc = id === current() ? get() : readClosedPortfolio(id);
   if (doc && id === current()) {
     doc.settings.portfolioName = name === T(DEFAULT_PORTFOLIO_NAME) ? DEFAULT_PORTFOLIO_NAME : name;
     QZ.app?.save();
     setText($('#pf-name'), T(doc.settings.portfolioName));
   } else if (doc) {
     doc.settings.portfolioName = name;
-    if (!writePortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));
+    if (!writeClosedPortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));
   }
   writeRegistry();
 }
@@ -124,8 +124,8 @@ export function wipeAll(): void {
   deletePortfolios(ids.filter((id) => id !== current()));
   for (const id of [...ids, current(), DEFAULT_PORTFOLIO_ID]) deletePortfolioFile(id);
   discardPendingRestore();
-  clearRegistry();
-  setCurrentPortfolioId(DEFAULT_PORTFOLIO_ID);
+  deleteStoredRegistry();
+  setCurrentPortfolioIdInMemory(DEFAULT_PORTFOLIO_ID);
   const open = get();
   if (open) stamp(open);
 }
@@ -134,7 +134,7 @@ export function wipeAll(): void {
 export function others(): { id: string; name: string; db: Diary }[] {
   if (count() < 2) return [];
   return registry().list.flatMap(({ id, name }) => {
-    const db = id === current() ? null : readPortfolio(id);
+    const db = id === current() ? null : readClosedPortfolio(id);
     return db ? [{ id, name, db }] : [];
   });
 }

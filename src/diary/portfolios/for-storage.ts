@@ -3,9 +3,9 @@ import { QZ } from '../../foundation/qz';
 import type { DiaryPort } from '../../foundation/storage/diary-port';
 import { isRecord } from '../../foundation/type-guards';
 import { get, set } from '../opening/open-diary';
-import { toStoredDocument } from '../registry/combined-portfolio-file';
+import { omitMemberDataIfCombined } from '../registry/combined-portfolio-file';
 import { stamp } from '../registry/portfolio-registry';
-import { getFieldOwner, CURRENT_RATE_SETTINGS } from '../registry/data-ownership';
+import { getDiaryFieldOwner, CURRENT_RATE_SETTINGS } from '../registry/data-ownership';
 import { openable } from '../combined/build-portfolio';
 import type { Diary } from '../types';
 import { init } from './init-portfolios';
@@ -13,10 +13,10 @@ import { init } from './init-portfolios';
 export const diaryForStorage: DiaryPort = {
   get,
   recalculateDocument: (doc) => void set(openable(doc)),
-  filed: toStoredDocument,
+  filed: omitMemberDataIfCombined,
   setPortfolioId: stamp,
   onPortfolioOpened: init,
-  ownerOf: getFieldOwner,
+  ownerOf: getDiaryFieldOwner,
   getMarketData: ({ live, settings }) => ({
     live,
     rates: Object.fromEntries(CURRENT_RATE_SETTINGS.map((key) => [key, settings[key]])),

@@ -1,6 +1,6 @@
 /** Determines which portfolio is open after a start, and repairs the registry. */
 import { get, set } from '../opening/open-diary';
-import { listPortfolioFileIds, readPortfolio } from '../registry/portfolio-files';
+import { listPortfolioFileIdsInBrowser, readClosedPortfolio } from '../registry/portfolio-files';
 import {
   current,
   entry,
@@ -11,8 +11,8 @@ import {
   getPortfolioSource,
   type PortfolioEntry,
   registry,
-  setCurrentPortfolioId,
-  setRegistry,
+  setCurrentPortfolioIdInMemory,
+  setCachedRegistry,
   stamp,
   deleteFilesOfDeletedPortfolios,
   writeRegistry,
@@ -43,16 +43,16 @@ function canOpen(doc: Diary): boolean {
 function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
   const wanted = known?.current ?? DEFAULT_PORTFOLIO_ID;
-  const whole = readPortfolio(wanted);
+  const whole = readClosedPortfolio(wanted);
   if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
   const free = !whole || (isEmpty(doc) && canOpen(whole));
-  setCurrentPortfolioId(free ? wanted : createPortfolioId());
+  setCurrentPortfolioIdInMemory(free ? wanted : createPortfolioId());
 }
 
 /** The closed portfolios whose files exist. Used when the registry is missing. */
 function listUnregisteredPortfolios(): PortfolioEntry[] {
-  return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIds()])].flatMap((id) => {
-    const doc = id === current() ? null : readPortfolio(id);
+  return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIdsInBrowser()])].flatMap((id) => {
+    const doc = id === current() ? null : readClosedPortfolio(id);
     return doc ? { ...createPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
   });
 }
@@ -66,7 +66,7 @@ function repairRegistry(doc: Diary): void {
   if (!known) {
     const list = listUnregisteredPortfolios();
     if (list.length === 0) return;
-    setRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
+    setCachedRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
   }
   const listed = entry(current()) !== null;
   if (!listed) registry().list.unshift(createPortfolioEntry(current(), doc));
@@ -79,7 +79,7 @@ export function init(): void {
   const read = get();
   if (!read) return;
   reloadRegistry();
-  if (read.pfId) setCurrentPortfolioId(read.pfId);
+  if (read.pfId) setCurrentPortfolioIdInMemory(read.pfId);
   else chooseIdForUnnamedDiary(read);
   resumeInterruptedRestore();
   const doc = get() ?? read;

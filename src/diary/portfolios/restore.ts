@@ -5,14 +5,14 @@ import { QZ } from '../../foundation/qz';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
-import { runWithoutPauses, type SliceableWork } from '../../foundation/time/time-slicing';
+import { runSynchronously, type SliceableWork } from '../../foundation/time/time-slicing';
 import { get, set } from '../opening/open-diary';
 import { type DiaryBackup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
 import {
   deletePortfolioFile,
-  readPortfolioText,
-  serializePortfolio,
-  writePortfolioText,
+  readClosedPortfolioText,
+  serializeClosedPortfolio,
+  writeClosedPortfolioText,
 } from '../registry/portfolio-files';
 import {
   current,
@@ -22,14 +22,14 @@ import {
   type PortfolioEntry,
   type PortfolioRegistry,
   registry,
-  setRegistry,
+  setCachedRegistry,
   deleteFilesOfDeletedPortfolios,
   writeRegistry,
 } from '../registry/portfolio-registry';
-import { copyAppData } from '../registry/data-ownership';
+import { copyAppWideData } from '../registry/data-ownership';
 import { carryOverExchangeRates } from '../rates/exchanger-history';
-import { openAndSavePortfolio } from './switch-portfolio';
-import { toStoredDocument, isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { openAndSavePortfolioOrRevert } from './switch-portfolio';
+import { omitMemberDataIfCombined, isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import { openable } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 
@@ -113,10 +113,10 @@ export function* prepareRestore(
 ): SliceableWork<PreparedRestore> {
   const { incoming, unusable } = yield* readBackup(backup);
   const [opened] = incoming;
-  if (replace) for (const { db } of incoming) if (db !== opened.db) copyAppData(opened.db, db);
+  if (replace) for (const { db } of incoming) if (db !== opened.db) copyAppWideData(opened.db, db);
   const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
   for (const one of incoming) {
-    if (one !== opening) one.text = serializePortfolio(one.id, one.db);
+    if (one !== opening) one.text = serializeClosedPortfolio(one.id, one.db);
     yield;
   }
   return { incoming, unusable, opening };
@@ -137,7 +137,7 @@ function createRestorePlan(
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
   if (stays(current()) && !docs.some(({ id }) => id === current()))
-    docs.push({ id: current(), db: toStoredDocument(open) });
+    docs.push({ id: current(), db: omitMemberDataIfCombined(open) });
   return {
     over: store.savedAt(),
     chosen: opening.id,
@@ -156,10 +156,10 @@ function createRestorePlan(
 function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before: PortfolioRegistry): void {
   // In reverse order each step finds the free space that it had before.
   for (const [id, text] of [...files].toReversed()) {
-    if (text) writePortfolioText(id, text);
+    if (text) writeClosedPortfolioText(id, text);
     else deletePortfolioFile(id);
   }
-  setRegistry(before);
+  setCachedRegistry(before);
   writeRegistry();
 }
 
@@ -185,27 +185,27 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
   const closingId = current();
   const files = new Map<string, string | null>();
   try {
-    for (const { id, db, text = serializePortfolio(id, db) } of docs.filter((one) => one.id !== chosen)) {
-      files.set(id, readPortfolioText(id));
-      assertWritten(writePortfolioText(id, text));
+    for (const { id, db, text = serializeClosedPortfolio(id, db) } of docs.filter((one) => one.id !== chosen)) {
+      files.set(id, readClosedPortfolioText(id));
+      assertWritten(writeClosedPortfolioText(id, text));
     }
-    setRegistry({ ...next });
+    setCachedRegistry({ ...next });
     // If the registry lists the same portfolios as before, writing it may fail here. It is written again after the main
     // file has freed space.
     assertWritten(writeRegistry() || joinPortfolioIds(next) === joinPortfolioIds(before));
     const opening = docs.find(({ id }) => id === chosen);
-    assertWritten(opening !== undefined && openAndSavePortfolio(chosen, opening.db, completeDiary));
+    assertWritten(opening !== undefined && openAndSavePortfolioOrRevert(chosen, opening.db, completeDiary));
   } catch (error) {
     restorePreviousFiles(files, before);
     throw error;
   }
-  for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolioText(id));
+  for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readClosedPortfolioText(id));
   writeRegistry();
   deletePortfolioFile(chosen);
   deleteFilesOfDeletedPortfolios();
   rebuildCombinedWithout(next.gone ?? []);
   return () => {
-    if (closing) openAndSavePortfolio(closingId, closing);
+    if (closing) openAndSavePortfolioOrRevert(closingId, closing);
     restorePreviousFiles(files, before);
   };
 }
@@ -213,7 +213,7 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
 /** The text of the restore plan that `resumeInterruptedRestore` reads. */
 function serializePlan({ docs, ...plan }: RestorePlan): string {
   const texts = docs.map(
-    ({ id, db, text = serializePortfolio(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`,
+    ({ id, db, text = serializeClosedPortfolio(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`,
   );
   return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
 }
@@ -254,7 +254,7 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
 
 /** Reads a backup and restores its portfolios. */
 export async function restoreSet(backup: DiaryBackup, options: RestoreOptions = {}): Promise<Diary> {
-  return applyPreparedRestore(runWithoutPauses(prepareRestore(backup, options)), options);
+  return applyPreparedRestore(runSynchronously(prepareRestore(backup, options)), options);
 }
 
 /** Completes an interrupted restore after a start, unless the diary was changed since. */

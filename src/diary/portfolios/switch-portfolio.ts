@@ -7,16 +7,16 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { canRepairLoseData } from '../opening/document-shape';
-import { salvageDiary } from '../opening/broken-records';
+import { copyDiaryWithoutBrokenRecords } from '../opening/broken-records';
 import { get, set } from '../opening/open-diary';
 import {
   deletePortfolioFile,
   quarantinePortfolioFile,
-  readPortfolio,
-  writePortfolio,
+  readClosedPortfolio,
+  writeClosedPortfolio,
 } from '../registry/portfolio-files';
-import { current, entry, list, setCurrentPortfolioId, writeRegistry } from '../registry/portfolio-registry';
-import { copyAppData } from '../registry/data-ownership';
+import { current, entry, list, setCurrentPortfolioIdInMemory, writeRegistry } from '../registry/portfolio-registry';
+import { copyAppWideData } from '../registry/data-ownership';
 import { openable } from '../combined/build-portfolio';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
@@ -35,15 +35,15 @@ export function refuse(message: string): false {
  * Opens a diary under an id, completes it and writes it as the main file. If that fails, the previous diary is open
  * again, and the storage has informed the user.
  */
-export function openAndSavePortfolio(id: string, doc: Diary, completeDiary?: () => void): boolean {
+export function openAndSavePortfolioOrRevert(id: string, doc: Diary, completeDiary?: () => void): boolean {
   const before = get();
   const beforeId = current();
   doc.pfId = id;
   set(openable(doc));
-  setCurrentPortfolioId(id);
+  setCurrentPortfolioIdInMemory(id);
   completeDiary?.();
   if (store.saveNow()) return true;
-  setCurrentPortfolioId(beforeId);
+  setCurrentPortfolioIdInMemory(beforeId);
   if (before) set(before);
   return false;
 }
@@ -54,12 +54,12 @@ export function openAndSavePortfolio(id: string, doc: Diary, completeDiary?: () 
  */
 function openWithoutBrokenRecords(id: string, doc: Diary): boolean {
   try {
-    return openAndSavePortfolio(id, doc);
+    return openAndSavePortfolioOrRevert(id, doc);
   } catch (error) {
     console.error('portfolio', error);
-    const readable = salvageDiary(doc);
+    const readable = copyDiaryWithoutBrokenRecords(doc);
     if (!readable || !quarantinePortfolioFile(id)) throw error;
-    return openAndSavePortfolio(id, readable);
+    return openAndSavePortfolioOrRevert(id, readable);
   }
 }
 
@@ -85,14 +85,14 @@ export function switchTo(id: string): boolean {
   // Recent entries are saved first. The other tabs receive them, and the main file is as new as the copy that is made
   // below.
   if (!store.flush()) return false;
-  const opening = readPortfolio(id);
+  const opening = readClosedPortfolio(id);
   if (!opening || (canRepairLoseData(opening) && !quarantinePortfolioFile(id)))
     return refuse(T('Не удалось открыть портфель'));
   list();
   closing.updatedAt = Date.now();
-  if (!writePortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
+  if (!writeClosedPortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
 
-  copyAppData(closing, opening);
+  copyAppWideData(closing, opening);
   try {
     if (!openWithoutBrokenRecords(id, opening)) {
       // The main file contains this portfolio again, and the copy would take up space that the main file needs.

@@ -13,11 +13,11 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { curCodes, fiatCfg, fxLive, isDollarOrUnspecified, getLatestRate } from '../document/currencies';
+import { curCodes, fiatCfg, fxLive, isUsdUsdtOrUnspecified, getLatestRate } from '../document/currencies';
 import { compareByTime } from '../document/moments';
 import { getOrCompute } from '../document/get-or-compute';
-import { listRequiredFiatCodes, getFiatAssetCurrency } from '../document/asset-currency';
-import type { MarketSnapshot } from './market-snapshot';
+import { listRequiredFiatCodes, getNonDollarFiatCurrency } from '../document/asset-currency';
+import type { BitcoinAndUsdcPrices } from './market-snapshot';
 import { getDayExchangeRate } from './day-in-currency';
 import type { Amounts, DayView, Operation } from '../types';
 
@@ -46,7 +46,7 @@ function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity,
 }
 
 function findLastPricedOperation({ doc }: RateInputs, currency: string): Operation | undefined {
-  const money = new Set(doc.assets.filter((asset) => getFiatAssetCurrency(asset) === currency).map(({ id }) => id));
+  const money = new Set(doc.assets.filter((asset) => getNonDollarFiatCurrency(asset) === currency).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted(compareByTime).at(-1);
 }
@@ -66,12 +66,12 @@ function getLastPaidRate(computed: RateInputs, currency: string): number | null 
 }
 
 /** Units of a currency for one dollar now, null when unknown. */
-export function getCurrentRate(
+export function getCurrentExchangeRate(
   computed: RateInputs,
   currency: string | null | undefined,
-  market: MarketSnapshot,
+  market: BitcoinAndUsdcPrices,
 ): number | null {
-  if (isDollarOrUnspecified(currency) || !currency) return 1;
+  if (isUsdUsdtOrUnspecified(currency) || !currency) return 1;
   if (currency === 'BTC') {
     const price = market.btc || computed.views.at(-1)?.btcPx;
     return price ? 1 / price : null;
@@ -100,8 +100,8 @@ export function rateBuy({ doc }: RateInputs, currency: string): number | null {
 }
 
 /** Rubles for one dollar now, or null when unknown. */
-export function getCurrentRubleRate(computed: RateInputs, market: MarketSnapshot): number | null {
-  return getCurrentRate(computed, 'RUB', market);
+export function getCurrentDollarRateInRubles(computed: RateInputs, market: BitcoinAndUsdcPrices): number | null {
+  return getCurrentExchangeRate(computed, 'RUB', market);
 }
 
 function collectRates(codes: readonly string[], rateOf: (currency: string) => number | null): Amounts | null {
@@ -121,11 +121,11 @@ const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
  * The current exchange rates that a day stores in `fxs`. The rates of the ruble and of bitcoin have fields of their
  * own.
  */
-export function getCurrentExchangeRates(computed: RateInputs, market: MarketSnapshot): Amounts | null {
+export function getRatesExceptRubleAndBitcoin(computed: RateInputs, market: BitcoinAndUsdcPrices): Amounts | null {
   const codes = new Set([...curCodes(computed.doc.settings), ...getCachedFiatCodes(computed)]);
   return collectRates(
     [...codes].filter((currency) => currency !== 'RUB' && currency !== 'BTC'),
-    (currency) => getCurrentRate(computed, currency, market),
+    (currency) => getCurrentExchangeRate(computed, currency, market),
   );
 }
 

@@ -2,16 +2,16 @@ import { describe, expect, it } from 'vitest';
 import { curCodes, curList, listShownFiatCodes, fxLive, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
 import { DiaryIndex } from '../document/diary-index';
 import { newDb } from '../document/document';
-import { type MarketSnapshot, EMPTY_MARKET_SNAPSHOT } from './market-snapshot';
+import { type BitcoinAndUsdcPrices, NO_BITCOIN_AND_USDC_PRICES } from './market-snapshot';
 import {
-  fillRatesBeforeFirstKnown,
+  fillExchangeRatesBeforeFirstKnown,
   setDayResultsByCurrency,
-  convertAtDayRate,
-  getIncomeInCurrency,
+  convertDollarsAtDayRate,
+  getPnlInCurrency,
   retIn,
   getDayExchangeRate,
 } from './day-in-currency';
-import { getCurrentRate, type RateInputs, rateBuy, getCurrentExchangeRates } from './current-rates';
+import { getCurrentExchangeRate, type RateInputs, rateBuy, getRatesExceptRubleAndBitcoin } from './current-rates';
 import type { Settings } from '../settings';
 import type { DayView } from '../types';
 
@@ -108,7 +108,7 @@ describe('the rate now', () => {
       code: string,
       fields: Partial<Settings>,
       views: DayView[],
-      market: MarketSnapshot,
+      market: BitcoinAndUsdcPrices,
       expected: number | null,
     ]
   >([
@@ -117,7 +117,7 @@ describe('the rate now', () => {
       'RUB',
       { fxBest: { at: NEXT_DAY, sell: { rate: 92 } } },
       [day],
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
       92,
     ],
     [
@@ -125,38 +125,38 @@ describe('the rate now', () => {
       'RUB',
       { fxBest: { at: 1, sell: { rate: 92 } } },
       [day],
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
       88,
     ],
-    ['before a bank answered: the last day has it', 'RUB', {}, [day], EMPTY_MARKET_SNAPSHOT, 88],
-    ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], EMPTY_MARKET_SNAPSHOT, 95],
-    ['the number that new diaries come with is nobody’s rate', 'RUB', {}, [], EMPTY_MARKET_SNAPSHOT, null],
-    ['unless the user counts by it', 'RUB', { fxMode: 'manual' }, [], EMPTY_MARKET_SNAPSHOT, 90],
+    ['before a bank answered: the last day has it', 'RUB', {}, [day], NO_BITCOIN_AND_USDC_PRICES, 88],
+    ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], NO_BITCOIN_AND_USDC_PRICES, 95],
+    ['the number that new diaries come with is nobody’s rate', 'RUB', {}, [], NO_BITCOIN_AND_USDC_PRICES, null],
+    ['unless the user counts by it', 'RUB', { fxMode: 'manual' }, [], NO_BITCOIN_AND_USDC_PRICES, 90],
     [
       'by the central bank',
       'RUB',
       { fxMode: 'cbr', fxCbr: { value: 91, ts: NEXT_DAY } },
       [day],
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
       91,
     ],
-    ['by an own rate that is missing: the last day', 'KZT', own, [day], EMPTY_MARKET_SNAPSHOT, 440],
+    ['by an own rate that is missing: the last day', 'KZT', own, [day], NO_BITCOIN_AND_USDC_PRICES, 440],
     [
       'then the official one',
       'KZT',
       { ...own, fxLive: { KZT: { cb: { value: 455 } } } },
       [],
-      EMPTY_MARKET_SNAPSHOT,
+      NO_BITCOIN_AND_USDC_PRICES,
       455,
     ],
-    ['or none', 'KZT', own, [], EMPTY_MARKET_SNAPSHOT, null],
+    ['or none', 'KZT', own, [], NO_BITCOIN_AND_USDC_PRICES, null],
     ['of bitcoin from the market', 'BTC', {}, [day], { btc: 40_000, usdc: null }, 1 / 40_000],
-    ['of bitcoin from the last day', 'BTC', {}, [day], EMPTY_MARKET_SNAPSHOT, 1 / 50_000],
-    ['of bitcoin, unknown', 'BTC', {}, [], EMPTY_MARKET_SNAPSHOT, null],
+    ['of bitcoin from the last day', 'BTC', {}, [day], NO_BITCOIN_AND_USDC_PRICES, 1 / 50_000],
+    ['of bitcoin, unknown', 'BTC', {}, [], NO_BITCOIN_AND_USDC_PRICES, null],
     ['of USDC', 'USDC', {}, [], { btc: null, usdc: 0.8 }, 1.25],
-    ['of USDC without a quote', 'USDC', {}, [], EMPTY_MARKET_SNAPSHOT, 1],
+    ['of USDC without a quote', 'USDC', {}, [], NO_BITCOIN_AND_USDC_PRICES, 1],
   ])('%s', (_, currency, fields, views, market, expected) => {
-    expect(getCurrentRate(book(fields, views), currency, market)).toBe(expected);
+    expect(getCurrentExchangeRate(book(fields, views), currency, market)).toBe(expected);
   });
 
   it('sells dollars only where a bank does', () => {
@@ -166,11 +166,13 @@ describe('the rate now', () => {
   });
 
   it('is kept by a day for the other currencies only', () => {
-    expect(getCurrentExchangeRates(book({ fxLive: { KZT: { cb: { value: 450 } } } }), EMPTY_MARKET_SNAPSHOT)).toEqual({
+    expect(
+      getRatesExceptRubleAndBitcoin(book({ fxLive: { KZT: { cb: { value: 450 } } } }), NO_BITCOIN_AND_USDC_PRICES),
+    ).toEqual({
       KZT: 450,
       USDC: 1,
     });
-    expect(getCurrentExchangeRates(book({ curList: ['USD', 'EUR'] }), EMPTY_MARKET_SNAPSHOT)).toBeNull();
+    expect(getRatesExceptRubleAndBitcoin(book({ curList: ['USD', 'EUR'] }), NO_BITCOIN_AND_USDC_PRICES)).toBeNull();
   });
 });
 
@@ -191,8 +193,8 @@ describe('the rate of a day', () => {
   });
 
   it('of today is that of the moment when the view lacks it', () => {
-    expect(convertAtDayRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
-    expect(convertAtDayRate(view(), 10, 'KZT', () => 450)).toBeNull();
+    expect(convertDollarsAtDayRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
+    expect(convertDollarsAtDayRate(view(), 10, 'KZT', () => 450)).toBeNull();
   });
 });
 
@@ -202,12 +204,12 @@ describe('a day in other currencies', () => {
     const day = view({ usd: 1500, rub: 135_000, fx: 90, flow: 500, pnl: 0 });
     setDayResultsByCurrency(day, before, ['RUB']);
     expect(day.cur['RUB']).toEqual({ pnl: -10_000, ret: -10_000 / 145_000 });
-    expect([
-      getIncomeInCurrency(day, 'RUB'),
-      retIn(day, 'RUB'),
-      getIncomeInCurrency(day, 'USD'),
-      retIn(day, 'EUR'),
-    ]).toEqual([-10_000, -10_000 / 145_000, 0, 0]);
+    expect([getPnlInCurrency(day, 'RUB'), retIn(day, 'RUB'), getPnlInCurrency(day, 'USD'), retIn(day, 'EUR')]).toEqual([
+      -10_000,
+      -10_000 / 145_000,
+      0,
+      0,
+    ]);
   });
 
   it.each<[name: string, day: Partial<DayView>, before: DayView | null, expected: object]>([
@@ -235,7 +237,7 @@ describe('a day in other currencies', () => {
 describe('a currency chosen later', () => {
   it('gives the days before its first rate that rate, and marks them', () => {
     const views = [view(), view({ fxs: { EUR: 0.9 } }), view({ fxs: { KZT: 450 } }), view({ fxs: { KZT: 460 } })];
-    fillRatesBeforeFirstKnown(views, ['RUB', 'BTC', 'KZT'], () => 1);
+    fillExchangeRatesBeforeFirstKnown(views, ['RUB', 'BTC', 'KZT'], () => 1);
     expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([
       [450, true],
       [450, true],
@@ -247,7 +249,7 @@ describe('a currency chosen later', () => {
 
   it('takes the rate of the moment when no day has one', () => {
     const views = [view(), view()];
-    fillRatesBeforeFirstKnown(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
+    fillExchangeRatesBeforeFirstKnown(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
     expect(views.map((one) => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);
   });
 });

@@ -1,8 +1,8 @@
 import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
-import { isDollarOrUnspecified } from '../document/currencies';
+import { isUsdUsdtOrUnspecified } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
-import { type FlowWithOperationRates, calculateFxDifference } from '../ledger/operation-rates';
+import { type FlowWithOperationRates, calculateFlowExcessAtOwnRates } from '../ledger/operation-rates';
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 
 /** Returns units of a currency for one dollar now, or null when unknown. */
@@ -28,7 +28,7 @@ export function getDayExchangeRate(
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (!dayRates) return null;
-  if (isDollarOrUnspecified(currency) || !currency) return 1;
+  if (isUsdUsdtOrUnspecified(currency) || !currency) return 1;
   if (currency === 'RUB' || currency === 'BTC') {
     const ruble = currency === 'RUB';
     const byTotals = divideOrNull(ruble ? dayRates.rub : dayRates.btc, dayRates.usd);
@@ -43,12 +43,12 @@ export function getDayExchangeRate(
 type Totals = Partial<Pick<DayRecord, 'rub' | 'btc' | 'fx' | 'btcPx'>>;
 
 /** A value in rubles and in bitcoin: the day's own totals, or else the dollar value converted at the day's rates. */
-export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: Totals): Pick<DayView, 'rub' | 'btc'> {
+export function getTotalInRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: Totals): Pick<DayView, 'rub' | 'btc'> {
   return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
 /** Converts a dollar amount to a currency at the exchange rate of a view. */
-export function convertAtDayRate(
+export function convertDollarsAtDayRate(
   dayRates: DayRates,
   amount: number | null | undefined,
   currency: string | null | undefined,
@@ -63,7 +63,7 @@ export function convertAtDayRate(
  * Calculates `flowOwn` of a view: by how many units of each currency the flows at their operations' own exchange rates
  * exceed the flows at the day's rate. The view must have its exchange rates already.
  */
-export function calculateFlowFxDifferences(
+export function calculateFlowExcessesByCurrency(
   view: DayView,
   flows: readonly FlowWithOperationRates[],
 ): Pick<DayView, 'flowOwn'> {
@@ -71,7 +71,7 @@ export function calculateFlowFxDifferences(
   const flowOwn = createAmounts();
   for (const { rates } of flows)
     for (const currency in rates)
-      flowOwn[currency] ??= calculateFxDifference(
+      flowOwn[currency] ??= calculateFlowExcessAtOwnRates(
         flows,
         currency,
         getDayExchangeRate(view, currency) ?? rates[currency] ?? 0,
@@ -81,7 +81,7 @@ export function calculateFlowFxDifferences(
 
 /** The money brought in on the day of a view, in a currency. */
 export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
-  const flow = convertAtDayRate(view, view.flow || 0, currency, getCurrentRate);
+  const flow = convertDollarsAtDayRate(view, view.flow || 0, currency, getCurrentRate);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 
@@ -93,7 +93,7 @@ export function skipDaysBeforeFirstRate(views: readonly DayView[], currency: str
 
 function getValueInCurrency(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.rub;
-  return currency === 'BTC' ? view.btc : convertAtDayRate(view, view.usd, currency);
+  return currency === 'BTC' ? view.btc : convertDollarsAtDayRate(view, view.usd, currency);
 }
 
 function isKnownNumber(value: number | null): value is number {
@@ -113,11 +113,11 @@ function calculateDayInCurrency(view: DayView, previousView: DayView | null, cur
   const before = previousView && getValueInCurrency(previousView, currency);
   const flow = getFlowInCurrency(view, currency);
   if (!isKnownNumber(value) || !isKnownNumber(before) || !isKnownNumber(flow) || (before <= 0 && flow <= 0)) {
-    return { pnl: convertAtDayRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
+    return { pnl: convertDollarsAtDayRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
   const earned = value - before - flow;
   const pnl = Math.abs(earned) > ROUNDING_SHARE * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
-  return { pnl, ret: calculateDayReturn(pnl, before, flow, convertAtDayRate(view, view.passed, currency)) };
+  return { pnl, ret: calculateDayReturn(pnl, before, flow, convertDollarsAtDayRate(view, view.passed, currency)) };
 }
 
 /**
@@ -134,7 +134,7 @@ export function setDayResultsByCurrency(
 }
 
 /** The income of a view's day, in units of a currency. */
-export function getIncomeInCurrency(
+export function getPnlInCurrency(
   view: DayView | null,
   currency?: string | null,
   getCurrentRate?: CurrentRateLookup,
@@ -142,7 +142,7 @@ export function getIncomeInCurrency(
   if (!view) return null;
   if (!currency || currency === 'USD') return view.pnl;
   const own = view.cur?.[currency]?.pnl ?? null;
-  return isKnownNumber(own) ? own : convertAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
+  return isKnownNumber(own) ? own : convertDollarsAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
 /** The return of a view's day in a currency, as a fraction. */
@@ -156,7 +156,7 @@ export function retIn(view: DayView | null, currency?: string | null): number | 
  * The days before a currency's first known exchange rate get that rate. This runs after all views were created.
  * `getCurrentRate` provides a rate if no day has one.
  */
-export function fillRatesBeforeFirstKnown(
+export function fillExchangeRatesBeforeFirstKnown(
   views: readonly DayView[],
   currencies: readonly string[],
   getCurrentRate: CurrentRateLookup,

@@ -9,7 +9,7 @@ import {
   fxLive,
   getRateTimestamp,
   listCurrenciesWithRates,
-  copyNewerRates,
+  copyNewerExchangeRates,
   setFxLive,
 } from '../document/currencies';
 import type { Settings } from '../settings';
@@ -91,7 +91,7 @@ function deleteUnusedQuotes(settings: Settings, today: Day): void {
  * Stores the latest exchanger quotes of days other than today. This must run before newer rates are received. Returns
  * whether any quote was added.
  */
-export function archiveExchangerQuotes(settings: Settings, today: Day): boolean {
+export function archivePastExchangerQuotes(settings: Settings, today: Day): boolean {
   deleteUnusedQuotes(settings, today);
   // After a flight to the west, a day that had begun already is tomorrow again.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
@@ -115,8 +115,8 @@ export function carryOverExchangeRates(
   today: Day,
   isBackupFile: boolean,
 ): void {
-  archiveExchangerQuotes(replacedSettings, today);
+  archivePastExchangerQuotes(replacedSettings, today);
   newSettings.heard = mergeExchangerQuotes(newSettings.heard, replacedSettings.heard);
-  if (isBackupFile) archiveExchangerQuotes(newSettings, today);
-  copyNewerRates(replacedSettings, newSettings);
+  if (isBackupFile) archivePastExchangerQuotes(newSettings, today);
+  copyNewerExchangeRates(replacedSettings, newSettings);
 }

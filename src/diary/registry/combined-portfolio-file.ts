@@ -6,7 +6,7 @@ export function isCombinedPortfolio(doc: Diary | null): boolean {
 }
 
 /** Empty values for everything that a combined portfolio takes from its members whenever it opens. */
-export function createEmptyMemberData(): Pick<
+export function createEmptyFieldsTakenFromMembers(): Pick<
   Diary,
   'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
 > &
@@ -29,10 +29,10 @@ export function createEmptyMemberData(): Pick<
  * It stores no data of its members.
  */
 export function slim(doc: Diary): Diary {
-  return { ...doc, ...createEmptyMemberData(), live: doc.live, days: doc.days.filter(({ m }) => !m) };
+  return { ...doc, ...createEmptyFieldsTakenFromMembers(), live: doc.live, days: doc.days.filter(({ m }) => !m) };
 }
 
 /** The document as it is written to a file. */
-export function toStoredDocument(doc: Diary): Diary {
+export function omitMemberDataIfCombined(doc: Diary): Diary {
   return isCombinedPortfolio(doc) ? slim(doc) : doc;
 }

@@ -66,14 +66,14 @@ const OWNER_BY_SETTING = new Map<string, DataOwner>([
  * Returns the owner of a field, or of a setting. Unknown fields, which another version may have added, belong to the
  * portfolio, and unknown settings to the app.
  */
-export function getFieldOwner(field: string, setting?: string): DataOwner {
+export function getDiaryFieldOwner(field: string, setting?: string): DataOwner {
   return setting === undefined ? (OWNER_BY_FIELD.get(field) ?? 'portfolio') : (OWNER_BY_SETTING.get(setting) ?? 'app');
 }
 
 export const listFieldsOwnedBy = (owner: DataOwner): string[] =>
-  [...OWNER_BY_FIELD.keys()].filter((field) => getFieldOwner(field) === owner);
+  [...OWNER_BY_FIELD.keys()].filter((field) => getDiaryFieldOwner(field) === owner);
 
-const isPortfolioSetting = (setting: string): boolean => getFieldOwner('settings', setting) === 'portfolio';
+const isPortfolioSetting = (setting: string): boolean => getDiaryFieldOwner('settings', setting) === 'portfolio';
 
 export function pickPortfolioSettings(settings: object): Partial<Settings> {
   return Object.fromEntries(Object.entries(settings).filter(([key]) => isPortfolioSetting(key)));
@@ -82,7 +82,7 @@ export function pickPortfolioSettings(settings: object): Partial<Settings> {
 /**
  * The parts of a document that belong to the app: settings, alerts and the alert history. Their records aren't copied.
  */
-export function pickAppData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
+export function pickAppWideData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
   const settings: unknown = Reflect.get(doc, 'settings');
   const appSettings = Object.entries(settings ?? {}).filter(([key]) => !isPortfolioSetting(key));
   return {
@@ -92,7 +92,7 @@ export function pickAppData(doc: object): { settings?: Partial<Settings> } & Rec
 }
 
 /** Copies the app's data into the portfolio that is being opened. */
-export function copyAppData(from: Diary, to: Diary): void {
-  const { settings, ...rest } = pickAppData(from);
+export function copyAppWideData(from: Diary, to: Diary): void {
+  const { settings, ...rest } = pickAppWideData(from);
   Object.assign(to, rest, { settings: { ...to.settings, ...settings } });
 }

@@ -1,38 +1,38 @@
 /** Reads and writes the files of closed portfolios. The open portfolio is in the main file. */
 import { store } from '../../foundation/store';
-import { toStoredDocument } from './combined-portfolio-file';
+import { omitMemberDataIfCombined } from './combined-portfolio-file';
 import type { Diary } from '../types';
 
 const getFileName = (portfolioId: string): string => `pf-${portfolioId}`;
 
 /** The ids of all portfolios that have a file, whether or not the registry lists them. */
-export function listPortfolioFileIds(): string[] {
+export function listPortfolioFileIdsInBrowser(): string[] {
   return store.portfolioFiles().flatMap((name) => /^pf-(.+)/.exec(name)?.[1] ?? []);
 }
 
 /** The document in a portfolio's file. Null if there is no file or it contains no diary. */
-export function readPortfolio(portfolioId: string): Diary | null {
+export function readClosedPortfolio(portfolioId: string): Diary | null {
   const doc = store.loadAux<Diary>(getFileName(portfolioId));
   return doc?.settings ? doc : null;
 }
 
 /** The text that is written into a portfolio's file. */
-export function serializePortfolio(portfolioId: string, doc: Diary): string {
+export function serializeClosedPortfolio(portfolioId: string, doc: Diary): string {
   doc.pfId = portfolioId;
-  return JSON.stringify(toStoredDocument(doc));
+  return JSON.stringify(omitMemberDataIfCombined(doc));
 }
 
-export function writePortfolio(portfolioId: string, doc: Diary): boolean {
+export function writeClosedPortfolio(portfolioId: string, doc: Diary): boolean {
   doc.pfId = portfolioId;
-  return store.saveAux(getFileName(portfolioId), toStoredDocument(doc));
+  return store.saveAux(getFileName(portfolioId), omitMemberDataIfCombined(doc));
 }
 
-export function writePortfolioText(portfolioId: string, text: string): boolean {
+export function writeClosedPortfolioText(portfolioId: string, text: string): boolean {
   return store.saveAuxText(getFileName(portfolioId), text);
 }
 
 /** The text of a portfolio's file, which may be damaged. */
-export function readPortfolioText(portfolioId: string): string | null {
+export function readClosedPortfolioText(portfolioId: string): string | null {
   return store.auxText(getFileName(portfolioId));
 }
 
@@ -41,7 +41,7 @@ export function deletePortfolioFile(portfolioId: string): void {
 }
 
 /** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
-export function deletePortfolioFileInFullStorage(portfolioId: string): void {
+export function deletePortfolioFileDespiteFullStorage(portfolioId: string): void {
   store.discardAux(getFileName(portfolioId));
 }
 

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open-diary';
-import { deletePortfolioFile, deletePortfolioFileInFullStorage, readPortfolio } from './portfolio-files';
+import { deletePortfolioFile, deletePortfolioFileDespiteFullStorage, readClosedPortfolio } from './portfolio-files';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface PortfolioEntry {
@@ -53,7 +53,7 @@ export function current(): string {
   return openPortfolioId;
 }
 
-export function setCurrentPortfolioId(id: string): void {
+export function setCurrentPortfolioIdInMemory(id: string): void {
   openPortfolioId = id;
 }
 
@@ -77,7 +77,7 @@ export function reloadRegistry(): PortfolioRegistry | null {
   return cachedRegistry;
 }
 
-export function setRegistry(registry: PortfolioRegistry | null): void {
+export function setCachedRegistry(registry: PortfolioRegistry | null): void {
   cachedRegistry = registry;
 }
 
@@ -109,7 +109,7 @@ export function writeRegistry(): boolean {
   return store.saveAux(REGISTRY_FILE, written);
 }
 
-export function clearRegistry(): void {
+export function deleteStoredRegistry(): void {
   cachedRegistry = null;
   registryMissingSince = null;
   store.clearAux(REGISTRY_FILE);
@@ -182,8 +182,8 @@ export function deletePortfolios(ids: readonly string[]): boolean {
     gone: [...(before.gone ?? []), ...ids],
   };
   const noted = writeRegistry();
-  ids.forEach(deletePortfolioFileInFullStorage);
-  if (!noted && (!store.leads() || ids.some(readPortfolio))) {
+  ids.forEach(deletePortfolioFileDespiteFullStorage);
+  if (!noted && (!store.leads() || ids.some(readClosedPortfolio))) {
     cachedRegistry = before;
     return false;
   }

@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { DiaryIndex } from '../document/diary-index';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { hhmm } from '../document/moments';
-import { deleteStake, storeStake, stake as seen, sumStakedUnits, createRewardOperations } from './stakes';
-import { listStakeTermChanges, listStakeEnds } from './journal';
+import { deleteStake, storeStake, stake as seen, summarizeAssetStakes, createRewardOperations } from './stakes';
+import { listStakeChanges, listStakeEnds } from './journal';
 import type { Stake } from '../types';
 
 const NOW = new Date(2024, 2, 10, 15, 30).getTime();
@@ -49,7 +49,7 @@ describe('staking in a diary', () => {
         stake({ asset: 'BTC' }),
       ],
     });
-    expect(sumStakedUnits(new DiaryIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
+    expect(summarizeAssetStakes(new DiaryIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
   });
 
   it('gives a new stake an id and replaces a stored one in its place', () => {
@@ -67,7 +67,7 @@ describe('staking in a diary', () => {
     const doc = createDiary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
     const index = new DiaryIndex(doc);
     expect([
-      sumStakedUnits(index, 'BTC', '2024-03-10').q,
+      summarizeAssetStakes(index, 'BTC', '2024-03-10').q,
       computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['BTC'],
     ]).toEqual([40, expect.closeTo(50.8, 9)]);
     // Users see and enter deposits in current units. Each version of the terms is stored in the units of its own day.
@@ -77,7 +77,7 @@ describe('staking in a diary', () => {
     storeStake(index, { ...one, qty: 30, vers }, NOW);
     expect([seen(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
     doc.ops.pop();
-    expect(sumStakedUnits(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
+    expect(summarizeAssetStakes(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 
   /** A ten-for-one split took place on 15 February. */
@@ -143,7 +143,7 @@ describe('the journal of stakes', () => {
       { t: NOW, d: '2024-03-10', ch: [] },
       { t: 0, d: '2024-03-11', ch: [['qty', 1000, 1500]], fix: true },
     ];
-    expect(listStakeTermChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
+    expect(listStakeChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
       { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false },
       { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
     ]);

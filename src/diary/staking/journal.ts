@@ -51,7 +51,7 @@ function isEndedEarly(stake: Stake, plan: StakePlan): boolean {
 }
 
 /** The day on which a stake ended, or null while it continues. */
-export function getStakeEndDay(stake: Stake, plan: StakePlan): Day | null {
+export function getStakeEndDayIfEnded(stake: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
   return isEndedEarly(stake, plan) ? (stake.ended ?? null) : (plan.termEnd ?? stake.ended ?? null);
 }
@@ -72,7 +72,7 @@ export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMillise
   const ends: StakeEndRecord[] = [];
   for (const stake of listStakesOfKnownAssets(doc)) {
     const plan = calculateStakePlan(convertStakeToCurrentUnits(stake, splits), today);
-    const d = getStakeEndDay(stake, plan);
+    const d = getStakeEndDayIfEnded(stake, plan);
     if (!d) continue;
     const since = splits.getStakeRatioSince(stake, d);
     const early = isEndedEarly(stake, plan);
@@ -102,7 +102,7 @@ export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMillise
   return ends;
 }
 
-export function listStakeTermChanges(doc: Diary): StakeChangeRecord[] {
+export function listStakeChanges(doc: Diary): StakeChangeRecord[] {
   return listStakesOfKnownAssets(doc).flatMap((stake) =>
     (stake.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
       entry.ch?.length > 0
@@ -127,9 +127,9 @@ export function listStakeTermChanges(doc: Diary): StakeChangeRecord[] {
   );
 }
 
-export function listStakeJournalRecords(
+export function listStakeEndsAndTermChanges(
   context: StakingContext,
   now: EpochMilliseconds,
 ): (StakeEndRecord | StakeChangeRecord)[] {
-  return [...listStakeEnds(context, now), ...listStakeTermChanges(context.doc)];
+  return [...listStakeEnds(context, now), ...listStakeChanges(context.doc)];
 }

@@ -3,7 +3,7 @@
  * forms use current units.
  */
 import type { DiaryIndex } from '../document/diary-index';
-import type { ShareSplits } from '../document/share-splits';
+import type { EnteredSplits } from '../document/share-splits';
 import type { Day, Diary, Stake } from '../types';
 
 /** A diary's index, or the parts of it that the staking functions need. */
@@ -21,7 +21,7 @@ function convertStakeUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
  * versions stored a deposit that was corrected after a split in the units of the day of the correction. Such a
  * correction is recognized because it changed the deposit by about the ratio of the split.
  */
-function findDayOfFirstDepositUnits(stake: Stake, splits: ShareSplits): Day {
+function findDayOfFirstDepositUnits(stake: Stake, splits: EnteredSplits): Day {
   const { start, qty, vers, log = [] } = stake;
   const corrections = log.flatMap(({ d, ch, fix }) =>
     ch.flatMap(([key, from, to]) =>
@@ -39,14 +39,14 @@ function findDayOfFirstDepositUnits(stake: Stake, splits: ShareSplits): Day {
 }
 
 /** Converts a stored stake to current units. */
-export function convertStakeToCurrentUnits(stake: Stake, splits: ShareSplits): Stake {
+export function convertStakeToCurrentUnits(stake: Stake, splits: EnteredSplits): Stake {
   if (!splits.hasSplit(stake.asset)) return stake;
   const first = findDayOfFirstDepositUnits(stake, splits);
   return convertStakeUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
 /** Converts a stake from current units to the units in which it is stored. */
-export function convertStakeToStoredUnits(stake: Stake, splits: ShareSplits): Stake {
+export function convertStakeToStoredUnits(stake: Stake, splits: EnteredSplits): Stake {
   return splits.hasSplit(stake.asset)
     ? convertStakeUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day))
     : stake;

@@ -58,7 +58,7 @@ export function createRewardOperations({ doc, splits }: StakingContext, untilDay
 /**
  * The units of an asset in stakes (`q`), how many of these can't be moved (`locked`), and the number of stakes (`n`).
  */
-export function sumStakedUnits(
+export function summarizeAssetStakes(
   context: StakingContext,
   assetId: string,
   today: Day,

@@ -1,7 +1,7 @@
 /** Prepares the backup of a single portfolio to replace the open one, even if it was made of another portfolio. */
 import { pf } from '../../app/pf';
 import { listExchangerQuotes } from '../../diary/rates/exchanger-history';
-import { copyAppData, pickPortfolioSettings } from '../../diary/registry/data-ownership';
+import { copyAppWideData, pickPortfolioSettings } from '../../diary/registry/data-ownership';
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
@@ -14,7 +14,7 @@ const getAlerts = ({ alerts }: Diary): Record<string, unknown>[] => arrayOrEmpty
  */
 function keepAppDataOfOpenDiary(restored: Diary, openDiary: Diary): Diary {
   const adapted = { ...restored, settings: pickPortfolioSettings(restored.settings) as Diary['settings'] };
-  copyAppData(openDiary, adapted);
+  copyAppWideData(openDiary, adapted);
   const { settings } = adapted;
   settings.portfolioName = pf.entry(pf.current())?.name ?? settings.portfolioName;
   // Exchange rates of past days are valid for every portfolio, so those of the backup are added.

@@ -4,7 +4,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
-import { setRegistry } from '../../diary/registry/portfolio-registry';
+import { setCachedRegistry } from '../../diary/registry/portfolio-registry';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
@@ -57,7 +57,7 @@ const restored = async (...ids: string[]) => {
   const open = createDiary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
   Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
   engine.set(open);
-  setRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
+  setCachedRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
   await applyBackup(file());
   await applyBackup(file());
   const { alerts, settings } = engine.get() ?? createDiary();

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { applyAndAnnounceNewThemes } from '../../app/appearance/new-themes';
+import { introduceThemesNewToDiary } from '../../app/appearance/new-themes';
 import { pf } from '../../app/pf';
 import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
 import type { DiaryBackup } from '../../diary/registry/read-backup';
@@ -11,7 +11,7 @@ import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { runWithoutPauses, runInTimeSlices } from '../../foundation/time/time-slicing';
+import { runSynchronously, runInTimeSlices } from '../../foundation/time/time-slicing';
 import { waitAtMost } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { type ValidatedBackup, validateBackup } from './validate-backup';
@@ -66,7 +66,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 
 /** Adds settings that older backups lack, and moves those that they have in another place. */
 function addMissingSettings(): void {
-  applyAndAnnounceNewThemes();
+  introduceThemesNewToDiary();
   app.quoteList();
   app.syncSources();
 }
@@ -101,7 +101,7 @@ export async function applyBackup(
   if (!live) markDaysForRecheck(backup, Boolean(recordOrEmpty(backupData)['closes']));
   const options = { replace: cloud, preserveCurrent: live, complete: addMissingSettings };
   const preparing = pf.preparing(selectRestoredPortfolios(backup, cloud), options);
-  const prepared = checked ? await runInTimeSlices(preparing) : runWithoutPauses(preparing);
+  const prepared = checked ? await runInTimeSlices(preparing) : runSynchronously(preparing);
   const before = { shell: serializeShellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);

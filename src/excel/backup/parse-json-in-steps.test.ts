@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
-import { runWithoutPauses, type SliceableWork } from '../../foundation/time/time-slicing';
+import { runSynchronously, type SliceableWork } from '../../foundation/time/time-slicing';
 import { parseJsonInSteps } from './parse-json-in-steps';
 
-const read = (text: string): unknown => runWithoutPauses(parseJsonInSteps(utf8Encode(text)));
+const read = (text: string): unknown => runSynchronously(parseJsonInSteps(utf8Encode(text)));
 
 function steps(work: SliceableWork<unknown>): number {
   let count = 1;

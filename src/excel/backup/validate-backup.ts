@@ -4,7 +4,7 @@ import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { GREY } from '../../foundation/pictures/colors';
-import { runWithoutPauses, type SliceableWork } from '../../foundation/time/time-slicing';
+import { runSynchronously, type SliceableWork } from '../../foundation/time/time-slicing';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isValidDiary } from './diary-schema';
 
@@ -84,5 +84,5 @@ export function* validateBackupInSteps(backupData: unknown): SliceableWork<Valid
 }
 
 export function validateBackup(backupData: unknown): ValidatedBackup {
-  return runWithoutPauses(validateBackupInSteps(backupData));
+  return runSynchronously(validateBackupInSteps(backupData));
 }

@@ -10,7 +10,7 @@ import {
   DOLLAR_CHANGE_FORMAT,
   PERCENT_CHANGE_FORMAT,
   DOLLAR_FORMAT,
-  getColumnWidthForName,
+  getColumnWidthForHeader,
 } from './styles';
 
 const COLUMNS_PER_ASSET = 3;
@@ -46,7 +46,7 @@ function writeAssetColumns(
 
   table
     .addColumn(column, values, DOLLAR_FORMAT, product)
-    .setHeader(ticker, getColumnWidthForName(ticker, 12))
+    .setHeader(ticker, getColumnWidthForHeader(ticker, 12))
     .setTotalToLastFigure();
   table
     .addColumn(column + 1, changes, DOLLAR_CHANGE_FORMAT)

@@ -12,8 +12,8 @@ import {
   PERCENT_CHANGE_FORMAT,
   RUBLE_FORMAT,
   DOLLAR_FORMAT,
-  shouldWrapColumnName,
-  getColumnWidthForName,
+  shouldWrapColumnHeader,
+  getColumnWidthForHeader,
   TWO_LINE_ROW_HEIGHT,
 } from './styles';
 
@@ -59,7 +59,7 @@ function writeDollarBlock(table: DayTable, { categories, getAllocationAt, unitsB
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
     table
       .addColumn(column, values, DOLLAR_FORMAT)
-      .setHeader(name, getColumnWidthForName(name, 14))
+      .setHeader(name, getColumnWidthForHeader(name, 14))
       .setTotalToLastFigure();
     table
       .addColumn(column + 1, changes, DOLLAR_CHANGE_FORMAT)
@@ -114,7 +114,7 @@ function writeConvertedBlock(
     });
     table
       .addColumn(start + 1 + categoryIndex, values, block.fmt)
-      .setHeader(name, getColumnWidthForName(name, block.width))
+      .setHeader(name, getColumnWidthForHeader(name, block.width))
       .setTotalToLastFigure();
   }
 }
@@ -123,7 +123,7 @@ export function writeCategoriesSheet(workbook: Workbook, period: ExportPeriod): 
   const table = new DayTable(workbook.sheet(SHEET_NAMES.categories), period.rows);
   const { categories } = period;
   table.sheet.tab = '26A17B';
-  if (categories.some(shouldWrapColumnName)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
+  if (categories.some(shouldWrapColumnHeader)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
   writeDollarBlock(table, period);
   // An empty column separates the blocks.
   writeConvertedBlock(table, 3 * categories.length + 2, categories, RUBLES);

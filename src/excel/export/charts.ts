@@ -8,7 +8,7 @@ import type { Workbook } from '../write/workbook';
 import { ensureHexColor } from '../write/xml';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { getValueInRubles, type ExportPeriod } from './export-period';
-import { getFirstMonthRow, MONTH_FORMAT, calculateMonthlyResults, RESULTS_COLUMNS } from './results';
+import { getFirstRowOfMonthlyResults, MONTH_FORMAT, calculateMonthlyResults, RESULTS_COLUMNS } from './results';
 import { formatLongRussianDate } from './russian-format';
 import { NAVY } from './styles';
 import { TOTALS_COLUMNS } from './totals';
@@ -17,9 +17,9 @@ import { TOTALS_COLUMNS } from './totals';
 const MAX_MONTHS_WITH_DAILY_CHART = 3;
 
 // Not translated: the texts of workbooks are Russian in every language.
-function createMonthlyIncomeChart(period: ExportPeriod): Pick<WorkbookChart, 'title' | 'cat' | 'series' | 'bars'> {
+function createMonthlyPnlChart(period: ExportPeriod): Pick<WorkbookChart, 'title' | 'cat' | 'series' | 'bars'> {
   const months = calculateMonthlyResults(period);
-  const from = getFirstMonthRow(period);
+  const from = getFirstRowOfMonthlyResults(period);
   const range = (at: number): string =>
     `${quoteSheet(SHEET_NAMES.results)}!${ref(from, at, true, true)}:${ref(from + months.length - 1, at, true, true)}`;
   return {
@@ -90,7 +90,7 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
       anchor: { c1: 1, r1: 48, c2: 22, r2: 66 },
       yFmt,
       ...(calculateMonthlyResults(period).length > MAX_MONTHS_WITH_DAILY_CHART
-        ? createMonthlyIncomeChart(period)
+        ? createMonthlyPnlChart(period)
         : {
             title: 'Доход по дням, $',
             cat: days,

@@ -1,10 +1,10 @@
 /** The data of a workbook: the diary's figures for one period, which don't change while the workbook is written. */
-import { convertToRublesAndBitcoin } from '../../diary/rates/day-in-currency';
+import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import { allViews, rangeViews } from '../../diary/days/find-views';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { catColor } from '../../diary/document/categories';
 import { allocation, type AllocationRow } from '../../diary/figures/structure';
-import { allocAt, getUnitChangeByOperation, getQuantityAfterCorrection } from '../../diary/ledger/ledger';
+import { allocAt, getUnitChangeByOperation, getQuantitySetByCorrection } from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -51,7 +51,7 @@ export function collectOperations(computed: ComputedDiary, from?: Day | null, to
   return {
     ops: doc.ops
       .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
-      .map((op) => (op.times ? { ...op, value: getQuantityAfterCorrection(computed, op) } : op))
+      .map((op) => (op.times ? { ...op, value: getQuantitySetByCorrection(computed, op) } : op))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     getAsset: (id) => index.findAsset(id) ?? null,
     getCorrectionUnits: (op) => (op.type === 'adjust' ? getUnitChangeByOperation(computed, op) : null),
@@ -95,5 +95,5 @@ export function getDayBitcoinPrice({ usd, btc, btcPx }: DayView): number | null 
 }
 
 export function getValueInRubles(day: DayView): number | null {
-  return convertToRublesAndBitcoin(day.usd, day).rub;
+  return getTotalInRublesAndBitcoin(day.usd, day).rub;
 }

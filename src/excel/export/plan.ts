@@ -13,8 +13,8 @@ import {
   DOLLAR_FORMAT,
   createNumberCellStyle,
   HEADER_STYLE,
-  shouldWrapColumnName,
-  getColumnWidthForName,
+  shouldWrapColumnHeader,
+  getColumnWidthForHeader,
   NAVY,
   withRedNegatives,
   REMARK_STYLE,
@@ -48,7 +48,7 @@ const TEXTS = {
 const [LABEL_COLUMN, FIRST_CATEGORY_COLUMN] = [1, 2];
 const [TITLE_ROW, NAME_ROW, FIRST_LINE_ROW, RATE_ROW] = [1, 2, 3, 13];
 
-export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod): void {
+export function writePlannedAllocationSheet(workbook: Workbook, { plan, last }: ExportPeriod): void {
   const sheet = workbook.sheet(SHEET_NAMES.plan).width(0, 3).width(LABEL_COLUMN, 30);
   const rate = getDayRubleRate(last) ?? NaN;
   const totalColumn = FIRST_CATEGORY_COLUMN + plan.length;
@@ -58,11 +58,11 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
     .set(NAME_ROW, LABEL_COLUMN, null, HEADER_STYLE)
     .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HEADER_STYLE)
     .width(totalColumn, 14);
-  if (plan.some(({ name }) => shouldWrapColumnName(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
+  if (plan.some(({ name }) => shouldWrapColumnHeader(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
   for (const [i, { name }] of plan.entries())
     sheet
       .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HEADER_STYLE)
-      .width(FIRST_CATEGORY_COLUMN + i, getColumnWidthForName(name, 15));
+      .width(FIRST_CATEGORY_COLUMN + i, getColumnWidthForHeader(name, 15));
 
   for (const [line, [label, fmt, of, isSummed]] of LINES.entries()) {
     const row = FIRST_LINE_ROW + line;

@@ -4,7 +4,13 @@ import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import type { ExportPeriod } from './export-period';
-import { createTitleStyle, PRICE_FORMAT, QUANTITY_FORMAT, EXCHANGE_RATE_FORMAT, getColumnWidthForName } from './styles';
+import {
+  createTitleStyle,
+  PRICE_FORMAT,
+  QUANTITY_FORMAT,
+  EXCHANGE_RATE_FORMAT,
+  getColumnWidthForHeader,
+} from './styles';
 
 /** These assets come first, in the order of the user's own reports. The others follow alphabetically. */
 const ASSET_ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
@@ -43,7 +49,7 @@ export function writeQuantitiesSheet(workbook: Workbook, { days, assets }: Expor
     const prices = days.map(({ a }) => a?.[id]?.p);
     table
       .addColumn(column, quantities, QUANTITY_FORMAT)
-      .setHeader(ticker, getColumnWidthForName(ticker, 13))
+      .setHeader(ticker, getColumnWidthForHeader(ticker, 13))
       .setTotalToLastFigure();
     table
       .addColumn(column + 1, prices, id === 'USDT' ? EXCHANGE_RATE_FORMAT : PRICE_FORMAT)

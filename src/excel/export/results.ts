@@ -64,7 +64,7 @@ export function calculateMonthlyResults(period: ExportPeriod): PeriodResult[] {
 }
 
 /** The row of the first month. The table of months lies below the table of years, with an empty row between them. */
-export function getFirstMonthRow(period: ExportPeriod): number {
+export function getFirstRowOfMonthlyResults(period: ExportPeriod): number {
   return TITLE_ROWS + calculateResults(period, 4).length + 1 + TITLE_ROWS;
 }
 
@@ -93,5 +93,11 @@ export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): voi
   };
   sheet.width(0, 13);
   table(0, TEXTS.years, TEXTS.year, { ...BOLD_STYLE, fmt: 'yyyy' }, calculateResults(period, 4));
-  table(getFirstMonthRow(period) - TITLE_ROWS, TEXTS.months, TEXTS.month, { ...BOLD_STYLE, fmt: MONTH_FORMAT }, months);
+  table(
+    getFirstRowOfMonthlyResults(period) - TITLE_ROWS,
+    TEXTS.months,
+    TEXTS.month,
+    { ...BOLD_STYLE, fmt: MONTH_FORMAT },
+    months,
+  );
 }

@@ -43,14 +43,14 @@ const MAX_ONE_LINE_LENGTH = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 
 /** Whether a name is broken into two lines, because one line would make its column too wide. */
-export function shouldWrapColumnName(name: string): boolean {
+export function shouldWrapColumnHeader(name: string): boolean {
   return name.length > MAX_ONE_LINE_LENGTH && /\s/.test(name);
 }
 
 /** The width that a column needs for its name. A name that doesn't fit would be cut off at both ends. */
-export function getColumnWidthForName(name: string, minWidth: number): number {
+export function getColumnWidthForHeader(name: string, minWidth: number): number {
   const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
-  const characters = shouldWrapColumnName(name) ? (name.length + longest) / 2 : name.length;
+  const characters = shouldWrapColumnHeader(name) ? (name.length + longest) / 2 : name.length;
   return Math.max(minWidth, Math.ceil(characters * 1.2) + 2);
 }
 

@@ -2,7 +2,7 @@
  * The sheet of the whole portfolio: its value in three currencies, the dollar's exchange rates and the price of
  * bitcoin.
  */
-import { convertToRublesAndBitcoin } from '../../diary/rates/day-in-currency';
+import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { FIRST_DAY_ROW, HEADER_ROW, SHEET_NAMES, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
@@ -94,7 +94,7 @@ const BITCOIN: ConvertedCurrency = {
   at: TOTALS_COLUMNS.btc,
   heads: [SHEET_LABELS.btc, SHEET_LABELS.changeBtc],
   fmt: BITCOIN_FORMAT,
-  value: (day) => convertToRublesAndBitcoin(day.usd, day).btc,
+  value: (day) => getTotalInRublesAndBitcoin(day.usd, day).btc,
   perDollar: (day) => 1 / (getDayBitcoinPrice(day) ?? NaN),
   code: 'BTC',
 };

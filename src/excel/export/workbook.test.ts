@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { createLiveView } from '../../diary/days/live-view';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../diary/fixture';
-import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import { i18n } from '../../foundation/i18n';
 import { createEdgeCaseDiary, exportTestDiary, readWithExcelJs, CATEGORY_NAMES } from '../fixture';
 import { SHEET_NAMES } from '../monthly/layout';
@@ -104,7 +104,7 @@ describe('the workbook of a period', () => {
 
 it('a period opens with the day before it, and has today only when it reaches so far', () => {
   const book = computeDiaryOn(createEdgeCaseDiary(), '2024-03-07');
-  const live = createLiveView(book, {}, '2024-03-07', EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, {}, '2024-03-07', NO_BITCOIN_AND_USDC_PRICES);
   const days = (from: string, to: string, today = live): string =>
     createExportPeriod(book, from, to, today).rows.reduce((all, { d }) => all + d.at(-1), '');
   expect([days('', '2024-03-02'), days('2024-03-04', '2024-03-05'), days('2024-03-07', '')]).toEqual([

@@ -4,7 +4,7 @@ import { writeCategoriesSheet } from './categories';
 import { writeChartsSheet } from './charts';
 import { type OperationLabels, writeOperationsSheet } from './operations';
 import type { ExportedOperations, ExportPeriod } from './export-period';
-import { writePlanSheet } from './plan';
+import { writePlannedAllocationSheet } from './plan';
 import { collectHoldings, writeQuantitiesSheet } from './quantities';
 import { writeResultsSheet } from './results';
 import { writeTotalsSheet } from './totals';
@@ -19,7 +19,7 @@ export function createReportWorkbook(period: ExportPeriod, labels: OperationLabe
   }
   writeCategoriesSheet(workbook, period);
   writeTotalsSheet(workbook, period);
-  writePlanSheet(workbook, period);
+  writePlannedAllocationSheet(workbook, period);
   writeResultsSheet(workbook, period);
   writeOperationsSheet(workbook, period, labels);
   if (hasCharts && period.rows.length >= 2) writeChartsSheet(workbook, period);

@@ -2,7 +2,7 @@
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
-import { ImportBudget } from '../zip/import-budget';
+import { ImportMemoryBudget } from '../zip/import-budget';
 import { listZipEntries } from '../zip/read';
 import { merge, type MergedImport } from './merge-workbooks';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
@@ -32,7 +32,7 @@ function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
 
-function extractWorkbooks(file: SelectedFile, budget: ImportBudget): SelectedFile[] {
+function extractWorkbooks(file: SelectedFile, budget: ImportMemoryBudget): SelectedFile[] {
   if (!/\.zip$/i.test(file.name)) return [file];
   return [...listZipEntries(file.bytes, budget).files.values()]
     .filter(({ name }) => isWorkbook(name))
@@ -44,7 +44,7 @@ function extractWorkbooks(file: SelectedFile, budget: ImportBudget): SelectedFil
  * be opened or no report is found.
  */
 export function importFiles(files: readonly SelectedFile[]): MergedImport & { errors: FileError[] } {
-  const budget = new ImportBudget();
+  const budget = new ImportMemoryBudget();
   const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: ERROR_TEXTS.rar }));
   const parsed: ParsedWorkbook[] = [];
   for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : extractWorkbooks(file, budget)))) {

@@ -1,5 +1,5 @@
 /** Excel stores a date as a number, so only the number format tells that a cell holds a date. */
-import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
+import { type ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { XmlTagReader } from './xml-tag-reader';
 
 const BUILT_IN_DATE_FORMATS = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
@@ -12,7 +12,7 @@ export function isDateFormat(formatCode: string): boolean {
 }
 
 /** Returns the indexes of the cell styles that show a date or a time. */
-export function findDateStyleIndexes(stylesXml: string, budget: ImportBudget): Set<number> {
+export function findDateStyleIndexes(stylesXml: string, budget: ImportMemoryBudget): Set<number> {
   const formats = new Set(BUILT_IN_DATE_FORMATS);
   const dates = new Set<number>();
   const tags = new XmlTagReader(stylesXml);

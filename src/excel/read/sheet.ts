@@ -1,5 +1,5 @@
 import { excelSerialToIso } from '../../foundation/time/days';
-import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
+import { type ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { splitRef } from './references';
 import { XmlTagReader } from './xml-tag-reader';
 import { decodeExcelEscapes } from './decode-text';
@@ -20,7 +20,7 @@ export interface SharedWorkbookData {
   dateStyles: ReadonlySet<number>;
   /** The days to add to a date's number, because some workbooks count dates from 1904. */
   dateShift: number;
-  budget: ImportBudget;
+  budget: ImportMemoryBudget;
 }
 
 const MAX_ROWS = 1_048_576;

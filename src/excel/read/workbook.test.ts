@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { createTestArchive } from '../fixture';
-import { ImportBudget } from '../zip/import-budget';
+import { ImportMemoryBudget } from '../zip/import-budget';
 import { isDateFormat } from './date-styles';
 import { colToIdx, idxToCol, splitRef } from './references';
 import type { ImportedSheet } from './sheet';
@@ -104,6 +104,6 @@ describe('a workbook', () => {
 
   it.each(['<c t="b"/>', '<c/>', '&#1;', '_x0041_'])('is given up when its many %s cost too much', (piece) => {
     const file = fileOf(`<sheetData>${piece.repeat(50_000)}`);
-    expect(() => readWorkbook(file, new ImportBudget(5 * file.length))).toThrow('Файл слишком велик');
+    expect(() => readWorkbook(file, new ImportMemoryBudget(5 * file.length))).toThrow('Файл слишком велик');
   });
 });

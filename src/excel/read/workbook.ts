@@ -3,7 +3,7 @@
  */
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
+import { ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { listZipEntries } from '../zip/read';
 import { findDateStyleIndexes } from './date-styles';
 import { readSheetCells, type SharedWorkbookData, ImportedSheet } from './sheet';
@@ -22,7 +22,7 @@ const SHIFT_1904 = 1462;
  * Decodes a file of the workbook. Its length and each encoded character count against the budget before the text is
  * parsed.
  */
-function decodePart(bytes: Uint8Array, budget: ImportBudget): string {
+function decodePart(bytes: Uint8Array, budget: ImportMemoryBudget): string {
   budget.spend(bytes.length);
   const xml = utf8Decode(bytes);
   for (const code of ['&', '_x']) {
@@ -35,7 +35,7 @@ function decodePart(bytes: Uint8Array, budget: ImportBudget): string {
 function mapElements<V>(
   xml: string | null,
   name: string,
-  budget: ImportBudget,
+  budget: ImportMemoryBudget,
   convert: (tags: XmlTagReader) => V,
 ): V[] {
   const tags = new XmlTagReader(xml ?? '');
@@ -65,7 +65,7 @@ function readDateShift(workbook: string): number {
   return tags.findTag('workbookPr') && ['1', 'true'].includes(tags.getAttribute('date1904') ?? '') ? SHIFT_1904 : 0;
 }
 
-export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): WorkbookContent {
+export function readWorkbook(bytes: Uint8Array, budget = new ImportMemoryBudget()): WorkbookContent {
   const { files } = listZipEntries(bytes, budget);
   const readPart = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;

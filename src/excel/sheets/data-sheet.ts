@@ -5,7 +5,7 @@ import { getPluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getDeletionWarning, canBrowserDeleteDiary } from '../../settings/notices/browser-deletion';
+import { getDeletionWarning, canBrowserDeleteOnlyDiaryCopy } from '../../settings/notices/browser-deletion';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
@@ -53,7 +53,7 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
 function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {
     const here = T('Без аккаунта данные хранятся только на этом устройстве.');
-    return canBrowserDeleteDiary() ? html`<b>${getDeletionWarning()}</b><br>${here} ` : html`<b>${here}</b> `;
+    return canBrowserDeleteOnlyDiaryCopy() ? html`<b>${getDeletionWarning()}</b><br>${here} ` : html`<b>${here}</b> `;
   }
   const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
   if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;

@@ -1,5 +1,5 @@
 /** The dialog that exports a period to Excel. */
-import { findFirstDiaryDay, explainOperationsBeforeValuation } from '../../app/kit/valuation-start';
+import { findFirstDiaryDay, explainOperationsBeforeFirstValuedDay } from '../../app/kit/valuation-start';
 import { state } from '../../app/state';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -45,7 +45,7 @@ function renderBody(): Markup {
     renderSwitchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
   ];
   const notes = [
-    explainOperationsBeforeValuation(),
+    explainOperationsBeforeFirstValuedDay(),
     i18n.base() !== 'ru' && T('Листы и заголовки книги — на русском: по ним её читает импорт.'),
   ].filter(Boolean);
   return html`<div class="form period-form"><p class="export-about">${about}</p>

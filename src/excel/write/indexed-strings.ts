@@ -1,5 +1,5 @@
 /** Gives each different text a number, from 0, in the order in which the texts are added. */
-export class IndexedStrings {
+export class UniqueStringList {
   readonly #numbers = new Map<string, number>();
 
   constructor(...first: string[]) {

@@ -1,4 +1,4 @@
-import { IndexedStrings } from './indexed-strings';
+import { UniqueStringList } from './indexed-strings';
 import { XML_NAMESPACES, ensureHexColor, XmlFragment, xml } from './xml';
 
 /** Colours are "RRGGBB". */
@@ -60,11 +60,11 @@ function buildCountedElement(name: string, elements: readonly string[]): XmlFrag
 
 /** The different cell styles of a workbook. Cells refer to a style by its number. */
 export class CellStyles {
-  readonly #fonts = new IndexedStrings(buildFontXml({}));
+  readonly #fonts = new UniqueStringList(buildFontXml({}));
   /** The first two fills are reserved by the standard. */
-  readonly #fills = new IndexedStrings(buildFillXml({}), '<fill><patternFill patternType="gray125"/></fill>');
-  readonly #borders = new IndexedStrings(buildBorderXml({}));
-  readonly #codes = new IndexedStrings();
+  readonly #fills = new UniqueStringList(buildFillXml({}), '<fill><patternFill patternType="gray125"/></fill>');
+  readonly #borders = new UniqueStringList(buildBorderXml({}));
+  readonly #codes = new UniqueStringList();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
   /** The numbers of frozen style objects. They can't change, so they needn't be compared again. */

@@ -3,7 +3,7 @@ import { Writer } from '../zip/writer';
 import { idxToCol } from '../read/references';
 import { buildChartXml } from './chart';
 import { buildDrawingXml } from './drawing';
-import { IndexedStrings } from './indexed-strings';
+import { UniqueStringList } from './indexed-strings';
 import {
   buildAppPropertiesXml,
   buildContentTypesXml,
@@ -69,7 +69,7 @@ function getPrintTitles(sheet: ExportedSheet): string | null {
 export class Workbook {
   readonly sheets: ExportedSheet[] = [];
   readonly styles = new CellStyles();
-  readonly #strings = new IndexedStrings();
+  readonly #strings = new UniqueStringList();
 
   /** The names of sheets have to be different and can't contain any of []:*?/\ */
   sheet(name: string): ExportedSheet {

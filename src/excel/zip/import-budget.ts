@@ -17,7 +17,7 @@ export function createFileTooLargeError(): Error {
 }
 
 /** The number of bytes that an import may still use for all of its files together. */
-export class ImportBudget {
+export class ImportMemoryBudget {
   #left: number;
 
   constructor(bytes = MAX_IMPORT_BYTES) {

@@ -1,6 +1,6 @@
 import { Inflate } from 'fflate';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, MAX_ENTRY_BYTES, createFileTooLargeError, UNPACKING_COST } from './import-budget';
+import { ImportMemoryBudget, MAX_ENTRY_BYTES, createFileTooLargeError, UNPACKING_COST } from './import-budget';
 import { concatenateBytes } from './format';
 
 /**
@@ -20,7 +20,7 @@ export function createDamagedZipError(cause?: unknown): Error {
 /**
  * Unpacks raw DEFLATE data. The size is checked while unpacking, because the size stated in the archive may be wrong.
  */
-export function inflateRaw(bytes: Uint8Array, budget = new ImportBudget()): Uint8Array {
+export function inflateRaw(bytes: Uint8Array, budget = new ImportMemoryBudget()): Uint8Array {
   if (bytes.length === 0) throw createDamagedZipError();
   const pieces: Uint8Array[] = [];
   let size = 0;

@@ -1,6 +1,6 @@
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, MAX_ENTRY_BYTES, createFileTooLargeError } from './import-budget';
+import { ImportMemoryBudget, MAX_ENTRY_BYTES, createFileTooLargeError } from './import-budget';
 import {
   CENTRAL_DIRECTORY_HEADER,
   crc32,
@@ -49,7 +49,7 @@ class Archive {
 
   constructor(
     readonly bytes: Uint8Array,
-    readonly budget: ImportBudget,
+    readonly budget: ImportMemoryBudget,
   ) {
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   }
@@ -113,7 +113,7 @@ function getRecordEnd(archive: Archive, at: number): number {
 }
 
 /** Lists the entries of an archive. An entry is unpacked only when it is read. */
-export function listZipEntries(bytes: Uint8Array, budget = new ImportBudget()): ZipListing {
+export function listZipEntries(bytes: Uint8Array, budget = new ImportMemoryBudget()): ZipListing {
   const archive = new Archive(bytes, budget);
   const end = findEndRecord(archive);
   const listing: ZipListing = { names: [], files: new Map() };

@@ -4,7 +4,7 @@ import { unzipSync, zipSync } from 'fflate';
 import { describe, expect, it, vi } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
 import { createTestArchive } from '../fixture';
-import { ImportBudget } from './import-budget';
+import { ImportMemoryBudget } from './import-budget';
 import { concatenateBytes } from './format';
 import { inflateRaw } from './inflate';
 import { listZipEntries } from './read';
@@ -75,7 +75,7 @@ describe('an archive from outside', () => {
   ])('fails: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
 
   it('counts every reading against the allowance', () => {
-    const entry = listZipEntries(packed, new ImportBudget(100_000)).files.get('a');
+    const entry = listZipEntries(packed, new ImportMemoryBudget(100_000)).files.get('a');
     expect(() => Array.from({ length: 10 }, () => entry?.read())).toThrow('Файл слишком велик');
   });
 });

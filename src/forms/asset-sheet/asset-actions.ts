@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getLatestAssetPrice } from '../draft/market-price';
+import { getLatestAssetPriceInDollars } from '../draft/market-price';
 import { opForm } from '../operation/operation-form';
 import { moveAsset } from '../removal/move-asset-sheet';
 import type { OperationPreset } from '../types';
@@ -28,9 +28,9 @@ function createFormOpener(
 function createPresetAtCurrentPrice(id: string): OperationPreset {
   const asset = engine.asset(id);
   // The known price of a coin that isn't held may be old. The form fetches the current one.
-  if (asset && isPricedByCryptoExchange(asset) && !engine.idsNow().has(id) && getLatestAssetPrice(id))
+  if (asset && isPricedByCryptoExchange(asset) && !engine.idsNow().has(id) && getLatestAssetPriceInDollars(id))
     return { asset: id };
-  const price = getLatestAssetPrice(id) ?? (engine.isStable(asset) ? 1 : null);
+  const price = getLatestAssetPriceInDollars(id) ?? (engine.isStable(asset) ? 1 : null);
   return price ? { asset: id, price, found: price } : { asset: id };
 }
 

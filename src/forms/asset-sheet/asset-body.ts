@@ -11,11 +11,11 @@ import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
 import { exSpread, marketListingHtml } from '../asset/market-listing';
-import { isManualEntryLocked, getManualEntryLockReason } from '../manual-entry';
+import { isManualEntryLocked, getManualEntryLockedMessage } from '../manual-entry';
 import { tradeCard } from '../trade-card/trade-card-sheet';
 import { deleteOp } from '../operation/delete-operation-sheet';
 import { opForm } from '../operation/operation-form';
-import { AssetPriceWatcher } from '../operation/asset-price-watcher';
+import { AssetPricePoller } from '../operation/asset-price-watcher';
 import { deleteAsset } from '../removal/delete-asset-sheet';
 import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
 import { createAssetChart, hasPriceChart } from './asset-chart';
@@ -31,12 +31,12 @@ import {
 } from './asset-price';
 import {
   renderAssetHistoryHeader,
-  getAssetHistory,
+  listAssetJournalRecords,
   renderAssetHistoryRows,
   type HistoryOptions,
 } from './asset-history';
 import { renderClosedPosition, renderHoldingDetails } from './position';
-import { correctMissedSplit, renderSplitNotice } from './split-notice';
+import { correctMissedSplit, renderMissedSplitNotice } from './split-notice';
 import { assetActions, runAssetAction } from './asset-actions';
 import './asset-sheet.css';
 import { haptic, $, el } from '../../foundation/ui/elements';
@@ -45,7 +45,7 @@ import { renew } from '../../foundation/ui/reconcile-html';
 
 function renderLockedNotice(asset: Asset): Markup {
   const sign = icon(sumpf.isSum() ? 'layers' : 'zap');
-  return html`<p class="asset-note">${sign}${getManualEntryLockReason()}</p>${QZ.apiui?.assetCatHtml(asset)}`;
+  return html`<p class="asset-note">${sign}${getManualEntryLockedMessage()}</p>${QZ.apiui?.assetCatHtml(asset)}`;
 }
 
 function renderLayout(asset: Asset, { isLocked: locked, records }: HistoryOptions, withChart: boolean): Markup {
@@ -61,7 +61,7 @@ class AssetBodyView implements AssetBody {
   private readonly root: HTMLElement;
   private readonly historyOptions: HistoryOptions;
   private readonly chart: ReturnType<typeof createAssetChart> | null;
-  private readonly priceWatcher = new AssetPriceWatcher();
+  private readonly priceWatcher = new AssetPricePoller();
   private readonly instrument: Instrument | null;
   private readonly unsubscribers: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
@@ -80,7 +80,7 @@ class AssetBodyView implements AssetBody {
     const { id } = asset;
     this.historyOptions = {
       assetId: id,
-      records: getAssetHistory(id),
+      records: listAssetJournalRecords(id),
       type: 'all',
       showsAll: false,
       isLocked: isManualEntryLocked(),
@@ -111,7 +111,7 @@ class AssetBodyView implements AssetBody {
     this.isPriceOrRatePending = isPriceOrRatePending(asset, row);
     const renderPrice = createPriceRenderer(asset, row);
     const sections = [
-      renderSplitNotice(asset),
+      renderMissedSplitNotice(asset),
       exSpread(asset),
       marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
       category && renderHoldingInCategory(asset, category, row),

@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { isSaleWithResult } from './position';
+import { isSaleWithProfitOrLoss } from './position';
 
 const FIRST_ROWS = 30;
 
@@ -27,7 +27,7 @@ function involvesAsset(record: JournalRecord, assetId: string): boolean {
   );
 }
 
-export function getAssetHistory(assetId: string): JournalRecord[] {
+export function listAssetJournalRecords(assetId: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
   // Of several operations with the same time, the one that was added last comes first.
   return records
@@ -50,7 +50,7 @@ function renderButton(action: Markup, iconName: string, label: string): Markup {
 
 function renderRow(record: JournalRecord, { assetId: id, isLocked: locked }: HistoryOptions): Markup {
   const card =
-    isSaleWithResult(record, id) && renderButton(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
+    isSaleWithProfitOrLoss(record, id) && renderButton(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
   const remove =
     !locked && !isStakeRecord(record) && renderButton(html`data-delop="${record.id}"`, 'trash', T('Удалить операцию'));
   return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;

@@ -1,7 +1,7 @@
 /** The top of an asset's sheet: its price, the change of the day and the source of the price. */
 import { app } from '../../app/app';
 import { isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
-import { getDisplayedAssetRows } from '../../app/kit/today-change';
+import { getHeldAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
@@ -13,12 +13,12 @@ import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-sepa
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
-import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
+import { adjustChangeToPrice, getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
-import { isQuoteMissing, getLatestAssetPrice, getLastKnownPriceOrZero } from '../draft/market-price';
+import { isQuoteMissing, getLatestAssetPriceInDollars, getLastKnownPriceOrZero } from '../draft/market-price';
 import {
   renderLabelAndValue,
-  formatPriceOrDash,
+  formatDollarPriceOrDash,
   formatUnitsWithTicker,
   formatValueOrDash,
 } from '../removal/holdings-list';
@@ -26,7 +26,7 @@ import { pct } from '../../foundation/text/numbers';
 
 /** Returns the asset's row with its value and gains; null for an asset that isn't held. */
 export function findHeldAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
-  return (app.live && getDisplayedAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
+  return (app.live && getHeldAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
 }
 
 /** Whether a price, an exchange rate or the change of the day is still missing and may arrive in a moment. */
@@ -43,14 +43,14 @@ export function findExchangeInstrument(asset: Asset): Instrument | null {
 
 /** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
 export function getLatestDollarPrice(asset: Asset, instrument: Instrument | null): number | null {
-  const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePrice(instrument).current : null;
-  return asset.kind === 'market' ? (realTimePrice ?? getLatestAssetPrice(asset.id)) : 1;
+  const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePriceFeed(instrument).current : null;
+  return asset.kind === 'market' ? (realTimePrice ?? getLatestAssetPriceInDollars(asset.id)) : 1;
 }
 
 function renderPriceLine(price: number | null): Markup {
   const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
   const inDisplayCurrency = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
-  return html`<p class="fig" data-fit="14">${formatPriceOrDash(price)}${inDisplayCurrency}</p>`;
+  return html`<p class="fig" data-fit="14">${formatDollarPriceOrDash(price)}${inDisplayCurrency}</p>`;
 }
 
 function describePriceSource(asset: Asset): MarkupPart[] {

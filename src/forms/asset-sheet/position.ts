@@ -10,7 +10,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { closedTrade } from '../operation/closed-trade';
-import { formatPriceOrDash, formatUnitsWithTicker, formatValueOrDash } from '../removal/holdings-list';
+import { formatDollarPriceOrDash, formatUnitsWithTicker, formatValueOrDash } from '../removal/holdings-list';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
@@ -33,7 +33,7 @@ function renderCostFigures({ cost, gain, gainPct, id, ownAvg, since: firstDay, p
     p > 0
       ? renderFigure(T('С покупки'), `${formatSignedMoney(gain)} · ${pct(gainPct)}`, getAmountClass(gain))
       : renderFigure(T('С покупки'), '—'),
-    renderFigure(T('Средняя цена покупки'), formatPriceOrDash(engine.avgPrice(id)), '', editButton),
+    renderFigure(T('Средняя цена покупки'), formatDollarPriceOrDash(engine.avgPrice(id)), '', editButton),
     renderFigure(T('Учёт с'), firstDay ? fmtDate(firstDay, 'num') : '—'),
   ];
 }
@@ -60,7 +60,7 @@ export function renderHoldingDetails(row: AssetRow): Markup {
   return html`<dl class="asset-figures">${cells}</dl>`;
 }
 
-export function isSaleWithResult(record: JournalRecord, assetId: string): record is Operation {
+export function isSaleWithProfitOrLoss(record: JournalRecord, assetId: string): record is Operation {
   return record.type === 'sell' && record.asset === assetId && closedTrade(record);
 }
 
@@ -73,7 +73,7 @@ function renderSalesResult(sales: readonly Operation[]): MarkupPart {
 }
 
 export function renderClosedPosition(assetId: string, recordsNewestFirst: readonly JournalRecord[]): MarkupPart {
-  const sales = recordsNewestFirst.filter((record) => isSaleWithResult(record, assetId));
+  const sales = recordsNewestFirst.filter((record) => isSaleWithProfitOrLoss(record, assetId));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });

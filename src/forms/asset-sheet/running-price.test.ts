@@ -6,7 +6,7 @@ import { createClosedDay, createDiary, createOperation } from '../../diary/fixtu
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { getRealTimePrice } from '../../market/ticks/real-time-price';
+import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import { assetBody } from './asset-body';
 
 it('the price and its change beside a chart are those that the chart shows, and the last quote once that stands still', () => {
@@ -24,7 +24,7 @@ it('the price and its change beside a chart are those that the chart shows, and 
   expect(shown()).toEqual(['200,00\u00a0$', '+25,00%']);
 
   const market = ex.parse(engine.mk(asset) ?? '');
-  getRealTimePrice(candles.instrument(market.ex, market.sym)).updateFromQuote({ p: 205, ts: Date.now() });
+  getRealTimePriceFeed(candles.instrument(market.ex, market.sym)).updateFromQuote({ p: 205, ts: Date.now() });
   expect(shown()).toEqual(['205,00\u00a0$', '+28,13%']);
   vi.advanceTimersByTime(120_000);
   QZ.emit('live', app.live);

@@ -9,10 +9,10 @@ import { icon } from '../../foundation/icons';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isManualEntryLocked } from '../manual-entry';
-import { addOperationWithMissedSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
+import { addOperationAndDetectedSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
 import { formatUnitsWithTicker } from '../removal/holdings-list';
 
-export function renderSplitNotice(asset: Asset): MarkupPart {
+export function renderMissedSplitNotice(asset: Asset): MarkupPart {
   const missed = findFirstMissedSplit(asset);
   if (!missed) return false;
   const [a, b] = [missed.before, missed.after].map((units) => formatUnitsWithTicker(asset.id, units));
@@ -25,6 +25,6 @@ export async function correctMissedSplit(assetId: string): Promise<void> {
   const asset = engine.asset(assetId);
   const missed = asset && findFirstMissedSplit(asset);
   if (!missed || isManualEntryLocked()) return;
-  addOperationWithMissedSplits(createSplitCorrection(missed));
+  addOperationAndDetectedSplits(createSplitCorrection(missed));
   await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
 }

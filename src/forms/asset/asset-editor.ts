@@ -4,13 +4,13 @@
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day, NewOperation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderAssetFields } from './asset-fields';
 import { isProbablyEarlierPurchase } from '../draft/bought-earlier';
-import { validatePurchaseTimeAndFee } from '../draft/validation';
+import { validatePurchaseDateTimeAndFee } from '../draft/validation';
 import {
   type OperationDraft,
   type OperationContext,
@@ -28,14 +28,29 @@ import { getDerivedAmountField } from '../draft/trade-amounts';
 import { validateAndCreateOperation } from '../draft/create-operation';
 import { getFiatDollarPriceOnDay } from '../draft/market-price';
 import { cachePastClosingPrice } from '../draft/past-price';
-import { findDefaultPaymentSource, EXTERNAL_FUNDS, type PaymentSource, listPaymentSources } from '../draft/payment';
+import {
+  findDefaultPaymentSource,
+  EXTERNAL_FUNDS,
+  type PaymentSource,
+  listPaymentSourcesOrDestinations,
+} from '../draft/payment';
 import { findShortage } from '../draft/shortage';
-import { confirmShortfalls } from '../draft/later-shortfalls';
-import { fillInMissingAssetFields, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pending-asset';
-import { validateAsset, updateAsset, assignDefaultCategoryIfCategoriesOff, addAssetWithPurchase } from './save-asset';
+import { confirmLaterShortfalls } from '../draft/later-shortfalls';
+import {
+  fillInMissingAssetFields,
+  fetchAssetPriceInDollars,
+  type PendingAsset,
+  createPendingAsset,
+} from './pending-asset';
+import {
+  validateAsset,
+  updateAsset,
+  assignDefaultCategoryIfCategoriesOff,
+  addOrRestoreAssetWithPurchase,
+} from './save-asset';
 import { findAssetWithSameInstrument } from './existing-asset';
 import { type InstrumentMatch, InstrumentSearch, type InstrumentMarket } from './instrument-search';
-import { waitForPriceWithTimeout } from '../operation/asset-price-watcher';
+import { waitForPriceOrTimeout } from '../operation/asset-price-watcher';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
@@ -154,7 +169,7 @@ export class AssetEditor {
       price,
       price !== null || this.operationFormValues.isAutomaticPrice || this.operationFormValues.typed.price == null,
     );
-    this.priceRequest = picked.builtin ? null : waitForPriceWithTimeout(this.fetchCurrentPrice(this.asset));
+    this.priceRequest = picked.builtin ? null : waitForPriceOrTimeout(this.fetchCurrentPrice(this.asset));
   }
 
   /**
@@ -172,7 +187,7 @@ export class AssetEditor {
     const position = this.hasPosition ? this.createPositionState() : undefined;
     const asset = assignDefaultCategoryIfCategoriesOff(fillInMissingAssetFields(this.asset));
     const problem =
-      (position && validatePurchaseTimeAndFee(position.draft, position.context)) ||
+      (position && validatePurchaseDateTimeAndFee(position.draft, position.context)) ||
       validateAsset(asset, this.asset.builtin);
     if (problem) {
       showFormProblem(this, problem);
@@ -201,7 +216,7 @@ export class AssetEditor {
       this.notifyExisting(existing);
       return;
     }
-    const confirmation = position && purchase ? confirmShortfalls(purchase.op, position.context) : null;
+    const confirmation = position && purchase ? confirmLaterShortfalls(purchase.op, position.context) : null;
     if (confirmation) void this.storeIfConfirmed(confirmation, sheet, asset, purchase?.op);
     else this.storeAsset(sheet, asset, purchase?.op);
   }
@@ -221,7 +236,7 @@ export class AssetEditor {
 
   private storeAsset(sheet: Sheet, asset: Asset, op: NewOperation | undefined): void {
     const isHeld = this.findExisting()?.archived === false;
-    const storedAsset = addAssetWithPurchase(asset, this.asset.builtin, op);
+    const storedAsset = addOrRestoreAssetWithPurchase(asset, this.asset.builtin, op);
     if (isHeld) this.closeSheet(sheet, T('Операция добавлена — портфель пересчитан'));
     else this.notifyAdded(sheet, storedAsset, op);
     this.callbacks.onCreated?.(storedAsset);
@@ -295,7 +310,7 @@ export class AssetEditor {
       context,
       draft,
       typedFields: this.operationFormValues.typedFields,
-      paymentSources: listPaymentSources(context, draft),
+      paymentSources: listPaymentSourcesOrDestinations(context, draft),
       fields: this.fields,
     };
   }
@@ -307,7 +322,7 @@ export class AssetEditor {
   private getPriceOnDay(day: Day): number | null {
     if (day === dayNow()) return this.marketPrice;
     const asset = this.findExisting() ?? fillInMissingAssetFields(this.asset);
-    if (getFiatAssetCurrency(asset)) void this.fetchPastPrice(asset, day);
+    if (getNonDollarFiatCurrency(asset)) void this.fetchPastPrice(asset, day);
     return getFiatDollarPriceOnDay(day, asset);
   }
 
@@ -316,7 +331,7 @@ export class AssetEditor {
   }
 
   private async fetchCurrentPrice(asset: PendingAsset): Promise<void> {
-    const { price, cur } = await fetchAssetPrice(asset);
+    const { price, cur } = await fetchAssetPriceInDollars(asset);
     const { sym, tv } = this.asset;
     if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
     if (cur) this.asset.cur = cur;

@@ -22,7 +22,7 @@ import { findAssetWithSameInstrument } from './existing-asset';
 import type { InstrumentMatch, InstrumentSearch, InstrumentMarket } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 import { renderOperationSummary, summarizeOperation } from '../operation/operation-summary';
-import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPayment } from '../fields/trade-fields';
+import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPaymentFields } from '../fields/trade-fields';
 import { seg, renderSwitchRow } from '../../foundation/ui/choices';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
@@ -212,7 +212,7 @@ function renderFirstPosition({ asset, search, position, fields }: AssetFormState
   const lacksRate = isUnanswered && search.market === 'money' && !isPositiveAmount(draft.price);
   return html`${renderTradeAmountFields({ ...view, draft: entry.draft }, { labels, price: formatPriceForInput(draft.price) || undefined })}
     ${lacksRate && html`<p class="hint" role="status">${T(isSettledWithPortfolioAsset(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
-    ${renderFeeAndPayment(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
+    ${renderFeeAndPaymentFields(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${isPositiveAmount(draft.qty) && renderOperationSummary(summarizeOperation(context, draft))}`;
 }
 

@@ -7,7 +7,7 @@ import { currency } from '../../market/currency';
 import { ex, type MarketPair } from '../../market/ex';
 import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
 import { fillInMissingAssetFields, createPendingAsset } from './pending-asset';
-import { assignDefaultCategoryIfCategoriesOff, addAssetWithPurchase } from './save-asset';
+import { assignDefaultCategoryIfCategoriesOff, addOrRestoreAssetWithPurchase } from './save-asset';
 import { InstrumentSearch, type InstrumentMarket, searchPairs } from './instrument-search';
 
 const pair = (base: string): MarketPair => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
@@ -87,7 +87,7 @@ test('dollars are held as such, and need no rate', () => {
   const picked = createPendingAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
   for (const qty of [200, 300]) {
     const bought = { type: 'deposit' as const, d: dayNow(), asset: 'USD', qty };
-    addAssetWithPurchase(
+    addOrRestoreAssetWithPurchase(
       assignDefaultCategoryIfCategoriesOff(fillInMissingAssetFields(picked)),
       picked.builtin,
       bought,

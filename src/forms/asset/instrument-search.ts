@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { ex, type MarketPair } from '../../market/ex';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
 import { type CurrencyMatch, searchCurrencies, findCurrenciesByExactWord } from './currency-search';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -23,7 +23,7 @@ const MAX_RESULTS = 25;
 const TYPING_DELAY_MS = 350;
 
 export function searchPairs(pairs: readonly MarketPair[], query: string): MarketPair[] {
-  const coinSearch = new CoinSearch(query);
+  const coinSearch = new CoinSearchQuery(query);
   return pairs.filter(({ base }) => coinSearch.matchesTicker(base)).toSorted(coinSearch.compareByRelevance);
 }
 
@@ -65,7 +65,7 @@ export class InstrumentSearch {
     this.query = query;
     this.pickedText = null;
     if (this.market === 'listed') this.scheduleTradingViewSearch();
-    else if (this.market === 'crypto' && !new CoinSearch(query).isEmpty && !this.pairs) void this.loadPairs();
+    else if (this.market === 'crypto' && !new CoinSearchQuery(query).isEmpty && !this.pairs) void this.loadPairs();
   }
 
   get isOpen(): boolean {

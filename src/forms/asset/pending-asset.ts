@@ -1,7 +1,7 @@
 /** Creates an asset from the instrument that the user has selected, and fetches its price. */
 import { app } from '../../app/app';
 import { ensureExchangeRate } from '../../app/rates/fx-rates';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
@@ -132,7 +132,7 @@ async function fetchListedPrice({
   tv: ticker = '',
   cur = '',
 }: PendingAsset): Promise<{ price: number | null; cur?: string }> {
-  const currencyCode = getFiatAssetCurrency({ source: 'tv', tv: ticker });
+  const currencyCode = getNonDollarFiatCurrency({ source: 'tv', tv: ticker });
   // The diary may not have used this currency yet.
   await ensureExchangeRate(currencyCode ?? tv.inWhole(1, cur).cur);
   if (currencyCode) return { price: tv.toUsd({ p: 1, cur: currencyCode }) };
@@ -146,7 +146,7 @@ async function fetchListedPrice({
  * Fetches the dollar price of a selected instrument. `price` is null if no data source answers. The quote is also
  * stored in the app's state, so that a new asset has a price at once.
  */
-export async function fetchAssetPrice(asset: PendingAsset): Promise<{ price: number | null; cur?: string }> {
+export async function fetchAssetPriceInDollars(asset: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   try {
     return await (asset.source === 'tv' ? fetchListedPrice : fetchPairPrice)(asset);
   } catch {

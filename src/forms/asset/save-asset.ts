@@ -81,7 +81,7 @@ function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
 }
 
 /** Adds the asset, or restores it from the archive, together with its first purchase if there is one. */
-export function addAssetWithPurchase(
+export function addOrRestoreAssetWithPurchase(
   asset: Asset,
   builtinId: string | undefined,
   purchase: NewOperation | undefined,

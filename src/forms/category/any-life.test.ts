@@ -9,7 +9,7 @@ import { DAY } from '../../foundation/time/durations';
 import type { OperationDraft } from '../draft/operation-draft';
 import { OperationContextCache } from '../draft/operation-context';
 import { validateAndCreateOperation } from '../draft/create-operation';
-import { applyHoldingsChange } from '../holdings/holdings-change';
+import { applyHoldingsChangeToDiary } from '../holdings/holdings-change';
 import { prepareCategoryDeletion } from '../holdings/category-deletion';
 import { getCurrentChangeContext } from '../holdings/save-change';
 import { storeOperation } from '../operation/store-operation';
@@ -53,7 +53,7 @@ const STEPS: Record<string, (step: Step) => void> = {
   delete({ cat, other }) {
     const doc = engine.get();
     if (!doc || cat === other || !names().includes(cat) || !names().includes(other)) return;
-    applyHoldingsChange(doc, prepareCategoryDeletion(getCurrentChangeContext(), cat, other, 'move'));
+    applyHoldingsChangeToDiary(doc, prepareCategoryDeletion(getCurrentChangeContext(), cat, other, 'move'));
     engine.replay();
   },
   buy({ cat, daysAgo, qty }) {

@@ -2,7 +2,11 @@ import { expect, onTestFinished, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { computeDiaryOn, createDiary, createOperation } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
-import { resolveTypedCategoryName, type CategoryRename, renameCategoriesOrGetDuplicate } from './rename-categories';
+import {
+  convertTypedToStoredCategoryName,
+  type CategoryRename,
+  renameCategoriesOrGetDuplicate,
+} from './rename-categories';
 
 function held() {
   const doc = createDiary({
@@ -49,7 +53,7 @@ test('a label that another category shows in this language means that category',
   engine.set(held());
   i18n.add('en', { 'Валютный фонд': 'Currency fund' });
   i18n.set('en');
-  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => resolveTypedCategoryName(label, 'BTC'))).toEqual([
+  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => convertTypedToStoredCategoryName(label, 'BTC'))).toEqual([
     'Валютный фонд',
     'Gold',
     'ETH',

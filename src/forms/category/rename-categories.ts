@@ -28,7 +28,7 @@ export function findStoredCategoryName(displayedName: string): string {
  * Returns the stored name for what the user has typed. A translated built-in name that wasn't changed stays as it is
  * stored.
  */
-export function resolveTypedCategoryName(typedName: string, previousName?: string | null): string {
+export function convertTypedToStoredCategoryName(typedName: string, previousName?: string | null): string {
   const trimmedName = typedName.trim();
   return previousName && trimmedName === T(previousName) ? previousName : findStoredCategoryName(trimmedName);
 }

@@ -1,9 +1,9 @@
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { type AmountField, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
 import { getFiatDepositCurrency } from './fiat-deposit';
 import { isSettledWithPortfolioAsset } from './payment';
-import { getAssetTicker } from './asset-ticker';
+import { getAssetTickerOrId } from './asset-ticker';
 
 /** Returns for each amount field the currency whose sign the user can type with the amount. */
 export function getAmountCurrencies(
@@ -13,7 +13,7 @@ export function getAmountCurrencies(
   const getCurrency = (id: string | undefined): string | null => {
     const asset = findAsset(context, id);
     // A share's ticker may be the same as a currency's code.
-    return getFiatAssetCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTicker(id)));
+    return getNonDollarFiatCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTickerOrId(id)));
   };
   const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getFiatDepositCurrency(draft)];
   const paymentCurrency = isSettledWithPortfolioAsset(draft) ? getCurrency(draft.fund) : '$';

@@ -1,7 +1,7 @@
 /** Creates the operation that is stored from a form's draft, or returns the first problem. */
 import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/operation-fields';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { NewOperation, Operation, OperationType } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
@@ -20,7 +20,7 @@ import { fillInDefaults } from './draft-defaults';
 import { getKnownPricesByAsset } from './market-price';
 import { getFiatDepositCurrency } from './fiat-deposit';
 import { getPaymentAssetPrice, EXTERNAL_FUNDS, isSettledWithPortfolioAsset } from './payment';
-import { calculateFinalAmounts } from './final-amounts';
+import { completeDraftAmounts } from './final-amounts';
 
 /** The fields that the form writes. All other fields of a stored operation stay unchanged. */
 const FORM_FIELD_NAMES: ReadonlySet<string> = new Set(FORM_FIELDS);
@@ -85,7 +85,7 @@ function createTradeFields(context: OperationContext, draft: OperationDraft): Op
 }
 
 /** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
-export function getDepositedCoinPrice(context: OperationContext, draft: OperationDraft): number | null {
+export function getFiatDepositCoinDollarPrice(context: OperationContext, draft: OperationDraft): number | null {
   const stored = context.edited?.stored;
   const isPriceOfOtherDay = stored?.price === stored?.found && !getStoredOfSameDay(context, draft);
   if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isPriceOfOtherDay)
@@ -99,7 +99,7 @@ function deposit(context: OperationContext, draft: OperationDraft): OperationFie
   if (!getFiatDepositCurrency(draft)) return fields;
   return {
     ...fields,
-    price: getDepositedCoinPrice(context, draft),
+    price: getFiatDepositCoinDollarPrice(context, draft),
     cur,
     rub,
     rubRate,
@@ -226,7 +226,7 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
 function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;
   const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !context.edited;
-  if (!isOpen || !getFiatAssetCurrency(findAsset(context, asset))) return draft;
+  if (!isOpen || !getNonDollarFiatCurrency(findAsset(context, asset))) return draft;
   return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
 }
 
@@ -239,7 +239,7 @@ export type OperationOutcome =
  * only created when it is saved.
  */
 export function validateAndCreateOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
-  const draft = calculateFinalAmounts(
+  const draft = completeDraftAmounts(
     context,
     convertTradeWithUnknownRate(context, fillInDefaults(context, enteredDraft)),
   );

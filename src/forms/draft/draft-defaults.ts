@@ -13,11 +13,11 @@ import {
 import { findAsset, type OperationDraft, type OperationContext, getUnitsInLedger, isTrade } from './operation-draft';
 import { isSameCurrencyDeposit } from './fiat-deposit';
 import {
-  getDefaultPaymentAsset,
+  getDefaultPaymentSourceOrDestination,
   listManuallyValuedCategories,
   EXTERNAL_FUNDS,
   getPaymentCategory,
-  listStablecoinIds,
+  listActiveStablecoinIds,
 } from './payment';
 
 function listActiveAssets({ doc }: OperationContext): Asset[] {
@@ -53,7 +53,7 @@ function findFirstMarketAsset(context: OperationContext, coinsOnly: boolean): st
 
 function findUsdt(context: OperationContext): string | undefined {
   return (
-    listStablecoinIds(context).find((id) => findAsset(context, id)?.ticker === 'USDT') ??
+    listActiveStablecoinIds(context).find((id) => findAsset(context, id)?.ticker === 'USDT') ??
     context.builtins.find((value) => value.endsWith('USDT'))
   );
 }
@@ -61,7 +61,7 @@ function findUsdt(context: OperationContext): string | undefined {
 function findDefaultStablecoin(context: OperationContext, type: OperationType): string | undefined {
   const offered = [
     findUsdt(context),
-    listStablecoinIds(context)[0],
+    listActiveStablecoinIds(context)[0],
     context.builtins[0],
     listActiveAssets(context)[0]?.id,
   ];
@@ -79,7 +79,7 @@ function findFirstHeld(context: OperationContext, { cat }: OperationDraft): stri
   const held = listActiveAssets(context).find(
     ({ id }) => getUnitsInLedger(context.before, id, context.catsOn ? cat : undefined) > UNIT_EPSILON,
   );
-  return held?.id ?? listStablecoinIds(context)[0];
+  return held?.id ?? listActiveStablecoinIds(context)[0];
 }
 
 /** Finds the asset that is selected first, for each type of operation. */
@@ -115,7 +115,7 @@ function resolveReceivedAsset(
     : context.edited || findAsset(context, selectedAsset);
   if (selectedAsset && known && selectedAsset !== givenAsset) return selectedAsset;
   const bought = engine.isStable(findAsset(context, givenAsset)) ? findFirstMarketAsset(context, true) : undefined;
-  return bought ?? listStablecoinIds(context).find((id) => id !== givenAsset) ?? context.builtins[0];
+  return bought ?? listActiveStablecoinIds(context).find((id) => id !== givenAsset) ?? context.builtins[0];
 }
 
 function fillInTrade(context: OperationContext, draft: OperationDraft): OperationDraft {
@@ -123,7 +123,7 @@ function fillInTrade(context: OperationContext, draft: OperationDraft): Operatio
   if (context.catsOn) filled.cat ??= findDefaultCategory(context, filled);
   if (filled.type === 'buy' && isBuiltinStablecoinOption(filled.fund)) filled.fund = EXTERNAL_FUNDS;
   // A stored trade without a payment asset was paid from outside the portfolio.
-  filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentAsset(context, filled);
+  filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentSourceOrDestination(context, filled);
   if (context.catsOn) filled.payCat = getPaymentCategory(context, filled);
   return filled;
 }

@@ -1,7 +1,7 @@
 /** Deposits in a national currency: the amount paid, the exchange rate and the units received. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
@@ -22,15 +22,15 @@ export function getFiatDepositCurrency({ type, cur }: Pick<OperationDraft, 'type
 /** Whether the deposited asset is the currency that was paid. Its rate is 1. */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
   const depositCurrency = getFiatDepositCurrency(deposit);
-  return depositCurrency !== null && getFiatAssetCurrency(asset) === depositCurrency;
+  return depositCurrency !== null && getNonDollarFiatCurrency(asset) === depositCurrency;
 }
 
-export function getDefaultDepositCurrency(): string {
+export function getDefaultFiatDepositCurrency(): string {
   const displayCurrency = app.displayCur();
   return engine.isFiat(displayCurrency) ? displayCurrency : (engine.curList().find(engine.isFiat) ?? 'RUB');
 }
 
-export function formatDepositCurrency(currencyCode: string): string {
+export function getFiatDepositCurrencyLabel(currencyCode: string): string {
   return currencyCode === 'RUB' ? T('Рублями ₽') : `${currency.name(currencyCode)} ${curSym(currencyCode)}`;
 }
 
@@ -39,7 +39,7 @@ function subtractFee({ rub, rubFee }: Deposit): number {
 }
 
 /** Returns the units received, calculated from the amount and the rate; null when one of them is missing. */
-export function calculateDepositUnits(deposit: Deposit): number | null {
+export function calculateUnitsReceivedForFiat(deposit: Deposit): number | null {
   const { rub, rubRate } = deposit;
   return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? subtractFee(deposit) / rubRate : null;
 }
@@ -77,7 +77,7 @@ export async function fetchAssetPriceInCurrency(
   currencyCode: string,
   day: Day,
 ): Promise<number | null> {
-  if (getFiatAssetCurrency(engine.asset(assetId)) === currencyCode) return 1;
+  if (getNonDollarFiatCurrency(engine.asset(assetId)) === currencyCode) return 1;
   const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), ensurePastClosingPrice(assetId, day)]);
   const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
   return perDollar && dollarPrice ? perDollar * dollarPrice : null;

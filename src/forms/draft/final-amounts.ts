@@ -13,7 +13,7 @@ import {
   getFiatDepositCurrency,
   calculateMissingDepositExchangeRate,
   roundExchangeRate,
-  calculateDepositUnits,
+  calculateUnitsReceivedForFiat,
 } from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
@@ -38,13 +38,13 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
   return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : compute();
 }
 
-export function calculateFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
+export function completeDraftAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (getFiatDepositCurrency(draft)) {
     const rate = calculateMissingDepositExchangeRate(draft);
     return {
       ...draft,
-      qty: getTypedOrComputed(qty, () => calculateDepositUnits(draft)),
+      qty: getTypedOrComputed(qty, () => calculateUnitsReceivedForFiat(draft)),
       rubRate: getTypedOrComputed(draft.rubRate, () => rate && roundExchangeRate(rate)),
     };
   }

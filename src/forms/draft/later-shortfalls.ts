@@ -8,7 +8,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { fmtQty } from '../../foundation/text/numbers';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { type OperationContext, getUnitsInLedger } from './operation-draft';
-import { getAssetTicker } from './asset-ticker';
+import { getAssetTickerOrId } from './asset-ticker';
 
 /**
  * Returns the units that later operations would lack because of this one. What is already missing right after the
@@ -34,7 +34,7 @@ export function describeShortfalls(shortfalls: readonly Shortfall[]): string {
     .map(({ cat, id, units, from, to }) => {
       const place = cat === null ? '' : `«${T(cat)}»: `;
       const days = [...new Set([from, to ?? dayNow()])].map((day) => fmtDate(day, 'num'));
-      return `${place}${fmtQty(units)}\u00a0${getAssetTicker(id)} (${days.join('\u00a0– ')})`;
+      return `${place}${fmtQty(units)}\u00a0${getAssetTickerOrId(id)} (${days.join('\u00a0– ')})`;
     })
     .join(', ');
 }
@@ -43,7 +43,7 @@ export function describeShortfalls(shortfalls: readonly Shortfall[]): string {
  * If the operation leaves later ones without enough units, asks the user whether to save it. Returns null when nothing
  * is missing.
  */
-export function confirmShortfalls(operation: NewOperation, context: OperationContext): Promise<boolean> | null {
+export function confirmLaterShortfalls(operation: NewOperation, context: OperationContext): Promise<boolean> | null {
   const shortfalls = findLaterShortfalls({ ...operation, id: operation.id ?? '', t: operation.t ?? 0 }, context);
   if (shortfalls.length === 0) return null;
   const text = T('Для более поздних операций не хватит: {l}.', { l: describeShortfalls(shortfalls) });

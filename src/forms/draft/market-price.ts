@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { isRateStale } from '../../app/rates/pending-rates';
 import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
@@ -11,12 +11,12 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** Returns the last known dollar price of an asset; null if there is none. */
-export function getLatestAssetPrice(assetId: string | null | undefined): number | null {
+export function getLatestAssetPriceInDollars(assetId: string | null | undefined): number | null {
   if (isBuiltinStablecoinOption(assetId)) return 1;
   const asset = engine.asset(assetId);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
-  const currency = getFiatAssetCurrency(asset);
+  const currency = getNonDollarFiatCurrency(asset);
   const units = currency && engine.rate(currency);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
@@ -39,13 +39,13 @@ export function isQuoteMissingOrOld(assetId: string | null | undefined): boolean
   if (asset?.kind !== 'market') return false;
   return (
     isQuoteMissing(assetId) ||
-    (!getFiatAssetCurrency(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
+    (!getNonDollarFiatCurrency(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
   );
 }
 
 /** Whether the known price may be old and a current one may arrive in a moment. */
 export function isCurrentPricePending(assetId: string | null | undefined): boolean {
-  const currency = isBuiltinStablecoinOption(assetId) ? null : getFiatAssetCurrency(engine.asset(assetId));
+  const currency = isBuiltinStablecoinOption(assetId) ? null : getNonDollarFiatCurrency(engine.asset(assetId));
   return currency ? isRateStale(currency) : isQuoteMissingOrOld(assetId);
 }
 
@@ -59,7 +59,7 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
     day < dayNow() && !isBuiltinStablecoinOption(assetId)
       ? getCachedClosingPrice(assetId, day) || engine.worthOn(assetId, day)
       : 0;
-  return closed || getLatestAssetPrice(assetId) || stablecoinPrice;
+  return closed || getLatestAssetPriceInDollars(assetId) || stablecoinPrice;
 }
 
 /**
@@ -75,19 +75,19 @@ export function getSuggestedAssetPrice(day: Day, assetId: string): number | null
  * Returns what a national currency cost in dollars on an earlier day; null for other assets, and while it is unknown.
  */
 export function getFiatDollarPriceOnDay(day: Day, asset: Asset | null): number | null {
-  if (!asset || !getFiatAssetCurrency(asset)) return null;
+  if (!asset || !getNonDollarFiatCurrency(asset)) return null;
   const isKnown = engine.asset(asset.id) !== null && engine.isPriced(asset.id, day);
   return isKnown ? engine.worthOn(asset.id, day) : getCachedClosingPrice(asset, day);
 }
 
 /** Returns the price with which the portfolio values an asset, or 0 if it never had one. */
 export function getLastKnownPriceOrZero(assetId: string): number {
-  return getLatestAssetPrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
+  return getLatestAssetPriceInDollars(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }
 
 export function getKnownPricesByAsset(
   assetIds: readonly string[],
-  getPrice: (assetId: string) => number | null = getLatestAssetPrice,
+  getPrice: (assetId: string) => number | null = getLatestAssetPriceInDollars,
 ): Amounts {
   const known = Object.create(null) as Amounts;
   for (const assetId of assetIds) {

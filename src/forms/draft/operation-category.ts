@@ -25,7 +25,7 @@ export function findCategoriesHoldingAsset(
   return cats.filter((name) => getUnitsInLedger(before, assetId, name) > UNIT_EPSILON);
 }
 
-export function findCategoryWithMostUnits(
+export function findCategoryHoldingMostOfAsset(
   context: OperationContext,
   assetId: string | null | undefined,
 ): string | null {
@@ -87,7 +87,7 @@ export function findCategoryForOutgoingUnits(
 ): string {
   const ownCategory = getCategoryOfAsset(context, assetId);
   if (hasEnoughUnits(context, assetId, ownCategory, units)) return ownCategory;
-  const categoryWithMost = findCategoryWithMostUnits(context, assetId);
+  const categoryWithMost = findCategoryHoldingMostOfAsset(context, assetId);
   return categoryWithMost &&
     getUnitsInLedger(context.before, assetId, categoryWithMost) >
       getUnitsInLedger(context.before, assetId, ownCategory) + UNIT_EPSILON

@@ -6,7 +6,7 @@ import type { LedgerState, EpochMilliseconds } from '../../diary/types';
 import { listMissingStablecoinOptions } from './built-in-stablecoins';
 import type { OperationDraft, OperationContext } from './operation-draft';
 import { getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
-import { resolveOperationTime, isValidDay, type DayAndTime } from './operation-time';
+import { resolveOperationTime, hasValidDayFormat, type DayAndTime } from './operation-time';
 import { dayNow } from '../../foundation/time/days';
 
 /**
@@ -38,7 +38,7 @@ export class OperationContextCache {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
-    const d = isValidDay(draft.d) ? draft.d : dayNow();
+    const d = hasValidDayFormat(draft.d) ? draft.d : dayNow();
     const at = resolveOperationTime({ d, time: draft.time }, now, this.opened);
     const newCategories = wantedCategories.filter((name) => name && !engine.category(name));
     return {

@@ -11,7 +11,7 @@ export interface DayAndTime {
 const LAST_MS_OF_MINUTE = 59_999;
 const FIRST_DAY = '1900-01-01';
 
-export function isValidDay(day: string): boolean {
+export function hasValidDayFormat(day: string): boolean {
   return /^\d{4}-\d\d-\d\d$/.test(day) && day >= FIRST_DAY;
 }
 
@@ -41,12 +41,12 @@ export function resolveOperationTime(
 }
 
 /** Returns why the operation can't be on this day; null when it can. */
-export function validateDay(day: string, now: EpochMilliseconds): string | null {
-  if (!isValidDay(day)) return 'Укажите дату';
+export function validateOperationDay(day: string, now: EpochMilliseconds): string | null {
+  if (!hasValidDayFormat(day)) return 'Укажите дату';
   return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
 }
 
-export function validateTime({ d, time }: DayAndTime, now: EpochMilliseconds): string | null {
+export function validateOperationTime({ d, time }: DayAndTime, now: EpochMilliseconds): string | null {
   if (!time) return null;
   if (!isValidTime(time)) return 'Укажите время';
   const today = d === isoDate(new Date(now));

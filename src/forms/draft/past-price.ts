@@ -2,19 +2,19 @@
  * Fetches an asset's closing price on an earlier day if the diary doesn't know it. The diary lacks this price if the
  * asset wasn't held then, or if a split has changed the asset's units since.
  */
-import { fetchUnadjustedClose } from '../../app/days/stock-closes';
+import { fetchUnadjustedClosingPrice } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { type KnownRate, getKnownExchangeRate } from '../../diary/days/merge-day-records';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
-import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
-import { isValidDay } from './operation-time';
+import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
+import { hasValidDayFormat } from './operation-time';
 
 /** Fetched closing prices in dollars. The key consists of the market and the day. */
 const fetchedClosingPrices = new Map<string, number>();
@@ -26,7 +26,7 @@ const failedAt = new Map<string, EpochMilliseconds>();
 async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
   const fetchPrice = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
-  const hours = await fetchHoursSplitAtMidnight(fetchPrice, start, end).catch(() => []);
+  const hours = await fetchHourlyCandlesSplitAtMidnight(fetchPrice, start, end).catch(() => []);
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
@@ -46,7 +46,7 @@ async function fetchCurrencyPrice(currencyCode: string, day: Day): Promise<numbe
 }
 
 async function fetchStockClosingPrice(stock: Asset, day: Day): Promise<number | null> {
-  const { p, cur = 'USD' } = (await fetchUnadjustedClose(stock, day)) ?? {};
+  const { p, cur = 'USD' } = (await fetchUnadjustedClosingPrice(stock, day)) ?? {};
   const dollars = cur === 'USD' ? 1 : p && (await fetchCurrencyPrice(cur, day));
   return p && dollars ? p * dollars : null;
 }
@@ -57,8 +57,8 @@ interface PriceRequest {
 }
 
 function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null {
-  if (!asset || !isValidDay(day) || day >= dayNow()) return null;
-  const currency = getFiatAssetCurrency(asset);
+  if (!asset || !hasValidDayFormat(day) || day >= dayNow()) return null;
+  const currency = getNonDollarFiatCurrency(asset);
   if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
     // Each source has rates of its own, so the source is part of the key.

@@ -5,7 +5,7 @@ import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
-import { findCategoryWithMostUnits } from './operation-category';
+import { findCategoryHoldingMostOfAsset } from './operation-category';
 import {
   findAsset,
   type OperationDraft,
@@ -19,7 +19,7 @@ import {
 /** The value of an operation's `fund` for money that comes from outside the portfolio or leaves it. */
 export const EXTERNAL_FUNDS = 'ext';
 
-export function listStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
+export function listActiveStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
@@ -36,7 +36,7 @@ export function getPaymentCategory(context: OperationContext, draft: OperationDr
   if (cat && !hasCategory(context, cat)) return context.fund;
   const hasNoMoney =
     context.catsOn && fund && fund !== EXTERNAL_FUNDS && getUnitsInLedger(context.before, fund, cat) <= UNIT_EPSILON;
-  return (hasNoMoney && findCategoryWithMostUnits(context, fund)) || cat;
+  return (hasNoMoney && findCategoryHoldingMostOfAsset(context, fund)) || cat;
 }
 
 /**
@@ -46,7 +46,7 @@ export function getPaymentCategory(context: OperationContext, draft: OperationDr
 function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
   const inCat = (id: string): number => getUnitsInLedger(context.before, id, cat);
   const inAll = (id: string): number => getUnitsInLedger(context.before, id);
-  return listStablecoinIds(context)
+  return listActiveStablecoinIds(context)
     .filter((id) => id !== asset)
     .toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
@@ -55,7 +55,7 @@ function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, 
  * Returns the asset that pays or receives the money when the user has selected none. If the portfolio has no
  * stablecoins, a purchase is paid from outside.
  */
-export function getDefaultPaymentAsset(context: OperationContext, draft: OperationDraft): string {
+export function getDefaultPaymentSourceOrDestination(context: OperationContext, draft: OperationDraft): string {
   const coins = listPaymentCoins(context, draft, getPaymentCategory(context, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
   return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
@@ -94,7 +94,7 @@ export function listManuallyValuedCategories(context: OperationContext, draft: O
  * Returns how much the cash fund can add if the category that pays has too little money. The amount is in units of the
  * asset that pays.
  */
-export function getCashFundUnitsForPayment(
+export function getUnitsAvailableFromCashFund(
   context: OperationContext,
   draft: OperationDraft,
   paymentAssetPrice: number,
@@ -140,7 +140,7 @@ function listReceivers(context: OperationContext, draft: OperationDraft): Paymen
 }
 
 /** Returns each asset and category that has money for a purchase, or can receive that of a sale. */
-export function listPaymentSources(context: OperationContext, draft: OperationDraft): PaymentSource[] {
+export function listPaymentSourcesOrDestinations(context: OperationContext, draft: OperationDraft): PaymentSource[] {
   const { catsOn, builtins } = context;
   const isSale = draft.type === 'sell';
   const anywhere = [...listPaymentCoins(context, draft), ...(isSale ? builtins : [])].map((coin): PaymentPlace => ({
@@ -166,6 +166,6 @@ export function findDefaultPaymentSource(
   context: OperationContext,
   draft: OperationDraft,
 ): Pick<OperationDraft, 'fund' | 'payCat'> {
-  const nearest = listPaymentSources(context, draft).find(({ units }) => units > UNIT_EPSILON);
+  const nearest = listPaymentSourcesOrDestinations(context, draft).find(({ units }) => units > UNIT_EPSILON);
   return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: EXTERNAL_FUNDS };
 }

@@ -12,7 +12,7 @@ import {
   getUnitsInLedger,
   isCoveredByImportedReport,
 } from './operation-draft';
-import { getCashFundUnitsForPayment, getPaymentAssetPrice, getPaymentCategory } from './payment';
+import { getUnitsAvailableFromCashFund, getPaymentAssetPrice, getPaymentCategory } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -46,7 +46,7 @@ function findMoneyShortage(context: OperationContext, draft: OperationDraft): Sh
   const price = getPaymentAssetPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
   const paymentCategory = getPaymentCategory(context, draft);
-  const fundContribution = getCashFundUnitsForPayment(context, draft, price);
+  const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
   const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;
   if (need <= have + 1e-6) return null;

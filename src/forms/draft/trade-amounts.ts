@@ -34,7 +34,7 @@ export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, 
  * Returns the new order after a field was typed or filled. An emptied field is removed from the order; `gone` is then
  * the field that was calculated from it and has to be emptied as well.
  */
-export function updateLastTypedFields(
+export function getLastTypedFieldsAfterChange(
   typedFields: LastTypedFields,
   changedField: TradeAmountField,
   value: TypedAmount,

@@ -11,7 +11,7 @@ import {
   isNonNegativeAmount,
   isInvalidNumber,
 } from './operation-draft';
-import { validateDay, validateTime } from './operation-time';
+import { validateOperationDay, validateOperationTime } from './operation-time';
 import { getFiatDepositCurrency } from './fiat-deposit';
 import { getPaymentAssetPrice, isSettledWithPortfolioAsset } from './payment';
 import { type Shortage, findShortage } from './shortage';
@@ -123,12 +123,12 @@ function findFirstProblem(
 }
 
 const checkDay: DraftCheck = ({ d }, { now }) => {
-  const text = validateDay(d, now);
+  const text = validateOperationDay(d, now);
   return text !== null && { text, field: 'd' };
 };
 
 const checkTime: DraftCheck = (draft, { now }) => {
-  const text = validateTime(draft, now);
+  const text = validateOperationTime(draft, now);
   return text !== null && { text, field: 'time' };
 };
 
@@ -150,6 +150,9 @@ export function validateDraft(draft: OperationDraft, context: OperationContext):
 }
 
 /** Checks what doesn't depend on the asset: the date, the time and the fee. */
-export function validatePurchaseTimeAndFee(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
+export function validatePurchaseDateTimeAndFee(
+  draft: OperationDraft,
+  context: OperationContext,
+): ValidationProblem | null {
   return findFirstProblem([checkDay, checkTime, checkFeeSize], draft, context);
 }

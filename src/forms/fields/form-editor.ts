@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { curSym } from '../../foundation/text/money';
 import {
-  getAmbiguousAmountReadings,
-  hasCurrencySign,
-  findNumberBesideCurrency,
+  getAmbiguousCurrencyAmountReadings,
+  isAmountWithCurrency,
+  findNumberTextBesideCurrency,
 } from '../../foundation/text/parse-number';
 import type { ValidationProblem } from '../draft/validation';
 import type { FormFields } from './form-fields';
@@ -25,7 +25,7 @@ interface FormEventHandlers {
 
 /** Whether an amount was typed with the sign of another currency than that of its field. */
 const isInOtherCurrency = (typed: string, currency?: string): boolean =>
-  hasCurrencySign(typed) && findNumberBesideCurrency(typed, currency) === undefined;
+  isAmountWithCurrency(typed) && findNumberTextBesideCurrency(typed, currency) === undefined;
 
 /** Passes each input, selection and click to the form's handlers, and then renders the form again. */
 export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick }: FormEventHandlers): void {
@@ -38,7 +38,7 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
     editor.draw();
     // After another asset was selected, the field may have the currency that was typed with the amount.
     const recognizedInputs = inputsInOtherCurrency.filter(
-      ({ value, dataset }) => hasCurrencySign(value) && !isInOtherCurrency(value, dataset['money']),
+      ({ value, dataset }) => isAmountWithCurrency(value) && !isInOtherCurrency(value, dataset['money']),
     );
     recognizedInputs.forEach(onInput);
     if (recognizedInputs.length > 0) editor.draw();
@@ -65,8 +65,8 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
 }
 
 /** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
-export function validateTypedAmount(typedText: string, currency = ''): string | null {
-  const [a, b] = getAmbiguousAmountReadings(typedText, currency) ?? [];
+export function findAmountAmbiguityOrCurrencyError(typedText: string, currency = ''): string | null {
+  const [a, b] = getAmbiguousCurrencyAmountReadings(typedText, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
   return currency && isInOtherCurrency(typedText, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
 }
@@ -74,7 +74,7 @@ export function validateTypedAmount(typedText: string, currency = ''): string | 
 /** Shows the problem that prevents saving, and moves to its field. */
 export function showFormProblem(editor: FormEditor, { text, field }: ValidationProblem): void {
   const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
-  toast((input && validateTypedAmount(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
+  toast((input && findAmountAmbiguityOrCurrencyError(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
   editor.fields.invalidField = field;
   editor.draw();
   editor.fields.revealInvalidField(editor.element);

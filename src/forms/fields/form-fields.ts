@@ -3,10 +3,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { TypedAmount } from '../draft/operation-draft';
-import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
+import { formatNumberForInput, type NumberFormatter, parseNumberOrNullIfEmpty } from './number-format';
 import { hasFinePointer } from '../../foundation/ui/elements';
 import { dayNow } from '../../foundation/time/days';
-import { hasCurrencySign, parseNum } from '../../foundation/text/parse-number';
+import { isAmountWithCurrency, parseNum } from '../../foundation/text/parse-number';
 import { readFieldWithoutCurrencySign } from '../../foundation/ui/number-field-hints';
 
 export interface SelectOption {
@@ -21,16 +21,16 @@ const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: numbe
  * Returns the field's exact number, even if the field shows a rounded text. Null for an empty field, NaN for a text
  * that isn't a number.
  */
-export function readExactNumber(input: HTMLInputElement): number | null {
+export function readExactNumberOrNaN(input: HTMLInputElement): number | null {
   const exactNumber = exactNumbers.get(input);
   if (exactNumber?.shown === input.value) return exactNumber.value;
-  return parseTypedNumber(readFieldWithoutCurrencySign(input));
+  return parseNumberOrNullIfEmpty(readFieldWithoutCurrencySign(input));
 }
 
 /** Reads a field in which the user has just typed. The field's previous exact number is discarded. */
-export function readTypedNumber(input: HTMLInputElement): number | null {
+export function readTypedNumberOrNaN(input: HTMLInputElement): number | null {
   exactNumbers.delete(input);
-  return readExactNumber(input);
+  return readExactNumberOrNaN(input);
 }
 
 /**
@@ -38,7 +38,11 @@ export function readTypedNumber(input: HTMLInputElement): number | null {
  * amount in another currency, which the field can't read.
  */
 export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, format: NumberFormatter): void {
-  if (Object.is(readExactNumber(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value))) return;
+  if (
+    Object.is(readExactNumberOrNaN(input), value ?? null) ||
+    (Number.isNaN(value) && isAmountWithCurrency(input.value))
+  )
+    return;
   const text = format(value);
   if (input.value !== text) input.value = text;
   if (value != null && text && parseNum(text) !== value) exactNumbers.set(input, { shown: text, value });

@@ -10,8 +10,8 @@
  */
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
-import { readFieldWithoutCurrencySign, updateNumberFieldHint } from '../../foundation/ui/number-field-hints';
+import { formatNumberForInput, type NumberFormatter, parseNumberOrNullIfEmpty } from './number-format';
+import { readFieldWithoutCurrencySign, updateAmbiguousNumberHint } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -65,7 +65,7 @@ export class NumberField {
 
   type(text: string, number = text): void {
     this.typed = { text, lang: i18n.lang };
-    this.exactValue = parseTypedNumber(number);
+    this.exactValue = parseNumberOrNullIfEmpty(number);
   }
 
   renderInput({ label, unit, money = unit, placeholder = '0' }: NumberFieldOptions): Markup {
@@ -111,7 +111,7 @@ export class NumberFields {
       const field = this.fields.get(input.id);
       if (!field || input.value === field.text) continue;
       input.value = field.text;
-      if (field.isTouched) updateNumberFieldHint(input);
+      if (field.isTouched) updateAmbiguousNumberHint(input);
     }
   }
 

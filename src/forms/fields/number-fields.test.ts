@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
-import { readExactNumber, readTypedNumber, writeNumberToInput } from './form-fields';
+import { readExactNumberOrNaN, readTypedNumberOrNaN, writeNumberToInput } from './form-fields';
 import {
   getDerivedAmountField,
   fillInDerivedAmount,
   type TradeAmountField,
   type LastTypedFields,
-  updateLastTypedFields,
+  getLastTypedFieldsAfterChange,
   type TradeAmounts,
 } from '../draft/trade-amounts';
 import { formatNumberForInput, formatPriceForInput } from './number-format';
@@ -44,16 +44,16 @@ test("prices show as many decimals as they need, in the language's own mark", ()
 test('a field keeps the number behind its rounded text until somebody types', () => {
   const field = document.createElement('input');
   writeNumberToInput(field, 1 / 3, formatPriceForInput);
-  expect([field.value, readExactNumber(field)]).toEqual(['0,33333333', 1 / 3]);
+  expect([field.value, readExactNumberOrNaN(field)]).toEqual(['0,33333333', 1 / 3]);
   field.value = '0,34';
-  expect(readTypedNumber(field)).toBe(0.34);
+  expect(readTypedNumberOrNaN(field)).toBe(0.34);
   field.value = '0,340';
   writeNumberToInput(field, 0.34, formatPriceForInput);
   expect(field.value).toBe('0,340');
   field.value = '1,2,3';
-  expect(readTypedNumber(field)).toBeNaN();
+  expect(readTypedNumberOrNaN(field)).toBeNaN();
   field.value = ' ';
-  expect(readTypedNumber(field)).toBeNull();
+  expect(readTypedNumberOrNaN(field)).toBeNull();
 });
 
 test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
@@ -61,7 +61,7 @@ test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%
   const field = document.createElement('input');
   const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
     field.value = text;
-    return readTypedNumber(field);
+    return readTypedNumberOrNaN(field);
   });
   expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
 });
@@ -72,7 +72,7 @@ function type(...steps: [field: TradeAmountField, value: number | null][]): Trad
   const trio: TradeAmounts = { price: 10 };
   for (const [field, value] of steps) {
     trio[field] = value;
-    const { order: now, gone } = updateLastTypedFields(order, field, value);
+    const { order: now, gone } = getLastTypedFieldsAfterChange(order, field, value);
     order = now;
     if (gone) trio[gone] = null;
   }

@@ -22,6 +22,6 @@ export function createNumberFormatter(maxDecimals: number): NumberFormatter {
 }
 
 /** Null for an empty text, NaN for one that is no number. */
-export function parseTypedNumber(text: string): number | null {
+export function parseNumberOrNullIfEmpty(text: string): number | null {
   return text.trim() === '' ? null : parseNum(text);
 }

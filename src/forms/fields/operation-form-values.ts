@@ -9,15 +9,15 @@ import {
   isAmountField,
   isTrade,
 } from '../draft/operation-draft';
-import { readTypedNumber } from './form-fields';
+import { readTypedNumberOrNaN } from './form-fields';
 import {
   getDerivedAmountField,
   isTradeAmountField,
   fillInDerivedAmount,
   type LastTypedFields,
-  updateLastTypedFields,
+  getLastTypedFieldsAfterChange,
 } from '../draft/trade-amounts';
-import { isValidDay } from '../draft/operation-time';
+import { hasValidDayFormat } from '../draft/operation-time';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { dayNow } from '../../foundation/time/days';
 
@@ -73,7 +73,7 @@ export class OperationFormValues {
 
   /** Stores what the user has typed in a field. */
   write(key: string, field: HTMLInputElement): void {
-    if (isAmountField(key)) this.setAmount(key, readTypedNumber(field));
+    if (isAmountField(key)) this.setAmount(key, readTypedNumberOrNaN(field));
     else if (key === 'd') this.chooseDay(field.value);
     else Object.assign(this.typed, { [key]: field.value });
   }
@@ -83,7 +83,7 @@ export class OperationFormValues {
     if (!isTradeAmountField(key)) return;
     // Only trades have a sum, so nothing is calculated for other operations.
     const trade = isTrade(this.typed);
-    const { order, gone: clearedField } = updateLastTypedFields(
+    const { order, gone: clearedField } = getLastTypedFieldsAfterChange(
       trade ? this.typedFields : this.typedFields.filter((one) => one !== 'sum'),
       key,
       value,
@@ -147,7 +147,7 @@ export class OperationFormValues {
   chooseDay(day: Day): void {
     this.typed.d = day;
     // An automatic price is only valid for its day.
-    if (this.isAutomaticPrice && isValidDay(day)) this.resetPrice(null);
+    if (this.isAutomaticPrice && hasValidDayFormat(day)) this.resetPrice(null);
   }
 
   chooseNow(): void {

@@ -6,7 +6,7 @@ import type { Markup } from '../../foundation/text/markup';
 import { findCategoriesHoldingAsset } from '../draft/operation-category';
 import { findAsset, type OperationContext, getUnitsInLedger } from '../draft/operation-draft';
 import { type SelectOption, renderOptionElements } from './form-fields';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
 export const NEW_ASSET_OPTION = '__new';
@@ -32,10 +32,10 @@ export function renderAssetOptions(
 ): Markup {
   const choices: SelectOption[] = [...assets.map(({ id }) => id), ...builtins].map((id) => ({
     value: id,
-    text: getAssetTicker(id),
+    text: getAssetTickerOrId(id),
   }));
   if (withNew) choices.push({ value: NEW_ASSET_OPTION, text: ADD_PREFIX + T('Новый актив…') });
-  return renderOptionElements(choices, selectedAssetId, getAssetTicker(selectedAssetId));
+  return renderOptionElements(choices, selectedAssetId, getAssetTickerOrId(selectedAssetId));
 }
 
 export interface CategorySelectOptions {
@@ -54,7 +54,9 @@ export function renderCategoryOptions(
   const holdingCategories = holding ? findCategoriesHoldingAsset(context, holding) : [];
   const text = (name: string): string => {
     const amount = findAsset(context, units) ? getUnitsInLedger(context.before, units, name) : 0;
-    return Math.abs(amount) > UNIT_EPSILON ? `${T(name)} · ${fmtQtyShort(amount)} ${getAssetTicker(units)}` : T(name);
+    return Math.abs(amount) > UNIT_EPSILON
+      ? `${T(name)} · ${fmtQtyShort(amount)} ${getAssetTickerOrId(units)}`
+      : T(name);
   };
   const choices: SelectOption[] = context.cats
     .filter((name) => holdingCategories.length === 0 || holdingCategories.includes(name) || name === selectedCategory)

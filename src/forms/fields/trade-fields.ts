@@ -16,7 +16,7 @@ import {
   formatPriceForInput,
 } from './number-format';
 import { EXTERNAL_FUNDS, type PaymentSource, isSettledWithPortfolioAsset, getPaymentCategory } from '../draft/payment';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { num } from '../../foundation/text/numbers';
 
 /** A hint below the date, shown when the price differs much from today's. */
@@ -55,7 +55,7 @@ export function renderTradeAmountFields(
 /** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
 function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
-  const money = isSettledWithPortfolioAsset(draft) ? getAssetTicker(draft.fund) : '$';
+  const money = isSettledWithPortfolioAsset(draft) ? getAssetTickerOrId(draft.fund) : '$';
   const units = [
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
@@ -74,7 +74,7 @@ function renderPaymentField(
   const { catsOn } = context;
   const isSale = draft.type === 'sell';
   const text = ({ cat, coin, units }: PaymentSource): string => {
-    const [t, b] = [getAssetTicker(coin), num(units)];
+    const [t, b] = [getAssetTickerOrId(coin), num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
     return T(isSale ? 'Зачислить в {t} ({b})' : paymentOptionText, { t, b });
   };
@@ -99,7 +99,7 @@ function renderPaymentField(
  * Renders the fee and the payment. `paymentOptionText` is the phrase for each asset that can pay for a purchase while
  * categories are switched off.
  */
-export function renderFeeAndPayment(
+export function renderFeeAndPaymentFields(
   formState: OperationFormState,
   ticker: string,
   paymentOptionText = 'Списать {t} ({b})',

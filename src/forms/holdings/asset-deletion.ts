@@ -1,9 +1,9 @@
 import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, calculateHoldingsByCategory, type ChangeContext } from './holdings-change';
-import { getHoldingsOfAsset } from './moves';
-import { copyUncoveredStakesAsEnded, createWriteOffOperations } from './write-off';
+import { type HoldingsChange, calculateCurrentHoldingsByCategory, type ChangeContext } from './holdings-change';
+import { getCategoryHoldingsOfAsset } from './moves';
+import { copyStakesAsEndedIfUncovered, createWriteOffWithdrawals } from './write-off';
 
 /** Whether anything in the diary refers to the asset, so that its record has to stay. */
 export function hasAssetHistory(doc: Diary, assetId: string): boolean {
@@ -25,11 +25,11 @@ export function hasAssetHistory(doc: Diary, assetId: string): boolean {
  * Prepares the deletion of an asset. Its units are withdrawn from the portfolio. An asset with a history is archived
  * instead of deleted.
  */
-export function prepareAssetDeletion(context: ChangeContext, assetId: string): HoldingsChange {
-  const stakes = copyUncoveredStakesAsEnded(context, assetId, 0);
-  const ops = createWriteOffOperations(
+export function prepareAssetDeletionOrArchiving(context: ChangeContext, assetId: string): HoldingsChange {
+  const stakes = copyStakesAsEndedIfUncovered(context, assetId, 0);
+  const ops = createWriteOffWithdrawals(
     context,
-    getHoldingsOfAsset(calculateHoldingsByCategory(context, stakes), assetId),
+    getCategoryHoldingsOfAsset(calculateCurrentHoldingsByCategory(context, stakes), assetId),
     T('Удалено вместе с активом'),
   );
   return {

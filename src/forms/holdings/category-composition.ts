@@ -11,8 +11,8 @@ import type { Amounts, Category, Diary, NewOperation } from '../../diary/types';
 import type { Shortage } from '../draft/shortage';
 import {
   type HoldingsChange,
-  calculateHoldingsByCategory,
-  getTimeForNewOperation,
+  calculateCurrentHoldingsByCategory,
+  getNextOperationTime,
   type ChangeContext,
 } from './holdings-change';
 import { sum } from '../../foundation/lists';
@@ -20,7 +20,7 @@ import { sum } from '../../foundation/lists';
 /** Smaller differences don't count, because a field shows eight decimals. */
 const UNIT_PRECISION = 1e-8;
 
-export function getCompositionChangeFunding({
+export function getCompositionDifferenceSource({
   diffSource: stored,
   name,
   manual,
@@ -29,7 +29,10 @@ export function getCompositionChangeFunding({
 }
 
 /** Returns the assets whose units the user has changed since the editor was opened, with their new units. */
-export function findChangedUnits(unitsBefore: Readonly<Amounts>, unitsAfter: Readonly<Amounts>): Map<string, number> {
+export function findNewUnitsOfChangedAssets(
+  unitsBefore: Readonly<Amounts>,
+  unitsAfter: Readonly<Amounts>,
+): Map<string, number> {
   const changed = new Map<string, number>();
   for (const id of Object.keys({ ...unitsBefore, ...unitsAfter })) {
     const units = unitsAfter[id] ?? 0;
@@ -55,10 +58,10 @@ export function prepareCompositionChange(
   if (changedUnits.size === 0) return { ops: [] };
   const { doc, now } = context;
   const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
-  const alloc = calculateHoldingsByCategory(context);
+  const alloc = calculateCurrentHoldingsByCategory(context);
   const fund = fundName(doc);
   const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
-  const source = getCompositionChangeFunding(category);
+  const source = getCompositionDifferenceSource(category);
 
   const addedValue = sum([...changedUnits], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
   const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;
@@ -75,7 +78,7 @@ export function prepareCompositionChange(
   const prices = createAmounts();
   for (const id of Object.keys({ ...held, ...parts, ...fundHoldings })) prices[id] = price(id);
   const op: NewOperation = {
-    ...getTimeForNewOperation(context),
+    ...getNextOperationTime(context),
     time: hhmm(now),
     type: 'compose',
     cat: category.name,

@@ -3,12 +3,12 @@ import type { Diary, DeletedCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import {
   type HoldingsChange,
-  calculateHoldingsByCategory,
-  getTimeForNewOperation,
+  calculateCurrentHoldingsByCategory,
+  getNextOperationTime,
   type ChangeContext,
 } from './holdings-change';
-import { findHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
-import { createWriteOffOperations } from './write-off';
+import { findCategoryHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
+import { createWriteOffWithdrawals } from './write-off';
 
 /** Whether the category's holdings move to the category that replaces it, or leave the portfolio. */
 export type DeletionMode = 'move' | 'drop';
@@ -17,7 +17,7 @@ export type DeletionMode = 'move' | 'drop';
  * Whether the portfolio is filled from an exchange account or wallet. A deleted category is then replaced in the
  * portfolio's whole history, too.
  */
-function isFilledFromAccount(doc: Diary): boolean {
+function isFilledFromLinkedAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
 
@@ -26,7 +26,7 @@ function createDeletedCategory(context: ChangeContext, categoryName: string, hei
   return {
     name: categoryName,
     heir,
-    ...getTimeForNewOperation(context),
+    ...getNextOperationTime(context),
     ...(fundName(doc) === categoryName && { fund: true }),
     assets: doc.assets.filter((asset) => asset.cat === categoryName).map(({ id }) => id),
     manual: manualCats(doc),
@@ -48,7 +48,7 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
   // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
   // before.
   delete doc.catAlias[deletedCategory.name];
-  if (isFilledFromAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
+  if (isFilledFromLinkedAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
   else (doc.formerCats ??= []).push(deletedCategory);
 }
 
@@ -66,16 +66,16 @@ export function prepareCategoryDeletion(
   const records = (doc: Diary): void => replaceWithHeir(doc, deletedCategory);
   const c = T(categoryName);
   if (mode === 'drop') {
-    const { parts, stakes } = findHoldingsToWriteOff(context, categoryName);
+    const { parts, stakes } = findCategoryHoldingsToWriteOff(context, categoryName);
     return {
-      ops: createWriteOffOperations(context, parts, T('Удалено вместе с категорией «{c}»', { c })),
+      ops: createWriteOffWithdrawals(context, parts, T('Удалено вместе с категорией «{c}»', { c })),
       stakes,
       records,
     };
   }
-  const parts = isFilledFromAccount(context.doc)
+  const parts = isFilledFromLinkedAccount(context.doc)
     ? []
-    : getHoldingsInCategory(calculateHoldingsByCategory(context), categoryName);
+    : getHoldingsInCategory(calculateCurrentHoldingsByCategory(context), categoryName);
   return {
     ops: createMoveOperations(context, parts, replacementCategory, T('Категория «{c}» удалена', { c })),
     records,

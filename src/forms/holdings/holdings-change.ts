@@ -33,7 +33,7 @@ export function getCurrentDay({ now }: ChangeContext): Day {
  * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
  * report of today.
  */
-export function getTimeForNewOperation(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
+export function getNextOperationTime(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
   const { doc, now } = context;
   const today = getCurrentDay(context);
   const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
@@ -49,13 +49,16 @@ function withStakes(doc: Diary, changedStakes: readonly Stake[]): Stake[] {
 /**
  * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
  */
-export function calculateHoldingsByCategory(context: ChangeContext, endingStakes: readonly Stake[] = []): Allocation {
+export function calculateCurrentHoldingsByCategory(
+  context: ChangeContext,
+  endingStakes: readonly Stake[] = [],
+): Allocation {
   const doc = { ...context.doc, stakes: withStakes(context.doc, endingStakes) };
   return replayLedger(new DiaryIndex(doc), getCurrentDay(context)).finalState.alloc;
 }
 
 /** Writes a change into the diary. The caller must recompute the diary afterwards. */
-export function applyHoldingsChange(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
+export function applyHoldingsChangeToDiary(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
   if (stakes?.length) doc.stakes = withStakes(doc, stakes);
   for (const op of ops) appendOperation(doc, op);
   records?.(doc);

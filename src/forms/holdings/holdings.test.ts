@@ -6,18 +6,23 @@ import { momentOf } from '../../diary/document/moments';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { OP_TYPES } from '../../diary/ledger/operations';
 import { migrateDiary } from '../../diary/opening/migrate';
-import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
 import {
-  applyHoldingsChange,
+  applyHoldingsChangeToDiary,
   type HoldingsChange,
-  calculateHoldingsByCategory,
+  calculateCurrentHoldingsByCategory,
   type ChangeContext,
 } from './holdings-change';
-import { findChangedUnits, prepareCompositionChange } from './category-composition';
-import { prepareAssetDeletion, hasAssetHistory } from './asset-deletion';
+import { findNewUnitsOfChangedAssets, prepareCompositionChange } from './category-composition';
+import { prepareAssetDeletionOrArchiving, hasAssetHistory } from './asset-deletion';
 import { prepareCategoryDeletion } from './category-deletion';
-import { prepareAssetWriteOff, prepareMove, getHoldingsInCategory, getHoldingsOfAsset } from './moves';
+import {
+  prepareAssetWriteOff,
+  prepareMoveToCategory,
+  getHoldingsInCategory,
+  getCategoryHoldingsOfAsset,
+} from './moves';
 
 const FUND = 'Валютный фонд';
 const TODAY = '2024-03-13';
@@ -31,7 +36,7 @@ const near = (value: number) => expect.closeTo(value, 5);
 
 function figures(doc: Diary) {
   const book = computeDiaryOn(doc, TODAY);
-  const live = createLiveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
   return {
     past: book.views.map(({ d, usd, pnl, flow, cats }) => ({ d, usd, pnl, flow, cats })),
     usd: live?.usd ?? 0,
@@ -86,7 +91,7 @@ function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may c
   // A stake that ends pays its last part, which is income.
   const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
   const { past } = figures(doc);
-  applyHoldingsChange(doc, change);
+  applyHoldingsChangeToDiary(doc, change);
   const after = figures(doc);
   expect(after.past).toEqual(past);
   expect(after.earned).toEqual(near(before.earned));
@@ -114,7 +119,7 @@ describe('in any history', () => {
             drop ? 'drop' : 'move',
           );
           expectSound(doc, change, drop ? 'may change' : 'stays');
-          expect(getHoldingsInCategory(calculateHoldingsByCategory(standing(doc)), name)).toEqual([]);
+          expect(getHoldingsInCategory(calculateCurrentHoldingsByCategory(standing(doc)), name)).toEqual([]);
           expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
         }
       }),
@@ -126,8 +131,8 @@ describe('in any history', () => {
     assert(
       property(diaries, id, (given, gone) => {
         const doc = made(given);
-        expectSound(doc, prepareAssetDeletion(standing(doc), gone), 'may change');
-        expect(getHoldingsOfAsset(computeDiaryOn(doc, '2024-06-01').ledger.finalState.alloc, gone)).toEqual([]);
+        expectSound(doc, prepareAssetDeletionOrArchiving(standing(doc), gone), 'may change');
+        expect(getCategoryHoldingsOfAsset(computeDiaryOn(doc, '2024-06-01').ledger.finalState.alloc, gone)).toEqual([]);
       }),
     );
   });
@@ -136,11 +141,13 @@ describe('in any history', () => {
     assert(
       property(diaries, cat, option(cat), (given, from, to) => {
         const doc = made(given);
-        const [part] = getHoldingsInCategory(calculateHoldingsByCategory(standing(doc)), from);
+        const [part] = getHoldingsInCategory(calculateCurrentHoldingsByCategory(standing(doc)), from);
         if (!part || from === to) return;
-        const change = to ? prepareMove(standing(doc), part, to) : prepareAssetWriteOff(standing(doc), from, part.id);
+        const change = to
+          ? prepareMoveToCategory(standing(doc), part, to)
+          : prepareAssetWriteOff(standing(doc), from, part.id);
         expectSound(doc, change, to ? 'stays' : 'may change');
-        expect(calculateHoldingsByCategory(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
+        expect(calculateCurrentHoldingsByCategory(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
       }),
     );
   });
@@ -149,7 +156,7 @@ describe('in any history', () => {
     assert(
       property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
         const doc = made(given);
-        const owed = (): number => Math.min(0, calculateHoldingsByCategory(standing(doc))[FUND]?.a['USDT'] ?? 0);
+        const owed = (): number => Math.min(0, calculateCurrentHoldingsByCategory(standing(doc))[FUND]?.a['USDT'] ?? 0);
         const before = owed();
         const change = prepareCompositionChange(
           standing(doc),
@@ -158,7 +165,7 @@ describe('in any history', () => {
         );
         if ('short' in change) return;
         expectSound(doc, change, 'stays');
-        expect(calculateHoldingsByCategory(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
+        expect(calculateCurrentHoldingsByCategory(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
         expect(owed()).toBeGreaterThanOrEqual(before - 1e-6);
       }),
     );
@@ -171,7 +178,7 @@ function deleted(): Diary {
     createOperation('2024-03-02', 'valuation', { cat: 'Трейдинг', value: 100 }),
     createOperation('2024-03-04', 'valuation', { cat: FUND, value: 1100 }),
   ]);
-  applyHoldingsChange(doc, prepareCategoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
+  applyHoldingsChangeToDiary(doc, prepareCategoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
   return doc;
 }
 
@@ -221,21 +228,21 @@ it('an asset is removed only when nothing names it', () => {
     used({ baseline: { d: '2024-01-01', q: { ETH: 1 }, alloc: {}, flow: 0 } }),
   ]).toEqual([true, true, true]);
   const doc = createDiary();
-  applyHoldingsChange(doc, prepareAssetDeletion(standing(doc), 'ETH'));
+  applyHoldingsChangeToDiary(doc, prepareAssetDeletionOrArchiving(standing(doc), 'ETH'));
   expect(doc.assets.map((one) => one.id)).toEqual(['USDT', 'BTC']);
 });
 
 it('a coin that never had a price is written off for nothing, not for a dollar a unit', () => {
   const doc = withOps([createOperation('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
   doc.assets.push(createCoin('NEW', { cat: 'ETH' }));
-  expectSound(doc, prepareAssetDeletion(standing(doc), 'NEW'), 'stays');
+  expectSound(doc, prepareAssetDeletionOrArchiving(standing(doc), 'NEW'), 'stays');
   expect(doc.ops.at(-1)).toMatchObject({ type: 'withdraw', qty: 5000 });
 });
 
 it('a report that settles today does not swallow the change', () => {
   const doc = createDiary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
-  applyHoldingsChange(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
-  expect(calculateHoldingsByCategory(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
+  applyHoldingsChangeToDiary(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
+  expect(calculateCurrentHoldingsByCategory(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
 });
 
 const held = (): Diary => withOps([createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
@@ -243,7 +250,7 @@ const compose = (doc: Diary, units: number) =>
   prepareCompositionChange(
     standing(doc),
     category(doc, 'BTC') as Category,
-    findChangedUnits({ BTC: 1 }, { BTC: units }),
+    findNewUnitsOfChangedAssets({ BTC: 1 }, { BTC: units }),
   );
 
 describe('a composition', () => {

@@ -4,15 +4,15 @@ import type { Allocation, NewOperation, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import {
   type HoldingsChange,
-  calculateHoldingsByCategory,
-  getTimeForNewOperation,
+  calculateCurrentHoldingsByCategory,
+  getNextOperationTime,
   type ChangeContext,
 } from './holdings-change';
 import {
-  copyUncoveredStakesAsEnded,
+  copyStakesAsEndedIfUncovered,
   hasNonZeroUnits,
   type CategoryHolding,
-  createWriteOffOperations,
+  createWriteOffWithdrawals,
 } from './write-off';
 import { sum } from '../../foundation/lists';
 
@@ -22,7 +22,7 @@ export function getHoldingsInCategory(allocation: Allocation, category: string):
     .filter(hasNonZeroUnits);
 }
 
-export function getHoldingsOfAsset(allocation: Allocation, assetId: string): CategoryHolding[] {
+export function getCategoryHoldingsOfAsset(allocation: Allocation, assetId: string): CategoryHolding[] {
   return Object.entries(allocation)
     .map(([cat, { a }]) => ({ cat, id: assetId, q: a[assetId] ?? 0 }))
     .filter(hasNonZeroUnits);
@@ -41,7 +41,7 @@ function createDebtMoves(
   { cat, id, q }: CategoryHolding,
   targetCategory: string,
 ): Omit<NewOperation, 'd'>[] {
-  const holdings = getHoldingsOfAsset(alloc, id).toSorted(
+  const holdings = getCategoryHoldingsOfAsset(alloc, id).toSorted(
     (a, b) => Number(b.cat === targetCategory) - Number(a.cat === targetCategory),
   );
   const ops: Omit<NewOperation, 'd'>[] = [];
@@ -68,12 +68,12 @@ export function createMoveOperations(
   targetCategory: string,
   note?: string,
 ): NewOperation[] {
-  const moment = getTimeForNewOperation(context);
+  const moment = getNextOperationTime(context);
   return holdings
     .flatMap((holding) =>
       holding.q > 0
         ? [createReallocation(holding, targetCategory)]
-        : createDebtMoves(calculateHoldingsByCategory(context), holding, targetCategory),
+        : createDebtMoves(calculateCurrentHoldingsByCategory(context), holding, targetCategory),
     )
     .map((op) => ({ ...op, ...moment, ...(note && { note }) }));
 }
@@ -82,7 +82,7 @@ function addTimeOfDay(ops: readonly NewOperation[], { now }: ChangeContext): New
   return ops.map((op) => ({ ...op, time: hhmm(now) }));
 }
 
-export function prepareMove(
+export function prepareMoveToCategory(
   context: ChangeContext,
   holding: CategoryHolding,
   targetCategory: string,
@@ -95,21 +95,21 @@ export function prepareMove(
  * Returns which units of a category have to be withdrawn, and which stakes end with them. Without `onlyAsset` all its
  * assets are included.
  */
-export function findHoldingsToWriteOff(
+export function findCategoryHoldingsToWriteOff(
   context: ChangeContext,
   category: string,
   onlyAsset?: string,
 ): { parts: CategoryHolding[]; stakes: Stake[] } {
   const isLeaving = ({ id }: CategoryHolding): boolean => onlyAsset === undefined || id === onlyAsset;
-  const alloc = calculateHoldingsByCategory(context);
+  const alloc = calculateCurrentHoldingsByCategory(context);
   const stakes = getHoldingsInCategory(alloc, category)
     .filter((holding) => isLeaving(holding) && holding.q > 0)
     .flatMap(({ id, q }) =>
-      copyUncoveredStakesAsEnded(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
+      copyStakesAsEndedIfUncovered(context, id, sum(getCategoryHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
     );
   return {
     parts: getHoldingsInCategory(
-      stakes.length > 0 ? calculateHoldingsByCategory(context, stakes) : alloc,
+      stakes.length > 0 ? calculateCurrentHoldingsByCategory(context, stakes) : alloc,
       category,
     ).filter(isLeaving),
     stakes,
@@ -117,9 +117,9 @@ export function findHoldingsToWriteOff(
 }
 
 export function prepareAssetWriteOff(context: ChangeContext, category: string, assetId: string): HoldingsChange {
-  const { parts: holdings, stakes } = findHoldingsToWriteOff(context, category, assetId);
+  const { parts: holdings, stakes } = findCategoryHoldingsToWriteOff(context, category, assetId);
   return {
-    ops: addTimeOfDay(createWriteOffOperations(context, holdings, T('Удалено из «{c}»', { c: T(category) })), context),
+    ops: addTimeOfDay(createWriteOffWithdrawals(context, holdings, T('Удалено из «{c}»', { c: T(category) })), context),
     stakes,
   };
 }

@@ -5,7 +5,7 @@ import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { applyHoldingsChange, type HoldingsChange, type ChangeContext } from './holdings-change';
+import { applyHoldingsChangeToDiary, type HoldingsChange, type ChangeContext } from './holdings-change';
 
 export function getCurrentChangeContext(): ChangeContext {
   return { doc: requireOpenDiary(), now: Date.now(), price: getLastKnownPriceOrZero };
@@ -16,7 +16,7 @@ export function getCurrentChangeContext(): ChangeContext {
  * is stored.
  */
 export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, successMessage: string): void {
-  applyHoldingsChange(requireOpenDiary(), change);
+  applyHoldingsChangeToDiary(requireOpenDiary(), change);
   if (change.records) QZ.api?.recat();
   engine.replay();
   sheet.close();

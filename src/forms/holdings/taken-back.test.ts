@@ -4,8 +4,8 @@ import { createDiary, createOperation } from '../../diary/fixture';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary, Operation, Stake } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { applyHoldingsChange, type HoldingsChange, type ChangeContext } from './holdings-change';
-import { prepareAssetDeletion } from './asset-deletion';
+import { applyHoldingsChangeToDiary, type HoldingsChange, type ChangeContext } from './holdings-change';
+import { prepareAssetDeletionOrArchiving } from './asset-deletion';
 import { prepareCategoryDeletion } from './category-deletion';
 import { prepareAssetWriteOff } from './moves';
 
@@ -23,7 +23,7 @@ afterEach(() => {
 /** The deed is done in the open diary; answers what it wrote. */
 function done(deed: Deed): Operation[] {
   const before = requireOpenDiary().ops.length;
-  applyHoldingsChange(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
+  applyHoldingsChangeToDiary(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
   engine.replay();
   return requireOpenDiary().ops.slice(before);
 }
@@ -50,7 +50,7 @@ function untouched(doc: Diary): unknown {
 }
 
 type Deed = (context: ChangeContext) => HoldingsChange;
-const deleteAsset: Deed = (context) => prepareAssetDeletion(context, 'ETH');
+const deleteAsset: Deed = (context) => prepareAssetDeletionOrArchiving(context, 'ETH');
 const moveInTime = (one: Operation): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
 
 it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof moveInTime]>([

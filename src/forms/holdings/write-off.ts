@@ -4,7 +4,7 @@ import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { convertStakeToCurrentUnits } from '../../diary/staking/stake-splits';
 import { calculateStakePlan } from '../../diary/staking/plan';
 import type { NewOperation, Stake } from '../../diary/types';
-import { getCurrentDay, getTimeForNewOperation, type ChangeContext } from './holdings-change';
+import { getCurrentDay, getNextOperationTime, type ChangeContext } from './holdings-change';
 
 /** The units of one asset in one category. They are negative for a debt. */
 export interface CategoryHolding {
@@ -21,12 +21,12 @@ export function hasNonZeroUnits({ q }: CategoryHolding): boolean {
  * Creates operations that withdraw the holdings. A debt is corrected to zero. If the price is unknown, the operation
  * has none, and the ledger uses the last price that it knows.
  */
-export function createWriteOffOperations(
+export function createWriteOffWithdrawals(
   context: ChangeContext,
   holdings: readonly CategoryHolding[],
   note: string,
 ): NewOperation[] {
-  const moment = getTimeForNewOperation(context);
+  const moment = getNextOperationTime(context);
   return holdings.map(({ cat, id, q }) => {
     const price = context.price(id);
     const op = { ...moment, asset: id, cat, ...(price > 0 && { price }), note };
@@ -38,7 +38,7 @@ export function createWriteOffOperations(
  * If fewer units remain than the asset's running stakes need, returns copies of these stakes that end today. Otherwise
  * the stakes would earn rewards on units that don't exist. The diary isn't changed here.
  */
-export function copyUncoveredStakesAsEnded(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
+export function copyStakesAsEndedIfUncovered(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
   const today = getCurrentDay(context);
   const { splits: units } = new DiaryIndex(context.doc);
   const runningStakes = context.doc.stakes
@@ -48,6 +48,6 @@ export function copyUncoveredStakesAsEnded(context: ChangeContext, assetId: stri
   const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];
   // The time of the withdrawal. If the user deletes that operation, the stake is restored.
-  const { t: endedAt } = getTimeForNewOperation(context);
+  const { t: endedAt } = getNextOperationTime(context);
   return runningStakes.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

@@ -9,7 +9,7 @@ import { waitAtMost } from '../../foundation/time/waiting';
 const PRICE_TIMEOUT_MS = 5000;
 
 /** Resolves when the request has finished, or after some seconds without an answer. */
-export function waitForPriceWithTimeout(request: Promise<unknown>): Promise<void> {
+export function waitForPriceOrTimeout(request: Promise<unknown>): Promise<void> {
   return waitAtMost(PRICE_TIMEOUT_MS, request);
 }
 
@@ -24,7 +24,7 @@ const runningRequests = new Map<string, RunningPriceRequest>();
 function requestPrice(key: string, isOnTradingView: boolean): RunningPriceRequest {
   const request = {
     at: Date.now(),
-    answered: waitForPriceWithTimeout(isOnTradingView ? app.tvTick() : app.askAtOnce(key)),
+    answered: waitForPriceOrTimeout(isOnTradingView ? app.tvTick() : app.askAtOnce(key)),
   };
   runningRequests.set(key, request);
   void request.answered.then(() => runningRequests.delete(key));
@@ -35,7 +35,7 @@ function requestPrice(key: string, isOnTradingView: boolean): RunningPriceReques
  * Polls the markets of the assets in an open form. The current price is requested at once if the asset isn't held, or
  * if its price is so old that the device has probably slept since.
  */
-export class AssetPriceWatcher {
+export class AssetPricePoller {
   private readonly unsubscribers = new Map<string, () => void>();
   private readonly requests = new Map<string, RunningPriceRequest>();
 

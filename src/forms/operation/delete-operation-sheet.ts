@@ -7,9 +7,9 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
-import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
+import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { describeShortfalls } from '../draft/later-shortfalls';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
@@ -22,13 +22,13 @@ function renderChange(label: string, now: string, after: string, isShort = false
 
 function renderUnitChanges({ units }: RemovalPreview): Markup[] {
   return units.map(({ cat, id, now, after }) =>
-    renderChange(`${T(cat)} · ${getAssetTicker(id)}`, fmtQty(now), fmtQty(after), after < -1e-9),
+    renderChange(`${T(cat)} · ${getAssetTickerOrId(id)}`, fmtQty(now), fmtQty(after), after < -1e-9),
   );
 }
 
 function renderAveragePriceChanges({ averages }: RemovalPreview): Markup[] {
   return averages.map(({ id, now, after }) =>
-    renderChange(`${T('Средняя цена покупки')} · ${getAssetTicker(id)}`, formatUsd(now), formatUsd(after)),
+    renderChange(`${T('Средняя цена покупки')} · ${getAssetTickerOrId(id)}`, formatUsd(now), formatUsd(after)),
   );
 }
 
@@ -58,7 +58,7 @@ function renderConsequences(preview: RemovalPreview | null): Markup {
  * In such a portfolio no other operations can be deleted.
  */
 function isUserReallocation(op: Operation | undefined): boolean {
-  return op?.type === 'realloc' && !op.api && isPortfolioFilledFromAccount();
+  return op?.type === 'realloc' && !op.api && isFilledFromLinkedAccount();
 }
 
 /** Shows how the holdings and average prices will change, and deletes the operation when the user confirms. */

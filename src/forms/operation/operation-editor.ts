@@ -1,6 +1,6 @@
 /** The state and behaviour of the operation form. */
 import { engine } from '../../diary/engine';
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { isLossOperation } from '../../diary/ledger/operations';
 import type { Day, NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -16,20 +16,20 @@ import { FormFields } from '../fields/form-fields';
 import { fillInDefaults } from '../draft/draft-defaults';
 import { OperationContextCache } from '../draft/operation-context';
 import { validateAndCreateOperation, createOperationRecord, type OperationOutcome } from '../draft/create-operation';
-import { isCurrentPricePending, getLatestAssetPrice, getFiatDollarPriceOnDay } from '../draft/market-price';
+import { isCurrentPricePending, getLatestAssetPriceInDollars, getFiatDollarPriceOnDay } from '../draft/market-price';
 import { cachePastClosingPrice, ensurePastClosingPrice } from '../draft/past-price';
-import { calculateFinalAmounts } from '../draft/final-amounts';
+import { completeDraftAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { renderOperationFields, renderOperationTypeTabs } from './operation-fields';
-import { getCashFundCategoryAtTime, type PaymentSource, listPaymentSources } from '../draft/payment';
+import { getCashFundCategoryAtTime, type PaymentSource, listPaymentSourcesOrDestinations } from '../draft/payment';
 import { describeShortage } from '../draft/shortage';
-import { confirmShortfalls } from '../draft/later-shortfalls';
-import { storeOperation, showToastOrTradeCard } from './store-operation';
+import { confirmLaterShortfalls } from '../draft/later-shortfalls';
+import { storeOperation, saveDiaryAndConfirmOperation } from './store-operation';
 import { renderOperationSummary, summarizeOperation } from './operation-summary';
-import { waitForPriceWithTimeout, AssetPriceWatcher } from './asset-price-watcher';
+import { waitForPriceOrTimeout, AssetPricePoller } from './asset-price-watcher';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
-import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
+import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
 
@@ -41,7 +41,7 @@ export class OperationEditor {
   /** The sources of payment in the order of the list. */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
-  private readonly priceWatcher = new AssetPriceWatcher();
+  private readonly priceWatcher = new AssetPricePoller();
   private readonly unsubscribers: (() => void)[];
   /** A copy of the stored operation as it was when the form opened, because another tab may change it. */
   private readonly openedOperation?: Operation;
@@ -85,7 +85,7 @@ export class OperationEditor {
     const hasNewPrice = this.updatePriceStatus(asset, isToday(context, d));
     if (formValues.needsPrice || hasNewPrice) formValues.typed.price = this.findPriceOnDay(context);
     const draft = this.getDisplayedDraft(context);
-    this.paymentSources = isTrade(draft) ? listPaymentSources(context, draft) : [];
+    this.paymentSources = isTrade(draft) ? listPaymentSourcesOrDestinations(context, draft) : [];
     for (const id of [draft.asset, draft.toAsset]) void this.fetchPastPrice(id, draft.d);
     const formState = {
       context,
@@ -116,7 +116,7 @@ export class OperationEditor {
 
   private findPriceOnDay(context: OperationContext): number | null {
     const { asset, d } = this.getDisplayedDraft(context);
-    return isToday(context, d) ? getLatestAssetPrice(asset) : getFiatDollarPriceOnDay(d, engine.asset(asset));
+    return isToday(context, d) ? getLatestAssetPriceInDollars(asset) : getFiatDollarPriceOnDay(d, engine.asset(asset));
   }
 
   /**
@@ -126,7 +126,7 @@ export class OperationEditor {
    */
   private hasAutomaticPrice(op: Operation): boolean {
     const { asset, price, found } = op;
-    const isCurrency = getFiatAssetCurrency(engine.asset(asset)) !== null;
+    const isCurrency = getNonDollarFiatCurrency(engine.asset(asset)) !== null;
     const isFound = price != null && price === found;
     return isCurrency ? isFound || price === this.findPriceOnDay(this.getContext()) : isFound && !isTrade(op);
   }
@@ -137,7 +137,7 @@ export class OperationEditor {
 
   /** Scrolls to the selected type, because the list of types can be wider than a phone's screen. */
   scrollToActiveType(): void {
-    scrollToCenter(this.element.querySelector('.chip.active'));
+    scrollToHorizontalCenter(this.element.querySelector('.chip.active'));
   }
 
   /**
@@ -165,7 +165,7 @@ export class OperationEditor {
     const outcome = validateAndCreateOperation({ ...draft, ex }, context);
     if (!outcome.op || !context.edited || !this.openedOperation) return outcome;
     const before = this.contextCache.getContext(context.edited.opened);
-    const unchangedRecord = createOperationRecord(before, calculateFinalAmounts(before, context.edited.opened));
+    const unchangedRecord = createOperationRecord(before, completeDraftAmounts(before, context.edited.opened));
     return { op: mergeConcurrentChanges(outcome.op, unchangedRecord as Operation, this.openedOperation) };
   }
 
@@ -188,7 +188,7 @@ export class OperationEditor {
     if (isToday(context, d)) return this.priceWatcher.waitForPrices(ids);
     // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
     if (type !== 'transfer' || ids.length === 0) return null;
-    return waitForPriceWithTimeout(Promise.all(ids.map((id) => ensurePastClosingPrice(id, d))));
+    return waitForPriceOrTimeout(Promise.all(ids.map((id) => ensurePastClosingPrice(id, d))));
   }
 
   /**
@@ -209,7 +209,7 @@ export class OperationEditor {
       this.showProblem(problem);
       return;
     }
-    const confirmation = confirmShortfalls(op, this.getContext());
+    const confirmation = confirmLaterShortfalls(op, this.getContext());
     if (confirmation) void this.storeIfConfirmed(confirmation, op, sheet);
     else void this.storeAfterPause(op, sheet);
   }
@@ -230,7 +230,7 @@ export class OperationEditor {
   private storeNow(op: NewOperation, sheet: Sheet): void {
     const saved = storeOperation(op, this.newCategories, this.openedOperation);
     sheet.close();
-    void showToastOrTradeCard(saved, !this.storedOperation);
+    void saveDiaryAndConfirmOperation(saved, !this.storedOperation);
   }
 
   stopListening(): void {

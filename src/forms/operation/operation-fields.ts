@@ -32,18 +32,18 @@ import {
   sortHeldAssetsFirst,
 } from '../fields/select-options';
 import {
-  getDefaultDepositCurrency,
-  formatDepositCurrency,
+  getDefaultFiatDepositCurrency,
+  getFiatDepositCurrencyLabel,
   getFiatDepositCurrency,
   calculateMissingDepositExchangeRate,
-  calculateDepositUnits,
+  calculateUnitsReceivedForFiat,
 } from '../draft/fiat-deposit';
 import { createNumberFormatter, formatNumberForInput, formatPriceForInput } from '../fields/number-format';
 import { calculateConvertedUnits } from '../draft/final-amounts';
 import { listManuallyValuedCategories } from '../draft/payment';
 import { getCategoryValueBeforeOperation } from '../draft/shortage';
-import { getAssetTicker } from '../draft/asset-ticker';
-import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPayment } from '../fields/trade-fields';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
+import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPaymentFields } from '../fields/trade-fields';
 import { chips, seg, renderSwitchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../foundation/text/money';
@@ -120,7 +120,7 @@ function renderTradeFields(formState: OperationFormState): Markup {
   return html`
     ${renderSideBySide(renderAssetField(formState, T('Актив'), true), renderCategoryField(formState, isSale ? getHoldingCategoryOptions(formState) : { withNew: true }))}
     ${renderTradeAmountFields(formState, { labels, more: { qty: isSale && renderButtonBesideLabel('all', T('Всё')), price: renderButtonBesideLabel('market', T('Рынок')) } })}
-    ${renderFeeAndPayment(formState, getAssetTicker(draft.asset))}`;
+    ${renderFeeAndPaymentFields(formState, getAssetTickerOrId(draft.asset))}`;
 }
 
 const MOVEMENT_TEXTS = {
@@ -164,7 +164,7 @@ function renderComputedAmount(
 }
 
 function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: string): Markup {
-  const names = { s: curSym(cur), t: getAssetTicker(draft.asset) };
+  const names = { s: curSym(cur), t: getAssetTickerOrId(draft.asset) };
   const rate = calculateMissingDepositExchangeRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: createNumberFormatter(4),
@@ -176,16 +176,16 @@ function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: str
       ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: createNumberFormatter(2), hint: T('всего списано') })}
       ${rateField}
       ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: createNumberFormatter(2) })}
-      ${renderComputedAmount(fields, 'qty', T('Получено, {t}', names), draft.qty, formatNumberForInput(calculateDepositUnits(draft), 6) || T('авто'))}</div>
+      ${renderComputedAmount(fields, 'qty', T('Получено, {t}', names), draft.qty, formatNumberForInput(calculateUnitsReceivedForFiat(draft), 6) || T('авто'))}</div>
     ${renderHint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
 }
 
 function renderDepositCurrencyChoice({ draft }: OperationFormState): Markup {
-  const national = getFiatDepositCurrency(draft) ?? getDefaultDepositCurrency();
+  const national = getFiatDepositCurrency(draft) ?? getDefaultFiatDepositCurrency();
   const paidIn = seg(
     [
       ['', T('Монетами')],
-      [national, formatDepositCurrency(national)],
+      [national, getFiatDepositCurrencyLabel(national)],
     ],
     getFiatDepositCurrency(draft) ?? '',
     'cur',
@@ -258,7 +258,7 @@ function adjust(formState: OperationFormState): Markup {
     ),
   );
   return html`${renderSideBySide(byCategory && renderCategoryField(formState), renderAssetField(formState, T('Актив')))}
-    ${fields.amount('value', label, draft.value, { note: renderCurrentValue(`${fmtQty(getUnitsInLedger(context.before, draft.asset, draft.cat))} ${getAssetTicker(draft.asset)}`) })}
+    ${fields.amount('value', label, draft.value, { note: renderCurrentValue(`${fmtQty(getUnitsInLedger(context.before, draft.asset, draft.cat))} ${getAssetTickerOrId(draft.asset)}`) })}
     ${inReturn}`;
 }
 
@@ -285,7 +285,7 @@ const DIFFERENCE_SOURCE_HINTS = {
 function compose({ draft }: OperationFormState): Markup {
   const source = draft.source ?? 'fund';
   const partRows = Object.entries(draft.parts ?? {}).map(
-    ([id, units]) => html`<div><dt>${getAssetTicker(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
+    ([id, units]) => html`<div><dt>${getAssetTickerOrId(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
   );
   const sources = seg(
     [

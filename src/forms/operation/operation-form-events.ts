@@ -10,7 +10,7 @@ import { fetchAssetPriceInCurrency } from '../draft/fiat-deposit';
 import { ensurePastClosingPrice } from '../draft/past-price';
 import { promptForCategoryName } from '../category/prompt-for-category-name';
 import type { OperationEditor } from './operation-editor';
-import { EXTERNAL_FUNDS, listStablecoinIds } from '../draft/payment';
+import { EXTERNAL_FUNDS, listActiveStablecoinIds } from '../draft/payment';
 import { toast } from '../../foundation/ui/toasts';
 import { round } from '../../foundation/helpers';
 
@@ -94,7 +94,8 @@ async function createCategory(editor: OperationEditor, key: 'cat' | 'payCat'): P
     editor.operationFormValues.typed[key] = name;
     if (key === 'payCat' && (editor.operationFormValues.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
       const context = editor.getContext();
-      editor.operationFormValues.typed.fund = listStablecoinIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
+      editor.operationFormValues.typed.fund =
+        listActiveStablecoinIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
     }
   }
   editor.draw();

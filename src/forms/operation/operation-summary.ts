@@ -21,7 +21,7 @@ import {
   hasOnlyMinorEdits,
 } from '../draft/operation-draft';
 import { isQuoteMissingOrOld } from '../draft/market-price';
-import { getDepositedCoinPrice, createOperationRecord } from '../draft/create-operation';
+import { getFiatDepositCoinDollarPrice, createOperationRecord } from '../draft/create-operation';
 import {
   getFiatDepositCurrency,
   getCurrencyUnitsPerDollar,
@@ -34,10 +34,10 @@ import {
   isSettledWithPortfolioAsset,
   getPaymentCategory,
 } from '../draft/payment';
-import { calculateConvertedUnits, calculateFinalAmounts } from '../draft/final-amounts';
+import { calculateConvertedUnits, completeDraftAmounts } from '../draft/final-amounts';
 import { getCategoryValueBeforeOperation, findShortage, describeShortage } from '../draft/shortage';
 import { isAssetPriceOnDayKnown } from '../draft/past-price';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
@@ -88,7 +88,7 @@ function createBalanceLines(
   const { catsOn } = context;
   const fund = getCashFundCategoryAtTime(context, draft);
   const cat = getPaymentCategory(context, draft) ?? '';
-  const t = getAssetTicker(draft.fund);
+  const t = getAssetTickerOrId(draft.fund);
   const before = isBuiltinStablecoinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
   const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
@@ -114,7 +114,7 @@ const createTradeLines: SummaryLineBuilder = (context, draft) => {
   const isPriceKnown = !qty || Boolean(price);
   const sum = isPriceKnown ? qty * (price || 0) : null;
   const total = isPriceKnown ? engine.tradeMoney(draft) : null;
-  const t = getAssetTicker(asset);
+  const t = getAssetTickerOrId(asset);
   const market = context.price(asset ?? '');
   const isCurrent = isToday(context, draft.d) ? !isQuoteMissingOrOld(asset) : isAssetPriceOnDayKnown(asset, draft.d);
   const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
@@ -181,7 +181,7 @@ const adjust: SummaryLineBuilder = (context, draft) => {
   return [
     {
       label: T('Изменение'),
-      ...formatSignedChange(units, (size) => `${fmtQty(size)} ${getAssetTicker(asset)}`),
+      ...formatSignedChange(units, (size) => `${fmtQty(size)} ${getAssetTickerOrId(asset)}`),
       total: true,
     },
     prices && {
@@ -198,7 +198,11 @@ const transfer: SummaryLineBuilder = (context, draft) => {
   const { asset, toAsset, qty, toQty, cat } = draft;
   const given = context.offer(asset ?? '');
   const received = context.offer(toAsset ?? '');
-  const [a, b, c] = [getAssetTicker(asset), getAssetTicker(toAsset), T(cat ?? findDefaultCategory(context, draft))];
+  const [a, b, c] = [
+    getAssetTickerOrId(asset),
+    getAssetTickerOrId(toAsset),
+    T(cat ?? findDefaultCategory(context, draft)),
+  ];
   const marketAmount = calculateConvertedUnits(context, draft);
   const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
   return [
@@ -248,13 +252,13 @@ function createExchangeRateLines(dollars: number | null, paid: number, cur: stri
 
 const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
-  const price = getDepositedCoinPrice(context, draft) ?? context.price(asset ?? '');
+  const price = getFiatDepositCoinDollarPrice(context, draft) ?? context.price(asset ?? '');
   if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
   const rate = calculateMissingDepositExchangeRate(enteredDraft);
   const usd = price === null ? null : qty * price;
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
   return [
-    { label: T('Получите'), value: `${fmtQty(qty)} ${getAssetTicker(asset)}`, total: true },
+    { label: T('Получите'), value: `${fmtQty(qty)} ${getAssetTickerOrId(asset)}`, total: true },
     rate !== null && { label: T('Курс по сумме и полученному'), value: formatExchangeRate(rate, cur) },
     { label: T('В учёт, $'), value: formatDollars(usd) },
     isPositiveAmount(rubFee) && {
@@ -341,7 +345,7 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
 
 /** Creates the summary. `enteredDraft` has its default choices filled in already. */
 export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
-  const draft = calculateFinalAmounts(context, enteredDraft);
+  const draft = completeDraftAmounts(context, enteredDraft);
   const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(
     (line) => line !== false && line != null,
   );

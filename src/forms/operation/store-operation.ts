@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getOrCreateAssetId } from '../draft/built-in-stablecoins';
-import { addOperationWithMissedSplits } from '../missed-splits';
+import { addOperationAndDetectedSplits } from '../missed-splits';
 import { tradeCard } from '../trade-card/trade-card-sheet';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
@@ -24,7 +24,7 @@ export function storeOperation(
   }
   // If another tab has deleted the operation in the meantime, it is added again.
   const storedOperation = engine.get()?.ops.find(({ id }) => id === operation.id);
-  if (!storedOperation) return addOperationWithMissedSplits(operation);
+  if (!storedOperation) return addOperationAndDetectedSplits(operation);
   const edited = openedOperation
     ? mergeConcurrentChanges(operation, openedOperation, storedOperation)
     : (operation as Operation);
@@ -35,7 +35,7 @@ export function storeOperation(
 /**
  * Tells the user that the operation is stored: a new sale opens its trade card, and any other operation shows a toast.
  */
-export async function showToastOrTradeCard(operation: Operation, isNew: boolean): Promise<void> {
+export async function saveDiaryAndConfirmOperation(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;
   toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');

@@ -11,7 +11,7 @@ import {
   isTrade,
 } from '../draft/operation-draft';
 import { getPriceOnDayOrLatest } from '../draft/market-price';
-import { getFiatDepositCurrency, calculateDepositUnits } from '../draft/fiat-deposit';
+import { getFiatDepositCurrency, calculateUnitsReceivedForFiat } from '../draft/fiat-deposit';
 import { isSettledWithPortfolioAsset } from '../draft/payment';
 import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
@@ -32,7 +32,7 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   for (const key of AMOUNT_FIELDS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
-  const units = getFiatDepositCurrency(op) && calculateDepositUnits({ ...op, ...amounts });
+  const units = getFiatDepositCurrency(op) && calculateUnitsReceivedForFiat({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
   const movedAssetPrice =

@@ -4,7 +4,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createCoin, createDiary } from '../../diary/fixture';
 import { dayNow } from '../../foundation/time/days';
-import { installNumberFieldHints } from '../../foundation/ui/number-field-hints';
+import { installAmbiguousNumberHints } from '../../foundation/ui/number-field-hints';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { bindOperationForm } from './operation-form-events';
@@ -13,7 +13,7 @@ import { OperationEditor } from './operation-editor';
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('an amount with the sign of its own money is that amount, and never one of other money', async () => {
-  installNumberFieldHints();
+  installAmbiguousNumberHints();
   const toasts = captureToasts();
   const doc = createDiary();
   doc.assets.push(createCoin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', sym: null }));

@@ -9,14 +9,19 @@ import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntryIfLocked } from '../manual-entry';
 import {
-  resolveTypedCategoryName,
+  convertTypedToStoredCategoryName,
   type CategoryRename,
   renameCategoriesOrGetDuplicate,
 } from '../category/rename-categories';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
 import { deleteCategory } from '../removal/delete-category-sheet';
-import { renderRowDeleteButton, isEmptyOrNonNegative, bindRowDeleteButtons, renderPercentTotal } from './plan-controls';
+import {
+  renderPlanRowDeleteButton,
+  isEmptyOrNonNegative,
+  bindPlanRowDeleteButtons,
+  renderPercentTotal,
+} from './plan-controls';
 import { toast } from '../../foundation/ui/toasts';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -30,7 +35,8 @@ interface CategoryRow {
   plan: NumberField;
 }
 
-const getCategoryName = ({ label, storedName: was }: CategoryRow): string => resolveTypedCategoryName(label, was);
+const getCategoryName = ({ label, storedName: was }: CategoryRow): string =>
+  convertTypedToStoredCategoryName(label, was);
 
 function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: number): Markup {
   const stored = engine.category(was);
@@ -38,7 +44,7 @@ function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: 
   return html`<li data-row="${plan.id}">
     <label class="plan-color" style="--c:${sanitizeColor(color)}"><input type="color" name="color" value="${sanitizeColor(color)}" aria-label="${T('Цвет')}"></label>
     <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
-    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderRowDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
+    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderPlanRowDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
 /**
@@ -116,7 +122,7 @@ export function categoriesEditor(): void {
     void app.afterDataChange(T('Категории сохранены'));
   }
 
-  bindRowDeleteButtons(sheet.body, (index) => {
+  bindPlanRowDeleteButtons(sheet.body, (index) => {
     const row = rows[index];
     const removeRow = (): void => {
       rows = rows.filter((one) => one !== row && (one.storedName === null || engine.category(one.storedName)));

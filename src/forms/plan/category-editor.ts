@@ -10,27 +10,27 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
 import { assetForm } from '../asset/asset-form';
-import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
-import { renameCategoryOrToast } from '../category/rename-category-or-toast';
-import { resolveTypedCategoryName } from '../category/rename-categories';
+import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-entry';
+import { renameCategoryOrShowError } from '../category/rename-category-or-toast';
+import { convertTypedToStoredCategoryName } from '../category/rename-categories';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { describeShortage } from '../draft/shortage';
 import { FormFields } from '../fields/form-fields';
 import { NEW_ASSET_OPTION } from '../fields/select-options';
 import { NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
-import { prepareCompositionChange, getCompositionChangeFunding } from '../holdings/category-composition';
+import { prepareCompositionChange, getCompositionDifferenceSource } from '../holdings/category-composition';
 import { getHoldingsInCategory } from '../holdings/moves';
 import type { CategoryHolding } from '../holdings/write-off';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
-import { AssetPriceWatcher } from '../operation/asset-price-watcher';
+import { AssetPricePoller } from '../operation/asset-price-watcher';
 import { deleteCategory } from '../removal/delete-category-sheet';
 import { type CategoryDraft, renderCategoryFields } from './category-fields';
 import { type CompositionRow, readCompositionRows } from './composition-rows';
-import { bindRowDeleteButtons } from './plan-controls';
+import { bindPlanRowDeleteButtons } from './plan-controls';
 import {
   getPlannedAssetWeightsInCategory,
-  savePlannedAssetWeightsInCategory,
+  setPlannedAssetWeightsInCategory,
   convertWeightToPercent,
 } from './category-plan';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
@@ -43,7 +43,7 @@ class CategoryEditor {
   private readonly draft: CategoryDraft;
   private readonly numberFields: NumberFields;
   private readonly fields = new FormFields();
-  private readonly priceWatcher = new AssetPriceWatcher();
+  private readonly priceWatcher = new AssetPricePoller();
   private readonly categoryName: string;
 
   constructor({ name, color }: Category) {
@@ -72,7 +72,7 @@ class CategoryEditor {
     body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
     body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.selectAsset(target));
     body.addEventListener('click', ({ target }) => this.handleClick(target as Element));
-    bindRowDeleteButtons(body, (index) => {
+    bindPlanRowDeleteButtons(body, (index) => {
       this.draft.rows.splice(index, 1);
       this.draw();
     });
@@ -158,7 +158,7 @@ class CategoryEditor {
     const { label, color, initialUnits: opened, rows } = this.draft;
     const category = engine.category(this.categoryName);
     if (!category) return this.closeOutdated();
-    const name = resolveTypedCategoryName(label, this.categoryName);
+    const name = convertTypedToStoredCategoryName(label, this.categoryName);
     if (!name) return toast(T('Укажите название'), 'err');
     const result = readCompositionRows(rows, opened, getLastKnownPriceOrZero);
     if ('field' in result) return this.numberFields.refuse(result.field, result.text);
@@ -166,10 +166,10 @@ class CategoryEditor {
     if ('short' in change)
       return void showMessageDialog(T('Операция недоступна'), describeShortage(change.short, engine.fundName()));
 
-    const source = getCompositionChangeFunding(category);
-    if (renameCategoryOrToast(this.categoryName, name) === null) return;
+    const source = getCompositionDifferenceSource(category);
+    if (renameCategoryOrShowError(this.categoryName, name) === null) return;
     Object.assign(category, { color, diffSource: source });
-    savePlannedAssetWeightsInCategory(requireOpenDiary(), name, result.shares);
+    setPlannedAssetWeightsInCategory(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
       this.sheet,
@@ -180,7 +180,7 @@ class CategoryEditor {
 }
 
 export function categoryEditor(categoryName: string): void {
-  if (isPortfolioFilledFromAccount()) return void QZ.apiui?.catSheet(categoryName);
+  if (isFilledFromLinkedAccount()) return void QZ.apiui?.catSheet(categoryName);
   const category = engine.category(categoryName);
   if (!refuseManualEntryIfLocked() && category) void new CategoryEditor(category);
 }

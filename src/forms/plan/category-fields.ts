@@ -6,13 +6,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { renderColorField } from '../fields/color-field';
 import { type FormFields, renderOptionElements } from '../fields/form-fields';
 import { NEW_ASSET_OPTION, ADD_PREFIX } from '../fields/select-options';
 import { renderLabelAndValue } from '../removal/holdings-list';
 import type { CompositionRow } from './composition-rows';
-import { renderRowDeleteButton } from './plan-controls';
+import { renderPlanRowDeleteButton } from './plan-controls';
 import { signClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { sum } from '../../foundation/lists';
@@ -31,9 +31,9 @@ function renderRow({ asset, units, share }: CompositionRow, index: number, field
   const choices = engine.activeAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   choices.push({ value: NEW_ASSET_OPTION, text: ADD_PREFIX + T('Новый актив (биржа / TradingView)…') });
   const price = getLastKnownPriceOrZero(asset);
-  return html`<li>${fields.select(units.id, T('Актив'), renderOptionElements(choices, asset, getAssetTicker(asset)), asset)}
+  return html`<li>${fields.select(units.id, T('Актив'), renderOptionElements(choices, asset, getAssetTickerOrId(asset)), asset)}
     ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${formatUsd(price, true)}` : '' })}
-    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderRowDeleteButton(index)}</li>`;
+    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderPlanRowDeleteButton(index)}</li>`;
 }
 
 /** Shows the category's value before and after the changes. The new value is unknown while a quantity can't be read. */

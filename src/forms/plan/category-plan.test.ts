@@ -3,8 +3,8 @@ import { createCoin, createDiary } from '../../diary/fixture';
 import {
   splitPercentEqually,
   getPlannedAssetWeightsInCategory,
-  savePlannedAssetWeightsInCategory,
-  comparePlannedAndActualValues,
+  setPlannedAssetWeightsInCategory,
+  compareAssetValuesWithPlan,
   distributeRemainingPercent,
 } from './category-plan';
 
@@ -15,7 +15,7 @@ test("the assets' buys and cuts add up to the category's own", () => {
     { id: 'USDT', v: 100 },
     { id: 'ETH', v: 500 },
   ];
-  const { list } = comparePlannedAndActualValues(
+  const { list } = compareAssetValuesWithPlan(
     { plan: 0.5, planValue: 1000, value: 600 },
     { ETH: 0.4, SOL: 0.6 },
     items,
@@ -25,7 +25,7 @@ test("the assets' buys and cuts add up to the category's own", () => {
     ['ETH', -100],
     ['USDT', -100],
   ]);
-  expect(comparePlannedAndActualValues({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
+  expect(compareAssetValuesWithPlan({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
 });
 
 test('deleted assets leave the plan, archived ones unless they are held', () => {
@@ -51,6 +51,6 @@ test.each<[given: Record<string, number>, stored: Record<string, number> | undef
   [{}, undefined],
 ])('of the shares %j the rest goes by worth to those without one', (given, stored) => {
   const doc = createDiary({ subPlans: { ETH: { X: 1 } } });
-  savePlannedAssetWeightsInCategory(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
+  setPlannedAssetWeightsInCategory(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
   expect(doc.subPlans['ETH']).toEqual(stored);
 });

@@ -1,7 +1,7 @@
 /** The plan inside a category: the planned weight of each asset. */
 import { asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
-import { type AllocationRow, type CompositionItem, shouldUsePlannedWeights } from '../../diary/figures/structure';
+import { type AllocationRow, type CompositionItem, arePlannedWeightsUsable } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { round } from '../../foundation/helpers';
@@ -29,7 +29,7 @@ export function getPlannedAssetWeightsInCategory(
     const known = asset(doc, id);
     if (known && (!known.archived || heldAssets.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
-  return shouldUsePlannedWeights(doc, Object.values(plan)) ? plan : createAmounts();
+  return arePlannedWeightsUsable(doc, Object.values(plan)) ? plan : createAmounts();
 }
 
 const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
@@ -39,7 +39,7 @@ const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
  * Compares the planned and actual value of each asset. The planned values are parts of the category's planned value, so
  * that the differences of its assets add up to that of the category.
  */
-export function comparePlannedAndActualValues(
+export function compareAssetValuesWithPlan(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
   plan: Readonly<Amounts>,
   items: readonly Pick<CompositionItem, 'id' | 'v'>[],
@@ -62,7 +62,7 @@ export function convertWeightToPercent(weight: number): number {
   return Math.round(weight * 100_000) / 1000;
 }
 
-export function savePlannedAssetWeightsInCategory(
+export function setPlannedAssetWeightsInCategory(
   doc: Diary,
   categoryName: string,
   percents: Iterable<readonly [id: string, percent: number]>,

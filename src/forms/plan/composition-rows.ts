@@ -3,9 +3,9 @@ import { createAmounts } from '../../diary/document/computed-diary';
 import type { PriceLookup } from '../../diary/ledger/allocation';
 import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import type { NumberField } from '../fields/number-field';
-import { findChangedUnits } from '../holdings/category-composition';
+import { findNewUnitsOfChangedAssets } from '../holdings/category-composition';
 import { isEmptyOrNonNegative } from './plan-controls';
 import { distributeRemainingPercent } from './category-plan';
 
@@ -45,12 +45,12 @@ export function readCompositionRows(
     if (units.value) unitsByAsset[asset] = (unitsByAsset[asset] ?? 0) + units.value;
     if (share.value) sharesByAsset.set(asset, (sharesByAsset.get(asset) ?? 0) + share.value);
   }
-  const changed = findChangedUnits(initialUnits, unitsByAsset);
+  const changed = findNewUnitsOfChangedAssets(initialUnits, unitsByAsset);
   const rowWithoutPrice = rows.find(({ asset }) => changed.get(asset) && !getPrice(asset));
   if (rowWithoutPrice)
     return {
       field: rowWithoutPrice.units,
-      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: getAssetTicker(rowWithoutPrice.asset) }),
+      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: getAssetTickerOrId(rowWithoutPrice.asset) }),
     };
   const valueByAsset = new Map(Object.entries(unitsByAsset).map(([id, units]) => [id, units * getPrice(id)]));
   return { changed, shares: distributeRemainingPercent(sharesByAsset, valueByAsset) };

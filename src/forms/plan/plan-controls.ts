@@ -19,11 +19,11 @@ export function renderPercentTotal(label: string, percents: readonly NumberField
   return renderLabelAndValue(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
-export function renderRowDeleteButton(rowIndex: number): Markup {
+export function renderPlanRowDeleteButton(rowIndex: number): Markup {
   return html`<button type="button" class="icon-btn" data-delete="${rowIndex}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
 }
 
-export function bindRowDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
+export function bindPlanRowDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
   root.addEventListener('click', (event) => {
     const index = findClosestTarget(event, '[data-delete]')?.dataset['delete'];
     if (index !== undefined) removeRow(Number(index));

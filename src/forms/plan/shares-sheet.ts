@@ -1,6 +1,6 @@
 /** The sheet in which the planned shares of the assets in a category are edited. */
 import { app } from '../../app/app';
-import { formatRoundedMoney } from '../../app/kit/format-money';
+import { formatMoneyToCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { T } from '../../foundation/i18n';
@@ -8,16 +8,21 @@ import { icon } from '../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntryIfLocked } from '../manual-entry';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
 import { renderLabelAndValue } from '../removal/holdings-list';
-import { renderRowDeleteButton, isEmptyOrNonNegative, bindRowDeleteButtons, renderPercentTotal } from './plan-controls';
+import {
+  renderPlanRowDeleteButton,
+  isEmptyOrNonNegative,
+  bindPlanRowDeleteButtons,
+  renderPercentTotal,
+} from './plan-controls';
 import {
   splitPercentEqually,
   getPlannedAssetWeightsInCategory,
-  savePlannedAssetWeightsInCategory,
-  comparePlannedAndActualValues,
+  setPlannedAssetWeightsInCategory,
+  compareAssetValuesWithPlan,
   convertWeightToPercent,
 } from './category-plan';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -30,7 +35,7 @@ interface AssetShareRow {
   share: NumberField;
 }
 
-const formatAmount = (dollars: number | null): string => formatRoundedMoney(dollars, app.live);
+const formatAmount = (dollars: number | null): string => formatMoneyToCents(dollars, app.live);
 
 function renderRow({ id, value: worth, share }: AssetShareRow, index: number, base: number): Markup {
   const note = T('сейчас {a} → по плану {b}', {
@@ -38,8 +43,8 @@ function renderRow({ id, value: worth, share }: AssetShareRow, index: number, ba
     b: formatAmount((Math.max(0, share.value || 0) / 100) * base),
   });
   return html`<li>${renderColorSwatch(sanitizeColor(engine.asset(id)?.color))}
-    <div><b class="ell">${getAssetTicker(id)}</b><p class="hint">${note}</p></div>
-    ${share.renderInput({ label: getAssetTicker(id), unit: '%' })}${renderRowDeleteButton(index)}</li>`;
+    <div><b class="ell">${getAssetTickerOrId(id)}</b><p class="hint">${note}</p></div>
+    ${share.renderInput({ label: getAssetTickerOrId(id), unit: '%' })}${renderPlanRowDeleteButton(index)}</li>`;
 }
 
 function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
@@ -54,7 +59,7 @@ export function subPlanEditor(categoryName: string): void {
   const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);
   if (!category) return;
   const items = engine.composition(app.live)[categoryName] ?? [];
-  const { base, list } = comparePlannedAndActualValues(
+  const { base, list } = compareAssetValuesWithPlan(
     category,
     getPlannedAssetWeightsInCategory(requireOpenDiary(), categoryName, items),
     items,
@@ -104,7 +109,7 @@ export function subPlanEditor(categoryName: string): void {
   function save(): void {
     const invalidRow = rows.find(({ share }) => !isEmptyOrNonNegative(share));
     if (invalidRow) return numbers.refuse(invalidRow.share, T('Укажите значение'));
-    savePlannedAssetWeightsInCategory(
+    setPlannedAssetWeightsInCategory(
       requireOpenDiary(),
       categoryName,
       rows.map(({ id, share }) => [id, share.value ?? 0]),
@@ -113,7 +118,7 @@ export function subPlanEditor(categoryName: string): void {
     void app.afterDataChange(T('Доли сохранены'));
   }
 
-  bindRowDeleteButtons(sheet.body, (index) => {
+  bindPlanRowDeleteButtons(sheet.body, (index) => {
     rows.splice(index, 1);
     draw();
   });

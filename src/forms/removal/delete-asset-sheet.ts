@@ -8,7 +8,7 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { refuseManualEntryIfLocked } from '../manual-entry';
 import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../draft/built-in-stablecoins';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { prepareAssetDeletion, hasAssetHistory } from '../holdings/asset-deletion';
+import { prepareAssetDeletionOrArchiving, hasAssetHistory } from '../holdings/asset-deletion';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { opForm } from '../operation/operation-form';
 import { formatValueOrDash } from './holdings-list';
@@ -53,7 +53,7 @@ export function deleteAsset(assetId: string, onDeleted?: () => void): void {
   const heldUnits = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[assetId] ?? 0));
 
   function deleteAndClose(sheet: Sheet): void {
-    const change = prepareAssetDeletion(getCurrentChangeContext(), assetId);
+    const change = prepareAssetDeletionOrArchiving(getCurrentChangeContext(), assetId);
     const withFunds = change.ops.some(({ type }) => type === 'withdraw');
     saveHoldingsChange(
       change,

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
+import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { prepareCategoryDeletion, type DeletionMode } from '../holdings/category-deletion';
 import { getHoldingsInCategory } from '../holdings/moves';
@@ -70,7 +70,7 @@ export function deleteCategory(category: string, onDeleted?: () => void): void {
   });
   const drop = button(T('Удалить со средствами'), 'danger', 'drop', T('Категория удалена вместе со средствами'));
   const move = button(T('Перевести и удалить'), 'primary', 'move', T('Активы переведены, категория удалена'));
-  const withAssets = isPortfolioFilledFromAccount() ? [move] : [drop, move];
+  const withAssets = isFilledFromLinkedAccount() ? [move] : [drop, move];
   openSheet({
     title: T('Удалить категорию «{c}»?', { c: T(category) }),
     cls: 'confirm-sheet',

@@ -4,7 +4,7 @@ import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { getAssetTicker } from '../draft/asset-ticker';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { fmtQty } from '../../foundation/text/numbers';
 import { formatUsd } from '../../foundation/text/money';
 
@@ -15,10 +15,10 @@ export function renderLabelAndValue(label: string, value: string, cssClass = '')
 }
 
 export function formatUnitsWithTicker(assetId: string, units: number): string {
-  return `${fmtQty(units)} ${getAssetTicker(assetId)}`;
+  return `${fmtQty(units)} ${getAssetTickerOrId(assetId)}`;
 }
 
-export function formatPriceOrDash(dollars: number | null): string {
+export function formatDollarPriceOrDash(dollars: number | null): string {
   return dollars === null ? '—' : formatUsd(dollars);
 }
 
@@ -35,7 +35,10 @@ export function renderHoldingsList(items: readonly { id: string; q: number }[]):
   const lines = items
     .slice(0, MAX_LINES)
     .map(({ id, q }) =>
-      renderLabelAndValue(`${getAssetTicker(id)} · ${fmtQty(q)}`, formatValueOrDash(q, getLastKnownPriceOrZero(id))),
+      renderLabelAndValue(
+        `${getAssetTickerOrId(id)} · ${fmtQty(q)}`,
+        formatValueOrDash(q, getLastKnownPriceOrZero(id)),
+      ),
     );
   const hiddenCount = items.length - MAX_LINES;
   return html`<dl class="slip">${lines}${hiddenCount > 0 && html`<div class="say hint">${T('и ещё {n}', { n: hiddenCount })}</div>`}</dl>`;

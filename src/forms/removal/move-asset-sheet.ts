@@ -7,7 +7,7 @@ import { refuseManualEntryIfLocked } from '../manual-entry';
 import { isPositiveAmount } from '../draft/operation-draft';
 import { snapQuantityToBalance } from '../draft/final-amounts';
 import { NumberFields } from '../fields/number-field';
-import { prepareMove } from '../holdings/moves';
+import { prepareMoveToCategory } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import {
   readDestinationCategory,
@@ -52,7 +52,7 @@ function openSheetWithTarget(category: string, assetId: string, t: string, defau
     const moved = snapQuantityToBalance(units.value, held);
     if (moved > held + UNIT_EPSILON) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
     const target = readDestinationCategory(sheet.body, defaultTarget);
-    const change = prepareMove(getCurrentChangeContext(), { cat: category, id: assetId, q: moved }, target);
+    const change = prepareMoveToCategory(getCurrentChangeContext(), { cat: category, id: assetId, q: moved }, target);
     saveHoldingsChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
   }
 

@@ -3,10 +3,10 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { isPortfolioFilledFromAccount, refuseManualEntryIfLocked } from '../manual-entry';
+import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { getAssetTicker } from '../draft/asset-ticker';
-import { prepareAssetWriteOff, prepareMove } from '../holdings/moves';
+import { getAssetTickerOrId } from '../draft/asset-ticker';
+import { prepareAssetWriteOff, prepareMoveToCategory } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { hasNonZeroUnits, type CategoryHolding } from '../holdings/write-off';
 import { renderLabelAndValue, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
@@ -15,7 +15,7 @@ import { findAssignedCategoryOfAsset } from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 function createWriteOffButton({ cat, id }: CategoryHolding): SheetButton {
-  const done = T('{t} удалён из портфеля', { t: getAssetTicker(id) });
+  const done = T('{t} удалён из портфеля', { t: getAssetTickerOrId(id) });
   return {
     text: T('Удалить из портфеля'),
     cls: 'danger',
@@ -26,13 +26,13 @@ function createWriteOffButton({ cat, id }: CategoryHolding): SheetButton {
 
 function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetButton {
   const note = T('Убрано из «{c}»', { c: T(holding.cat) });
-  const done = T('{t} перенесён в «{c}»', { t: getAssetTicker(holding.id), c: T(ownCategory) });
+  const done = T('{t} перенесён в «{c}»', { t: getAssetTickerOrId(holding.id), c: T(ownCategory) });
   return {
     text: T('Перенести в «{c}»', { c: T(ownCategory) }),
     cls: 'primary',
     icon: 'swap',
     onClick: (sheet) =>
-      saveHoldingsChange(prepareMove(getCurrentChangeContext(), holding, ownCategory, note), sheet, done),
+      saveHoldingsChange(prepareMoveToCategory(getCurrentChangeContext(), holding, ownCategory, note), sheet, done),
   };
 }
 
@@ -40,7 +40,7 @@ export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
   if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !hasNonZeroUnits(holding)) return;
   const ownCategory = findAssignedCategoryOfAsset(assetId, category);
-  const canWriteOff = !isPortfolioFilledFromAccount();
+  const canWriteOff = !isFilledFromLinkedAccount();
   if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);
 
   const explanations = [
@@ -55,7 +55,7 @@ export function removeFromCat(category: string, assetId: string): void {
     renderLabelAndValue(T('Стоимость'), formatValueOrDash(holding.q, getLastKnownPriceOrZero(assetId), 'USD')),
   ];
   openSheet({
-    title: T('Убрать {t} из «{c}»', { t: getAssetTicker(assetId), c: T(category) }),
+    title: T('Убрать {t} из «{c}»', { t: getAssetTickerOrId(assetId), c: T(category) }),
     cls: 'confirm-sheet',
     stack: true,
     body: html`<div class="form"><dl class="slip">${lines}</dl>${explanations.map((way) => way && html`<p class="hint">${way}</p>`)}</div>`,

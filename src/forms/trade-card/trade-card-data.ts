@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import type { AssetSaleResult } from '../../diary/figures/cost-basis';
 import type { Day, Operation } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
-import { getLatestAssetPrice } from '../draft/market-price';
+import { getLatestAssetPriceInDollars } from '../draft/market-price';
 
 /** Which amounts the card shows. With both options off it shows neither a quantity nor a sum. */
 export interface TradeCardVisibility {
@@ -104,7 +104,7 @@ export function tradeCardData(operationId: string): TradeCardData | null {
 export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
-  const now = getLatestAssetPrice(data.op.asset);
+  const now = getLatestAssetPriceInDollars(data.op.asset);
   const cost = data.total;
   if (!now || !(cost > 0)) return null;
   const pnl = (data.got ?? data.qty) * now - cost;

@@ -16,7 +16,7 @@ async function encodeImage(canvas: HTMLCanvasElement): Promise<Blob | null> {
   return webp.then((blob) => blob ?? new Blob([encodePng(canvas)], { type: 'image/png' })).catch(() => null);
 }
 
-export class TradeCardImage {
+export class TradeCardPreview {
   /** Increases with each new card, so that the image of an older one is ignored. */
   private version = 0;
   private objectUrl = '';

@@ -1,7 +1,7 @@
 /** Draws the card of an open sheet at once, and again when its images arrive or an option changes. */
 import { QZ } from '../../foundation/qz';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
-import { TradeCardImage, encodePng } from './trade-card-image';
+import { TradeCardPreview, encodePng } from './trade-card-image';
 import type { TradeCardVisibility, TradeCardData } from './trade-card-data';
 import { type TradeCardImages, tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card-images';
 
@@ -18,7 +18,7 @@ export class TradeCardView {
   private canvas: HTMLCanvasElement;
   private pngBytes: Bytes | null = null;
   /** Null before the sheet opens and after it has closed. */
-  private image: TradeCardImage | null = null;
+  private image: TradeCardPreview | null = null;
   private sceneTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(readonly data: TradeCardData) {
@@ -29,7 +29,7 @@ export class TradeCardView {
   showIn(host: Element): void {
     const { logo, scene, needScene, coin } = this.images;
     const isComplete = Boolean(logo && (scene || !needScene) && QZ.card?.hasFonts(this.data));
-    this.image = new TradeCardImage(host);
+    this.image = new TradeCardPreview(host);
     this.image.show(this.canvas, isComplete);
     if (!isComplete) void this.loadAppImages();
     if (!coin) void this.loadAssetLogo();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../time/durations';
-import { sendWithinRateLimit } from './rate-limits';
+import { sendToServerWithinRateLimit } from './rate-limits';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -9,9 +9,9 @@ test('a limit of the proxy in front of the server is kept too, though it says no
   const ok = { status: 200, text: '{}' };
   const ask = vi.fn<() => Promise<typeof ok>>().mockResolvedValue(ok);
   ask.mockResolvedValueOnce({ status: 429, text: '<h1>Too Many Requests</h1>' });
-  const questions = [sendWithinRateLimit('/v1/avg/quotes?s=BTCUSDT', ask)];
+  const questions = [sendToServerWithinRateLimit('/v1/avg/quotes?s=BTCUSDT', ask)];
   await vi.advanceTimersByTimeAsync(SECOND);
-  questions.push(sendWithinRateLimit('/v1/candles', ask));
+  questions.push(sendToServerWithinRateLimit('/v1/candles', ask));
   await vi.advanceTimersByTimeAsync(SECOND / 2);
   expect(ask).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(5 * SECOND);

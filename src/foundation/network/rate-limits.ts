@@ -5,7 +5,7 @@
 import { isOlderThan } from '../time/age';
 import { SECOND } from '../time/durations';
 import { QZ } from '../qz';
-import { valueAtPath } from '../type-guards';
+import { getValueAtPath } from '../type-guards';
 import { parseJson } from '../storage/parse-json';
 import { RateLimitQueue, MAX_QUEUE_WAIT_MS } from './rate-limit-queue';
 
@@ -35,7 +35,7 @@ const queuesBySource = new Map<string, RateLimitQueue>();
 /** The response to a request that isn't sent because of a rate limit. It equals the app server's own response. */
 const TOO_MANY_REQUESTS: HttpResponse = { status: 429, text: '{"code":"too_many"}' };
 
-export function hasRateLimit(url: string): boolean {
+export function isRateLimitedServerUrl(url: string): boolean {
   const address = QZ.server?.tryBases().find((base) => url.startsWith(`${base}/`)) ?? null;
   const group = address === null ? undefined : /^\/v1\/(\w+)/.exec(url.slice(address.length))?.[1];
   return group !== undefined && RATE_LIMITED_PATHS.has(group);
@@ -62,7 +62,7 @@ export const isThrottledByServer = (): boolean => serverQueue.isLimited;
  * Sends a request when the rate limits allow it. `source` is the host name of the data source behind the relay. With
  * `waits` the request waits during a short cooldown, because there is no other route; without, it fails.
  */
-export async function sendWithinRateLimit(
+export async function sendToServerWithinRateLimit(
   url: string,
   sendRequest: () => Promise<HttpResponse>,
   { source: dataSourceHost, waits = true }: { source?: string; waits?: boolean } = {},
@@ -77,7 +77,7 @@ export async function sendWithinRateLimit(
     const response = await sendRequest();
     const body = response.status === 429 ? parseJson(response.text) : null;
     // A proxy in front of the server has a rate limit of its own, and its responses have no code.
-    const isBusy = valueAtPath(body, 'code') === 'busy';
+    const isBusy = getValueAtPath(body, 'code') === 'busy';
     const refusingQueue =
       response.status === 429 &&
       (isBusy ? dataSourceHost !== undefined && getSourceQueue(dataSourceHost) : serverQueue);
@@ -85,7 +85,10 @@ export async function sendWithinRateLimit(
       for (const queue of queues) queue.recordSuccess();
       return response;
     }
-    refusingQueue.recordRateLimit(Number(valueAtPath(body, 'retryAfter')) * SECOND || DEFAULT_COOLDOWN_MS, requestedAt);
+    refusingQueue.recordRateLimit(
+      Number(getValueAtPath(body, 'retryAfter')) * SECOND || DEFAULT_COOLDOWN_MS,
+      requestedAt,
+    );
     if (!waits || isOlderThan(startedAt, MAX_QUEUE_WAIT_MS)) return response;
   }
 }

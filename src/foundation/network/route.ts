@@ -113,13 +113,13 @@ function recordResponseTime(routeName: NetworkRoute, durationMs: number, host: s
 }
 
 /** Whether no request should be sent to a data source because its back-off hasn't passed. */
-export function isSourceUnreachable(url: string): boolean {
+export function isDataSourceUnreachable(url: string): boolean {
   return isCoolingDown(route.silent.get(getUrlHost(url))?.until, MAX_BACKOFF_MS);
 }
 
 /** Starts or lengthens a data source's back-off. Simultaneous failures count once. */
-export function markSourceUnreachable(url: string): void {
-  if (!onTheList(url) || isSourceUnreachable(url)) return;
+export function markDataSourceUnreachable(url: string): void {
+  if (!onTheList(url) || isDataSourceUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
   route.silent.set(getUrlHost(url), {
     until: Date.now() + getBackoffDelay(FIRST_BACKOFF_MS, times - 1, MAX_BACKOFF_MS),
@@ -134,7 +134,7 @@ function markReachable(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
-export function recordDirectSuccess(dataSourceHost: string, durationMs: number): void {
+export function recordDirectRequestSuccess(dataSourceHost: string, durationMs: number): void {
   markReachable(dataSourceHost);
   route.directDown.delete(dataSourceHost);
   route.directFails.delete(dataSourceHost);
@@ -143,13 +143,13 @@ export function recordDirectSuccess(dataSourceHost: string, durationMs: number):
   recordResponseTime('direct', durationMs, dataSourceHost);
 }
 
-export function recordDirectFailure(dataSourceHost: string): void {
+export function recordDirectRequestFailure(dataSourceHost: string): void {
   const fails = (route.directFails.get(dataSourceHost) ?? 0) + 1;
   route.directFails.set(dataSourceHost, fails);
   route.directDown.set(dataSourceHost, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
 }
 
-export function recordRelaySuccess(dataSourceHost: string, durationMs: number): void {
+export function recordRelayRequestSuccess(dataSourceHost: string, durationMs: number): void {
   markReachable(dataSourceHost);
   route.relayFails = 0;
   route.relayDownUntil = 0;
@@ -158,7 +158,7 @@ export function recordRelaySuccess(dataSourceHost: string, durationMs: number): 
   recordResponseTime('server', durationMs, dataSourceHost);
 }
 
-export function recordRelayFailure(): void {
+export function recordRelayRequestFailure(): void {
   route.relayFails++;
   route.relayDownUntil = Date.now() + getBackoffDelay(30_000, route.relayFails - 1, 5 * MINUTE);
 }
@@ -179,7 +179,7 @@ export function resetRouteCooldowns(): void {
 }
 
 /** Forgets all cooldowns, failures and response times. Called after a change of the network. */
-export function resetRouteStatistics(): void {
+export function resetRouteCooldownsAndStatistics(): void {
   resetRouteCooldowns();
   route.directFails.clear();
   route.hostSkip.clear();

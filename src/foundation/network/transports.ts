@@ -7,17 +7,17 @@ import { T, appendReason } from '../i18n';
 import { native, callNativeWithTimeout, type NativeCallResult } from '../native';
 import { isSimulatedMarket, isRelayable } from './hosts';
 import {
-  recordDirectSuccess,
-  recordDirectFailure,
+  recordDirectRequestSuccess,
+  recordDirectRequestFailure,
   getUrlHost,
-  recordRelaySuccess,
-  recordRelayFailure,
+  recordRelayRequestSuccess,
+  recordRelayRequestFailure,
   route,
   recordSourceUnreachableByRelay,
 } from './route';
 import { QZ } from '../qz';
-import { sendWithinRateLimit, hasRateLimit } from './rate-limits';
-import { valueAtPath } from '../type-guards';
+import { sendToServerWithinRateLimit, isRateLimitedServerUrl } from './rate-limits';
+import { getValueAtPath } from '../type-guards';
 
 /** An HTTP response of any status. Only a request without a response throws. */
 export interface HttpResponse {
@@ -119,13 +119,13 @@ export async function requestDirectly(outgoing: OutgoingRequest, timeoutMs: numb
   const host = getUrlHost(outgoing.url);
   const startedAt = performance.now();
   try {
-    const response = await (hasRateLimit(outgoing.url)
-      ? sendWithinRateLimit(outgoing.url, () => send(outgoing, timeoutMs))
+    const response = await (isRateLimitedServerUrl(outgoing.url)
+      ? sendToServerWithinRateLimit(outgoing.url, () => send(outgoing, timeoutMs))
       : send(outgoing, timeoutMs));
-    recordDirectSuccess(host, performance.now() - startedAt);
+    recordDirectRequestSuccess(host, performance.now() - startedAt);
     return response;
   } catch (error) {
-    recordDirectFailure(host);
+    recordDirectRequestFailure(host);
     throw error;
   }
 }
@@ -142,7 +142,7 @@ function createRelayHeaders(outgoing: OutgoingRequest): Record<string, string> {
 /** The status that the data source returned, which the relay reports in its response body. */
 function parseSourceStatus(text: string | null): number | null {
   try {
-    const status = valueAtPath(JSON.parse(text ?? ''), 'status');
+    const status = getValueAtPath(JSON.parse(text ?? ''), 'status');
     return typeof status === 'number' ? status : null;
   } catch {
     return null;
@@ -160,7 +160,7 @@ async function requestThroughRelayAt(
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
   const relayRequest = { method, url, headers: plain ? null : headers, body: plain ? '' : outgoing.body };
   const { canWait: waits = false } = outgoing;
-  const response = await sendWithinRateLimit(url, () => send(relayRequest, timeoutMs), {
+  const response = await sendToServerWithinRateLimit(url, () => send(relayRequest, timeoutMs), {
     source: getUrlHost(outgoing.url),
     waits,
   });
@@ -191,7 +191,7 @@ export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: 
       );
       // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
       if (route.relayFails > 0) void QZ.server?.ping(true);
-      recordRelaySuccess(host, performance.now() - startedAt);
+      recordRelayRequestSuccess(host, performance.now() - startedAt);
       QZ.server?.baseOk(address);
       return response;
     } catch (error) {
@@ -203,6 +203,6 @@ export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: 
       failure = error;
     }
   }
-  recordRelayFailure();
+  recordRelayRequestFailure();
   throw failure;
 }

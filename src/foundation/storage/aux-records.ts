@@ -2,25 +2,25 @@
 import { native } from '../native';
 import { deleteStoredText, readStoredText, writeStoredText } from './device-storage';
 import { tabStorage } from './tab-storage';
-import { isPortfolioOrListFile } from './keys';
+import { isClosedPortfolioOrListFile } from './keys';
 import { parseJson } from './parse-json';
 import {
   deleteEncryptedRecord,
   isEncryptedRecord,
   readEncryptedRecord,
-  writeEncryptedRecord,
+  writeRecordEncryptedIfPossible,
 } from './encrypted-records';
 
 /**
  * The names of the closed portfolios' files in a browser's storage, and of the list of portfolios. Empty in a native
  * host, which can't list its files.
  */
-export function listPortfolioFileNames(): string[] {
-  return tabStorage.browserFiles.names().filter(isPortfolioOrListFile);
+export function listPortfolioFileNamesInBrowser(): string[] {
+  return tabStorage.browserFiles.names().filter(isClosedPortfolioOrListFile);
 }
 
 export function loadRecordText(recordName: string): string | null {
-  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.readText(recordName);
+  if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.readText(recordName);
   return isEncryptedRecord(recordName) ? readEncryptedRecord(recordName) : readStoredText(recordName);
 }
 
@@ -33,7 +33,7 @@ function loadFromHost(recordName: string): unknown {
 }
 
 function loadFromBrowser(recordName: string): unknown {
-  return isPortfolioOrListFile(recordName)
+  return isClosedPortfolioOrListFile(recordName)
     ? tabStorage.portfolios.read(recordName)
     : parseJson(readStoredText(recordName));
 }
@@ -44,8 +44,10 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
 
 /** Stores a text that is JSON already. */
 export function saveRecordText(recordName: string, json: string): boolean {
-  if (isPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
-  return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, json) : writeStoredText(recordName, json);
+  if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
+  return isEncryptedRecord(recordName)
+    ? writeRecordEncryptedIfPossible(recordName, json)
+    : writeStoredText(recordName, json);
 }
 
 /**
@@ -58,7 +60,7 @@ export function saveAux(recordName: string, value: unknown): boolean {
 }
 
 export function clearAux(recordName: string): void {
-  if (isPortfolioOrListFile(recordName)) tabStorage.portfolios.delete(recordName);
+  if (isClosedPortfolioOrListFile(recordName)) tabStorage.portfolios.delete(recordName);
   else if (isEncryptedRecord(recordName)) deleteEncryptedRecord(recordName);
   else deleteStoredText(recordName);
 }

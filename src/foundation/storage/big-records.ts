@@ -5,7 +5,7 @@
  */
 import { native } from '../native';
 import { promisifyRequest, openDatabase, getObjectStore, writeInOneTransaction } from './database';
-import { withIndexedDb } from './indexed-db';
+import { runWithIndexedDbAndRetry } from './indexed-db';
 import { hostFiles } from './host-files';
 import { parseJson } from './parse-json';
 
@@ -19,7 +19,7 @@ function queueDatabaseJob<Answer>(job: (database: IDBDatabase) => Promise<Answer
     const database = await openDatabase('jovimar-big');
     return job(database).finally(() => database.close());
   };
-  const answer = queue.then(() => withIndexedDb(work));
+  const answer = queue.then(() => runWithIndexedDbAndRetry(work));
   const settled = answer.catch((error: unknown) => {
     console.warn('database', error);
     return fallback;

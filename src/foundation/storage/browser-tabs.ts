@@ -1,7 +1,12 @@
 /** Communication between the browser tabs that have the app open. */
 import { reload } from '../reload';
 import { openBroadcastChannel } from './channel';
-import { isDiaryFile, getRecordNameOfKey, readLocalStorage, writeLocalStorage } from './keys';
+import {
+  isPartOfDiaryStorage,
+  getRecordNameOfStorageKey,
+  readLocalStorageWithoutFallback,
+  writeLocalStorage,
+} from './keys';
 import { keepLeadershipInVisibleTab, offerTabLeadershipIfHidden } from './tab-visibility';
 import type { TabsPort } from './tab/ports';
 
@@ -13,7 +18,10 @@ export const browserTabs: TabsPort = {
   handover: {
     say: (text) => void writeLocalStorage(HANDOVER_KEY, text),
     hear: (act) =>
-      addEventListener('storage', ({ key }) => key === HANDOVER_KEY && act(readLocalStorage(HANDOVER_KEY) ?? '')),
+      addEventListener(
+        'storage',
+        ({ key }) => key === HANDOVER_KEY && act(readLocalStorageWithoutFallback(HANDOVER_KEY) ?? ''),
+      ),
   },
   onUserActivity(act) {
     for (const event of ['pointerdown', 'keydown']) addEventListener(event, act, { capture: true, passive: true });
@@ -27,10 +35,10 @@ export const browserTabs: TabsPort = {
  * Calls `onRecordChanged` when another tab has changed a record in local storage that isn't part of the diary. Also
  * reloads a page that the browser restores from its back-forward cache, because that page has missed changes.
  */
-export function watchRecordChangesInOtherTabs(onRecordChanged: (name: string) => void): void {
+export function watchOtherTabsNonDiaryRecords(onRecordChanged: (name: string) => void): void {
   addEventListener('storage', ({ key }) => {
-    const name = getRecordNameOfKey(key ?? '');
-    if (name !== null && !isDiaryFile(name)) onRecordChanged(name);
+    const name = getRecordNameOfStorageKey(key ?? '');
+    if (name !== null && !isPartOfDiaryStorage(name)) onRecordChanged(name);
   });
   // A page restored from the back-forward cache has missed the changes of other tabs, so it reloads.
   addEventListener('pageshow', ({ persisted }) => persisted && reload.now());

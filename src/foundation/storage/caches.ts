@@ -5,7 +5,7 @@
  * happen in the background. Without a database the records last as long as the page.
  */
 import { openBroadcastChannel } from './channel';
-import { promisifyRequest, openDatabase, waitForDatabase, readAllRecords, getObjectStore } from './database';
+import { promisifyRequest, openDatabase, waitForDatabaseOrTimeout, readAllRecords, getObjectStore } from './database';
 import { registerDatabaseReopener } from './indexed-db';
 import { QZ } from '../qz';
 import { ignoreFailure } from '../time/waiting';
@@ -103,7 +103,7 @@ export async function preloadCacheRecords(): Promise<void> {
     (change) => void applyOtherTabsChange(change).catch((error: unknown) => console.warn('cache', error)),
   );
   registerDatabaseReopener(() => database && ignoreFailure(reopenDatabase()));
-  await waitForDatabase(readDatabase(), OPEN_TIMEOUT_MS);
+  await waitForDatabaseOrTimeout(readDatabase(), OPEN_TIMEOUT_MS);
 }
 
 export function readCacheRecord(recordName: string): string | null {

@@ -1,6 +1,6 @@
 /** Access to IndexedDB databases that have a single object store of texts by name. */
 import { waitAtMost } from '../time/waiting';
-import { withIndexedDb } from './indexed-db';
+import { runWithIndexedDbAndRetry } from './indexed-db';
 
 const STORE_NAME = 'texts';
 
@@ -19,7 +19,7 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
  * until this page has closed the database.
  */
 export async function openDatabase(databaseName: string, onNewerAppVersion?: () => unknown): Promise<IDBDatabase> {
-  const database = await withIndexedDb((factory) => {
+  const database = await runWithIndexedDbAndRetry((factory) => {
     const opening = factory.open(databaseName, 1);
     opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(STORE_NAME));
     return promisifyRequest(opening);
@@ -146,7 +146,7 @@ export function writeInOneTransaction(
  * Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. Never
  * rejects: an error is only logged.
  */
-export function waitForDatabase(work: Promise<void>, timeoutMs: number): Promise<void> {
+export function waitForDatabaseOrTimeout(work: Promise<void>, timeoutMs: number): Promise<void> {
   return waitAtMost(
     timeoutMs,
     work.catch((error: unknown) => console.warn('database', error)),

@@ -6,11 +6,19 @@ import { native } from '../native';
 import { deleteCacheRecord, isCacheRecord, readCacheRecord, writeCacheRecord } from './caches';
 import { tabStorage } from './tab-storage';
 import { hostFiles } from './host-files';
-import { deleteFromLocalStorage, isDiaryFile, getLocalStorageKey, readLocalStorage, writeLocalStorage } from './keys';
+import {
+  deleteFromLocalStorage,
+  isPartOfDiaryStorage,
+  getLocalStorageKey,
+  readLocalStorageWithoutFallback,
+  writeLocalStorage,
+} from './keys';
 
 function readInBrowser(recordName: string): string | null {
-  if (isDiaryFile(recordName)) return tabStorage.browserFiles.read(recordName);
-  return isCacheRecord(recordName) ? readCacheRecord(recordName) : readLocalStorage(getLocalStorageKey(recordName));
+  if (isPartOfDiaryStorage(recordName)) return tabStorage.browserFiles.read(recordName);
+  return isCacheRecord(recordName)
+    ? readCacheRecord(recordName)
+    : readLocalStorageWithoutFallback(getLocalStorageKey(recordName));
 }
 
 /** Returns null for a missing or empty text, and when the storage can't be read. */
@@ -24,7 +32,7 @@ export function readStoredText(recordName: string): string | null {
  */
 export function writeStoredText(recordName: string, text: string): boolean {
   if (native.available) return hostFiles.write(recordName, text);
-  if (isDiaryFile(recordName)) return tabStorage.browserFiles.write(recordName, text);
+  if (isPartOfDiaryStorage(recordName)) return tabStorage.browserFiles.write(recordName, text);
   if (!isCacheRecord(recordName)) return writeLocalStorage(getLocalStorageKey(recordName), text);
   writeCacheRecord(recordName, text);
   return true;
@@ -32,7 +40,7 @@ export function writeStoredText(recordName: string, text: string): boolean {
 
 export function deleteStoredText(recordName: string): void {
   if (native.available) hostFiles.delete(recordName);
-  else if (isDiaryFile(recordName)) tabStorage.browserFiles.delete(recordName);
+  else if (isPartOfDiaryStorage(recordName)) tabStorage.browserFiles.delete(recordName);
   else if (isCacheRecord(recordName)) deleteCacheRecord(recordName);
   else deleteFromLocalStorage(getLocalStorageKey(recordName));
 }

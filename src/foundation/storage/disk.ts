@@ -1,17 +1,17 @@
 /** The storage of the diary's files in a browser: an IndexedDB database, or local storage where there is none. */
-import { isSafari } from '../is-safari';
+import { hasSafariEngine } from '../is-safari';
 import {
-  recoverDiaryFromLocalCopy,
-  getLocalDiaryCopyWriteNumber,
+  readLocalDiaryCopyIfNeeded,
+  getWriteNumberOfLocalCopy,
   isJsonObjectText,
-  saveLocalDiaryCopy,
+  saveOrDeleteLocalDiaryCopy,
 } from './local-copy';
 import {
   promisifyRequest,
   type RecordChange,
   isDatabaseClosed,
   openDatabase,
-  waitForDatabase,
+  waitForDatabaseOrTimeout,
   readAllRecords,
   getObjectStore,
   writeInOneTransaction,
@@ -20,13 +20,13 @@ import {
   listLocalStorageKeys,
   deleteFromLocalStorage,
   DIARY_FILE,
-  isDiaryFile,
-  isChangeNote,
+  isPartOfDiaryStorage,
+  isDiaryChangeNote,
   isFrequentlyWritten,
   getLocalStorageKey,
-  allowDeletingLocalDiaryCopy,
-  getRecordNameOfKey,
-  readLocalStorage,
+  allowEvictingDiaryFromLocalStorage,
+  getRecordNameOfStorageKey,
+  readLocalStorageWithoutFallback,
   writeLocalStorage,
 } from './keys';
 
@@ -95,14 +95,14 @@ const EARLIER_KEYS = { texts: 'texts', change: 'change', changeKey: 'qz-change' 
 function selectDiaryFiles(keyed: KeyedTexts): Map<string, string> {
   const files = new Map<string, string>();
   for (const [key, text] of keyed) {
-    const name = getRecordNameOfKey(key);
-    if (name !== null && text !== null && isDiaryFile(name)) files.set(name, text);
+    const name = getRecordNameOfStorageKey(key);
+    if (name !== null && text !== null && isPartOfDiaryStorage(name)) files.set(name, text);
   }
   return files;
 }
 
 function readLocalFiles(): Map<string, string> {
-  return selectDiaryFiles(listLocalStorageKeys().map((key) => [key, readLocalStorage(key)]));
+  return selectDiaryFiles(listLocalStorageKeys().map((key) => [key, readLocalStorageWithoutFallback(key)]));
 }
 
 /** Deletes the old texts first, to make room for the new ones. */
@@ -114,7 +114,10 @@ function replaceLocalTexts(changes: readonly RecordChange[]): boolean {
 export const localStorageDisk: Disk = {
   read: () => Promise.resolve({ files: readLocalFiles(), number: 0, unwritten: [] }),
   write(changes) {
-    const before = changes.map(([name]): RecordChange => [name, readLocalStorage(getLocalStorageKey(name))]);
+    const before = changes.map(([name]): RecordChange => [
+      name,
+      readLocalStorageWithoutFallback(getLocalStorageKey(name)),
+    ]);
     if (replaceLocalTexts(changes)) return Promise.resolve();
     replaceLocalTexts(before);
     return Promise.reject(new Error('The local storage refuses'));
@@ -124,7 +127,8 @@ export const localStorageDisk: Disk = {
 
 function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<string, string> {
   const [local, copy] = [readLocalFiles(), selectDiaryFiles((records.get(EARLIER_KEYS.texts) ?? []) as KeyedTexts)];
-  if (Number(readLocalStorage(EARLIER_KEYS.changeKey)) < Number(records.get(EARLIER_KEYS.change))) return copy;
+  if (Number(readLocalStorageWithoutFallback(EARLIER_KEYS.changeKey)) < Number(records.get(EARLIER_KEYS.change)))
+    return copy;
   const copied = copy.get(DIARY_FILE);
   if (isJsonObjectText(copied) && !isJsonObjectText(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
   return local;
@@ -136,7 +140,7 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())
-    if (name !== DIARY_FILE && !isChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
+    if (name !== DIARY_FILE && !isDiaryChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
   deleteFromLocalStorage(EARLIER_KEYS.changeKey);
 }
 
@@ -145,13 +149,13 @@ function saveNotesLocally(notes: readonly RecordChange[]): void {
 }
 
 function deleteLocalNotes(names: readonly string[]): void {
-  for (const name of names) if (isChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
+  for (const name of names) if (isDiaryChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
 }
 
 function readLocalNotes(): KeyedTexts {
   return listLocalStorageKeys()
-    .filter(isChangeNote)
-    .map((key) => [key, readLocalStorage(key)]);
+    .filter(isDiaryChangeNote)
+    .map((key) => [key, readLocalStorageWithoutFallback(key)]);
 }
 
 function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown): Disk {
@@ -162,26 +166,26 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
   function finishMove(): void {
     if (!areFilesMoved) deleteEarlierKeys();
     areFilesMoved = true;
-    allowDeletingLocalDiaryCopy();
+    allowEvictingDiaryFromLocalStorage();
   }
 
   async function read(): Promise<DiskContents> {
     const records = await readAllRecords(connection);
     const writeNumber = Number(records.get(WRITE_NUMBER_KEY) ?? 0);
-    const files = new Map([...records].filter(([name]) => isDiaryFile(name)) as [string, string][]);
+    const files = new Map([...records].filter(([name]) => isPartOfDiaryStorage(name)) as [string, string][]);
     if (writeNumber === 0) {
       const old = readFilesOfEarlierVersion(records);
       return {
         files: new Map([...files, ...old]),
         number: writeNumber,
         unwritten: [...old.keys()],
-        emptied: getLocalDiaryCopyWriteNumber() > 0,
+        emptied: getWriteNumberOfLocalCopy() > 0,
       };
     }
     finishMove();
     deleteLocalNotes([...files.keys()]);
     const localCopies = selectDiaryFiles(readLocalNotes());
-    const copy = recoverDiaryFromLocalCopy(files.get(DIARY_FILE), writeNumber);
+    const copy = readLocalDiaryCopyIfNeeded(files.get(DIARY_FILE), writeNumber);
     if (copy !== null) localCopies.set(DIARY_FILE, copy);
     return { files: new Map([...files, ...localCopies]), number: writeNumber, unwritten: [...localCopies.keys()] };
   }
@@ -192,9 +196,9 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
 
   async function reopen(): Promise<boolean> {
     if (!isDatabaseClosed(connection)) return false;
-    const timeoutMs = isSafari() ? REOPEN_ATTEMPTS.safariMs : REOPEN_ATTEMPTS.patienceMs;
+    const timeoutMs = hasSafariEngine() ? REOPEN_ATTEMPTS.safariMs : REOPEN_ATTEMPTS.patienceMs;
     for (let i = 0; i < REOPEN_ATTEMPTS.tries && isDatabaseClosed(connection); i++)
-      await waitForDatabase(reopenDatabase(), timeoutMs);
+      await waitForDatabaseOrTimeout(reopenDatabase(), timeoutMs);
     return !isDatabaseClosed(connection);
   }
 
@@ -223,11 +227,11 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
       [...changes, ...old, [WRITE_NUMBER_KEY, String(writeNumber)]],
       condition,
     );
-    if (diary && mayCopyBeforeCommit) saveLocalDiaryCopy(diary[1], writeNumber);
+    if (diary && mayCopyBeforeCommit) saveOrDeleteLocalDiaryCopy(diary[1], writeNumber);
     await committed;
     finishMove();
-    if (diary && !mayCopyBeforeCommit && writeNumber > getLocalDiaryCopyWriteNumber())
-      saveLocalDiaryCopy(diary[1], writeNumber);
+    if (diary && !mayCopyBeforeCommit && writeNumber > getWriteNumberOfLocalCopy())
+      saveOrDeleteLocalDiaryCopy(diary[1], writeNumber);
   }
 
   async function write(
@@ -245,7 +249,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
     read,
     readFile: readOne,
     write,
-    saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveLocalDiaryCopy(text, writeNumber)),
+    saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveOrDeleteLocalDiaryCopy(text, writeNumber)),
     savePendingNotes: saveNotesLocally,
     reopen,
   };
@@ -259,7 +263,7 @@ export async function openDiaryStorage(onNewerAppVersion: () => unknown): Promis
   try {
     return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerAppVersion), onNewerAppVersion);
   } catch (error) {
-    if (getLocalDiaryCopyWriteNumber() > 0) throw error;
+    if (getWriteNumberOfLocalCopy() > 0) throw error;
     return localStorageDisk;
   }
 }

@@ -39,7 +39,7 @@ export function readEncryptedRecord(recordName: string): string | null {
   return text;
 }
 
-export function writeEncryptedRecord(recordName: string, text: string): boolean {
+export function writeRecordEncryptedIfPossible(recordName: string, text: string): boolean {
   if (native.sync('secretWrite', recordName, text)) {
     if (plainCopies.has(recordName)) deletePlainCopy(recordName);
     return true;

@@ -33,7 +33,9 @@ export function registerDatabaseReopener(reopen: () => void): void {
 }
 
 /** Runs the work, and once more in a new frame if the storage process has ended. */
-export async function withIndexedDb<Answer>(work: (databases: IDBFactory) => Promise<Answer>): Promise<Answer> {
+export async function runWithIndexedDbAndRetry<Answer>(
+  work: (databases: IDBFactory) => Promise<Answer>,
+): Promise<Answer> {
   const asked = getIndexedDb();
   try {
     return await work(asked);

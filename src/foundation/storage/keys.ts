@@ -18,23 +18,23 @@ const AUX_KEY_PREFIX = 'qz-aux-';
 let isDiaryKeyCopy = false;
 
 /** Called once the database contains the diary. The copy in local storage may then be deleted when space is short. */
-export function allowDeletingLocalDiaryCopy(): void {
+export function allowEvictingDiaryFromLocalStorage(): void {
   isDiaryKeyCopy = true;
 }
 
-export function isChangeNote(recordName: string): boolean {
+export function isDiaryChangeNote(recordName: string): boolean {
   return recordName.startsWith(CHANGE_NOTE_PREFIX);
 }
 
 /** Whether a record is written often, between two writes of the main file. These are change notes and market data. */
 export function isFrequentlyWritten(recordName: string): boolean {
-  return isChangeNote(recordName) || recordName === MARKET_FILE;
+  return isDiaryChangeNote(recordName) || recordName === MARKET_FILE;
 }
 
 const PORTFOLIO_FILE_PREFIX = 'pf-';
 
 /** The name of the file of a closed portfolio. The open portfolio is in the main file. */
-export function getPortfolioFileName(portfolioId: string): string {
+export function getClosedPortfolioFileName(portfolioId: string): string {
   return PORTFOLIO_FILE_PREFIX + portfolioId;
 }
 
@@ -46,31 +46,31 @@ export function getPortfolioIdOfFile(fileName: string): string {
  * Whether a record is the list of portfolios or the file of a closed portfolio. Both hold the user's data, as the main
  * file does.
  */
-export function isPortfolioOrListFile(recordName: string): boolean {
+export function isClosedPortfolioOrListFile(recordName: string): boolean {
   return recordName === PORTFOLIO_LIST_FILE || recordName.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
 /** Whether a record is part of the diary. All changes of such records are written together in one transaction. */
-export function isDiaryFile(recordName: string): boolean {
+export function isPartOfDiaryStorage(recordName: string): boolean {
   const single = recordName === DIARY_FILE || recordName === MARKET_FILE || recordName === 'qz-restoring';
   return (
     single ||
-    isPortfolioOrListFile(recordName) ||
-    isChangeNote(recordName) ||
+    isClosedPortfolioOrListFile(recordName) ||
+    isDiaryChangeNote(recordName) ||
     recordName.startsWith(DAMAGED_FILE_PREFIX)
   );
 }
 
 export function getLocalStorageKey(recordName: string): string {
-  if (isChangeNote(recordName)) return recordName;
+  if (isDiaryChangeNote(recordName)) return recordName;
   return recordName === DIARY_FILE ? DIARY_KEY : AUX_KEY_PREFIX + recordName;
 }
 
 /** Returns null for a key that doesn't belong to a record. */
-export function getRecordNameOfKey(key: string): string | null {
+export function getRecordNameOfStorageKey(key: string): string | null {
   if (key.startsWith(AUX_KEY_PREFIX)) return key.slice(AUX_KEY_PREFIX.length);
   if (key === DIARY_KEY) return DIARY_FILE;
-  return isChangeNote(key) ? key : null;
+  return isDiaryChangeNote(key) ? key : null;
 }
 
 export function listLocalStorageKeys(): string[] {
@@ -81,7 +81,7 @@ export function listLocalStorageKeys(): string[] {
   }
 }
 
-export function readLocalStorage(key: string): string | null {
+export function readLocalStorageWithoutFallback(key: string): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -112,7 +112,7 @@ function trySetItem(key: string, text: string): boolean {
  */
 function deleteExpendableKeys(): void {
   for (const key of listLocalStorageKeys())
-    if (isCacheRecord(getRecordNameOfKey(key) ?? key)) deleteFromLocalStorage(key);
+    if (isCacheRecord(getRecordNameOfStorageKey(key) ?? key)) deleteFromLocalStorage(key);
   if (isDiaryKeyCopy) deleteFromLocalStorage(DIARY_KEY);
 }
 

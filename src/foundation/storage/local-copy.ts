@@ -3,18 +3,18 @@
  * closing page, but may write it to the disk up to half an hour later. Each copy therefore has the number of its write.
  * It is used only when the database has an older write or a damaged text.
  */
-import { deleteFromLocalStorage, DIARY_KEY, readLocalStorage, writeLocalStorage } from './keys';
+import { deleteFromLocalStorage, DIARY_KEY, readLocalStorageWithoutFallback, writeLocalStorage } from './keys';
 
 const WRITE_NUMBER_KEY = 'qz-written';
 /** In characters. No browser's local storage holds more, and each refused write blocks the page. */
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
 /** Returns 0 if the diary has never been written to this browser's database. */
-export function getLocalDiaryCopyWriteNumber(): number {
-  return Number(readLocalStorage(WRITE_NUMBER_KEY)) || 0;
+export function getWriteNumberOfLocalCopy(): number {
+  return Number(readLocalStorageWithoutFallback(WRITE_NUMBER_KEY)) || 0;
 }
 
-export function saveLocalDiaryCopy(diaryText: string | null, writeNumber: number): void {
+export function saveOrDeleteLocalDiaryCopy(diaryText: string | null, writeNumber: number): void {
   if (diaryText === null || diaryText.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, diaryText))
     deleteFromLocalStorage(DIARY_KEY);
   // The number always has the same length, so that it fits even when the storage is full.
@@ -30,14 +30,14 @@ export function isJsonObjectText(text: unknown): text is string {
 }
 
 /** Returns the copy if it is newer than the database's text or if that text is damaged; otherwise null. */
-export function recoverDiaryFromLocalCopy(
+export function readLocalDiaryCopyIfNeeded(
   databaseText: string | undefined,
   databaseWriteNumber: number,
 ): string | null {
-  const copy = getLocalDiaryCopyWriteNumber() < databaseWriteNumber ? null : readLocalStorage(DIARY_KEY);
+  const copy = getWriteNumberOfLocalCopy() < databaseWriteNumber ? null : readLocalStorageWithoutFallback(DIARY_KEY);
   return copy !== databaseText &&
     isJsonObjectText(copy) &&
-    (getLocalDiaryCopyWriteNumber() > databaseWriteNumber || !isJsonObjectText(databaseText))
+    (getWriteNumberOfLocalCopy() > databaseWriteNumber || !isJsonObjectText(databaseText))
     ? copy
     : null;
 }

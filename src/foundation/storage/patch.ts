@@ -15,15 +15,15 @@ interface ListPatch {
   drop: string[];
   /** New records. `after` is the key of the record before it: null at the beginning of the list, absent at its end. */
   add: { record: unknown; after?: string | null }[];
-  inside: [key: string, patch: Patch][];
+  inside: [key: string, patch: DocumentPatch][];
   /** The keys of all records in their new order, if records were moved. */
   order?: string[];
 }
 
-export type Patch =
+export type DocumentPatch =
   | { to: unknown }
   /** Null deletes the entry. */
-  | { entries: [key: string, patch: Patch | null][] }
+  | { entries: [key: string, patch: DocumentPatch | null][] }
   | ListPatch;
 
 const isText = (value: unknown): boolean => typeof value === 'string';
@@ -37,13 +37,15 @@ function isArrayOfPairs(value: unknown, isSecond: (second: unknown) => boolean):
 }
 
 /** Checks a patch that was read from a storage. */
-export function isPatch(value: unknown): value is Patch {
+export function isDocumentPatch(value: unknown): value is DocumentPatch {
   if (!isRecord(value)) return false;
   if ('to' in value) return true;
   const { entries, by, drop, add, inside, order = [] } = value as JsonRecord;
-  if ('entries' in value) return isArrayOfPairs(entries, (patch) => patch === null || isPatch(patch));
+  if ('entries' in value) return isArrayOfPairs(entries, (patch) => patch === null || isDocumentPatch(patch));
   const adds = isArrayOf(add, (one) => isRecord(one) && isRecord(getOwnProperty(one as JsonRecord, 'record')));
-  return isText(by) && isArrayOf(drop, isText) && adds && isArrayOfPairs(inside, isPatch) && isArrayOf(order, isText);
+  return (
+    isText(by) && isArrayOf(drop, isText) && adds && isArrayOfPairs(inside, isDocumentPatch) && isArrayOf(order, isText)
+  );
 }
 
 /** Sets a property even if its name is "__proto__". */
@@ -130,7 +132,7 @@ function createListPatch(old: readonly unknown[], now: readonly unknown[]): List
 }
 
 /** Returns null when both versions are equal. An absent property equals an undefined one, as in JSON. */
-export function createPatch(before: unknown, after: unknown): Patch | null {
+export function createPatch(before: unknown, after: unknown): DocumentPatch | null {
   if (areJsonEqual(before, after)) return null;
   if (Array.isArray(before) && Array.isArray(after)) {
     const patch = createListPatch(before, after);
@@ -138,7 +140,7 @@ export function createPatch(before: unknown, after: unknown): Patch | null {
   }
   if (!isRecord(before) || !isRecord(after)) return { to: after };
 
-  const entries: [string, Patch | null][] = [];
+  const entries: [string, DocumentPatch | null][] = [];
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
     const was = getOwnProperty(before, key);
     const is = getOwnProperty(after, key);
@@ -198,7 +200,7 @@ function applyListPatch(list: unknown[], { by, drop, add, inside, order }: ListP
  * Applies a patch and returns the result. Records and lists are changed in place; a replaced value is returned as a new
  * one.
  */
-export function applyPatch(value: unknown, patch: Patch): unknown {
+export function applyPatch(value: unknown, patch: DocumentPatch): unknown {
   if ('to' in patch) return patch.to;
   if ('entries' in patch) {
     const record = recordOrEmpty(value);

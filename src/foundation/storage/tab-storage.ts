@@ -5,7 +5,7 @@ import { QZ } from '../qz';
 import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
-import { getLocalDiaryCopyWriteNumber } from './local-copy';
+import { getWriteNumberOfLocalCopy } from './local-copy';
 import { showDamagedFileMessage } from './show-damaged-file-message';
 import { openDiaryStorage, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
@@ -27,7 +27,7 @@ export const tabStorage: DiaryStorage = new DiaryStorage({
   disk: {
     initialDisk: localStorageDisk,
     open: () => openDiaryStorage(() => void reloadIntoNewVersion()),
-    getLastWriteNumber: getLocalDiaryCopyWriteNumber,
+    getLastWriteNumber: getWriteNumberOfLocalCopy,
   },
   userMessages: {
     canSeeMessages: () => !globalThis.document?.getElementById('splash'),

@@ -5,11 +5,11 @@ import { LANGS } from './languages';
 import { CUR, formatMoney } from './money';
 import { num, toFixedWithoutExponent } from './numbers';
 import {
-  getAmbiguousAmountReadings,
+  getAmbiguousCurrencyAmountReadings,
   getAmbiguousReadings,
-  hasCurrencySign,
+  isAmountWithCurrency,
   parseNum,
-  formatReadingOfAmbiguousNumber,
+  formatParsedAmbiguousNumber,
   stripCurrencySign,
   localizeDecimalMark,
 } from './parse-number';
@@ -71,7 +71,7 @@ test('a text that can be read in two ways says how it was read, in a way that ca
   const told = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['1.500', '1,500', '1.234', '-65,000', '0.500', '1500', '1.234,5'].map((text) =>
-      formatReadingOfAmbiguousNumber(text).replaceAll('\u00a0', ' '),
+      formatParsedAmbiguousNumber(text).replaceAll('\u00a0', ' '),
     );
   });
   expect(told).toEqual([
@@ -118,7 +118,7 @@ test('thousands of another language are asked about beside their money, and neve
   const read = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['$68,400', '68,400 $', '−$2.345'].map(
-      (text) => getAmbiguousAmountReadings(text, '$')?.join(' / ') ?? parseNum(stripCurrencySign(text, '$')),
+      (text) => getAmbiguousCurrencyAmountReadings(text, '$')?.join(' / ') ?? parseNum(stripCurrencySign(text, '$')),
     );
   });
   expect(read).toEqual([
@@ -144,6 +144,6 @@ test('a field reads every sum that the app writes in its own money, and a plain 
 });
 
 test('an amount with its money is told from a text that is none', () => {
-  const told = ['5 €', 'PLN 20', '−$5', '5', 'five', '', '5 apples', '€'].map(hasCurrencySign);
+  const told = ['5 €', 'PLN 20', '−$5', '5', 'five', '', '5 apples', '€'].map(isAmountWithCurrency);
   expect(told).toEqual([true, true, true, false, false, false, false, false]);
 });

@@ -65,7 +65,7 @@ const listCurrencySigns = (currency: string): string[] =>
  * The number before or after a currency's sign; undefined if the text has no such sign or no number. `currency` is a
  * code or any sign of the currency.
  */
-export function findNumberBesideCurrency(typed: string, currency = ''): string | undefined {
+export function findNumberTextBesideCurrency(typed: string, currency = ''): string | undefined {
   const text = typed.replace(INVISIBLE, '').trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
   const numbers = listCurrencySigns(currency).flatMap((sign) => [
@@ -81,12 +81,14 @@ export function findNumberBesideCurrency(typed: string, currency = ''): string |
  * later.
  */
 export function stripCurrencySign(typed: string, currency = ''): string {
-  return getAmbiguousAmountReadings(typed, currency) ? typed : (findNumberBesideCurrency(typed, currency) ?? typed);
+  return getAmbiguousCurrencyAmountReadings(typed, currency)
+    ? typed
+    : (findNumberTextBesideCurrency(typed, currency) ?? typed);
 }
 
 /** Whether a text is an amount with a currency. */
-export function hasCurrencySign(typed: string): boolean {
-  return Object.keys(CUR).some((code) => findNumberBesideCurrency(typed, code) !== undefined);
+export function isAmountWithCurrency(typed: string): boolean {
+  return Object.keys(CUR).some((code) => findNumberTextBesideCurrency(typed, code) !== undefined);
 }
 
 /** Replaces the decimal point by the decimal mark of the current language. */
@@ -95,7 +97,7 @@ export function localizeDecimalMark(digits: string): string {
 }
 
 /** Shows how an ambiguous number was understood, for example "= 1 500,00". Empty for any other text. */
-export function formatReadingOfAmbiguousNumber(typed: string): string {
+export function formatParsedAmbiguousNumber(typed: string): string {
   if (!AMBIGUOUS_NUMBER.test(removeSpaces(typed))) return '';
   const value = parseNum(typed);
   return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
@@ -122,8 +124,8 @@ export function getAmbiguousReadings(typed: string): AmbiguousReadings | null {
  * copied from an English page and mean thousands, but "$2,345" may be the price of a coin. Amounts in bitcoin aren't
  * ambiguous, because they often have thousandths.
  */
-export function getAmbiguousAmountReadings(typed: string, currency = ''): AmbiguousReadings | null {
-  const number = findNumberBesideCurrency(typed, currency) ?? '';
+export function getAmbiguousCurrencyAmountReadings(typed: string, currency = ''): AmbiguousReadings | null {
+  const number = findNumberTextBesideCurrency(typed, currency) ?? '';
   const isFraction = GROUPED_NUMBER.test(removeSpaces(number)) && normalizeNumberText(number).includes('.');
   return isFraction && !latin() && !listCurrencySigns(currency).includes('BTC') ? getBothReadings(number) : null;
 }

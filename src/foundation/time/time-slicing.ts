@@ -8,7 +8,7 @@ export type SliceableWork<Result> = Generator<void, Result, void>;
 
 const SLICE_MS = 30;
 
-export function runWithoutPauses<Result>(work: SliceableWork<Result>): Result {
+export function runSynchronously<Result>(work: SliceableWork<Result>): Result {
   let step = work.next();
   while (!step.done) step = work.next();
   return step.value;

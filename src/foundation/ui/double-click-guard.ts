@@ -5,7 +5,7 @@
  */
 import { isIdOrDataAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
-import { getLastSheetChangeTime, getTopSheet } from './sheets/stack';
+import { getLastSheetChangeMonotonicTime, getTopSheet } from './sheets/stack';
 
 const DOUBLE_CLICK_MS = 500;
 /**
@@ -98,7 +98,7 @@ function isSameControl(first: ClickedControl, clicked: Element | null): boolean 
  * have passed after that.
  */
 function isSoonAfter({ at }: UserInput, { timeStamp }: Event, minReadingMs: number): boolean {
-  return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getLastSheetChangeTime() < minReadingMs;
+  return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getLastSheetChangeMonotonicTime() < minReadingMs;
 }
 
 /**
@@ -151,7 +151,7 @@ function onPointer(event: MouseEvent): void {
   if (
     lastInput &&
     clicked &&
-    timeStamp - Math.max(clicked.began, getLastSheetChangeTime()) < MAX_REPEAT_MS &&
+    timeStamp - Math.max(clicked.began, getLastSheetChangeMonotonicTime()) < MAX_REPEAT_MS &&
     Math.hypot(x - clicked.x, y - clicked.y) < MAX_DISTANCE_PX &&
     isRepeatedClick(lastInput, event) &&
     // Other controls that were there before can be clicked at once.

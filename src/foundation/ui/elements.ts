@@ -46,7 +46,7 @@ export function haptic(): void {
 }
 
 /** The height in pixels that the phone's camera or the buttons of the program's window cover at the top. */
-export function getTopInset(): number {
+export function getTopSafeAreaInset(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
 }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import { i18n } from '../i18n';
-import { installNumberFieldHints } from './number-field-hints';
+import { installAmbiguousNumberHints } from './number-field-hints';
 
 afterEach(() => i18n.set('ru'));
 
@@ -12,7 +12,7 @@ function said(): (string | undefined)[] {
 
 test('a field says how it read what can be read in two ways, for as long as that stands in it', async () => {
   i18n.set('de');
-  installNumberFieldHints();
+  installAmbiguousNumberHints();
   document.body.innerHTML =
     '<span class="in"><input inputmode="decimal"></span><span class="in"><input inputmode="decimal" data-sure></span>';
   const fields = [...document.querySelectorAll('input')];

@@ -1,8 +1,8 @@
 /** Shows how an ambiguous number in a field is understood: after typing "1.500" the user sees "= 1 500,00". */
 import {
-  getAmbiguousAmountReadings,
+  getAmbiguousCurrencyAmountReadings,
   getAmbiguousReadings,
-  formatReadingOfAmbiguousNumber,
+  formatParsedAmbiguousNumber,
   stripCurrencySign,
 } from '../text/parse-number';
 
@@ -41,19 +41,19 @@ export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
  * Shows the hint for a field. If the number is ambiguous and the field accepts no such number (`data-sure`), or if a
  * currency is given, the hint shows both meanings as a question.
  */
-export function updateNumberFieldHint(field: HTMLInputElement): void {
+export function updateAmbiguousNumberHint(field: HTMLInputElement): void {
   const number = readFieldWithoutCurrencySign(field);
   const readings =
-    getAmbiguousAmountReadings(field.value, field.dataset['money']) ??
+    getAmbiguousCurrencyAmountReadings(field.value, field.dataset['money']) ??
     ('sure' in field.dataset && getAmbiguousReadings(number));
-  showHint(field, readings ? `${readings.join(' / ')}?` : formatReadingOfAmbiguousNumber(number));
+  showHint(field, readings ? `${readings.join(' / ')}?` : formatParsedAmbiguousNumber(number));
   if (!isWatching) removeOutdatedHints();
 }
 
 function onInput({ target }: Event): void {
-  if (target instanceof HTMLInputElement && target.matches(NUMBER_FIELDS)) updateNumberFieldHint(target);
+  if (target instanceof HTMLInputElement && target.matches(NUMBER_FIELDS)) updateAmbiguousNumberHint(target);
 }
 
-export function installNumberFieldHints(): void {
+export function installAmbiguousNumberHints(): void {
   document.addEventListener('input', onInput, { capture: true });
 }

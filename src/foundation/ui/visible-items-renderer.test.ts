@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { html, type Markup } from '../text/markup';
 import { $$ } from './elements';
-import { VisibleItemsRenderer } from './visible-items-renderer';
+import { VisibleItemsUpdater } from './visible-items-renderer';
 import { renew } from './reconcile-html';
 
 /** What the browser tells of each element. */
@@ -18,7 +18,7 @@ class Observer {
 
 test('every row is written when it comes, then only in sight, and the others catch up', () => {
   vi.stubGlobal('IntersectionObserver', Observer);
-  const sight = new VisibleItemsRenderer('row');
+  const sight = new VisibleItemsUpdater('row');
   const list = document.createElement('ul');
   document.body.append(list);
   const tick = (price: number, names: readonly string[]): string[] => {

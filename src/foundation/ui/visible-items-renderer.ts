@@ -6,7 +6,7 @@ import { renew } from './reconcile-html';
  * Renders long lists whose figures change with every price update. Each item is rendered separately: once when it is
  * added, and later only while it is visible. An item that was hidden is updated when it scrolls into view.
  */
-export class VisibleItemsRenderer {
+export class VisibleItemsUpdater {
   private readonly renderers = new Map<string, () => Markup>();
   /** Maps each item on the page to whether it is visible. */
   private readonly itemVisibility = new Map<HTMLElement, boolean>();

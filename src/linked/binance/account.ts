@@ -1,12 +1,12 @@
 /** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
-import { createBadResponseError, isPermanentRefusal } from '../connection/errors';
+import { createBadResponseError, isPermanentExchangeRefusal } from '../connection/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
@@ -27,7 +27,7 @@ async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseR
     if (typeof restrictions['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
     return restrictions;
   } catch (error) {
-    if (isPermanentRefusal(error)) return null;
+    if (isPermanentExchangeRefusal(error)) return null;
     throw error;
   }
 }
@@ -52,13 +52,13 @@ function removeEarnPrefix(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }
 
-export async function fetchBinanceHoldings(
+export async function fetchBinanceSpotHoldings(
   signedFetch: SignedFetch,
   prices: PairPrices | Promise<PairPrices> = null,
 ): Promise<Holding[]> {
   const [{ balances }, px] = await Promise.all([fetchAccount(signedFetch), prices]);
   if (!Array.isArray(balances)) throw createBadResponseError(200);
-  const rows = parseResponseRows(balances)
+  const rows = parseResponseRowsOrEmpty(balances)
     .map(
       ({ asset, free, locked }) =>
         [removeEarnPrefix(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
 import { getNoonOfDay, createFakeExchange, type Reply, HttpReply, createTrade } from '../fixture';
 import { ExchangeAccountError } from '../connection/errors';
-import { fetchBinanceKeyPermissions, fetchBinanceHoldings } from './account';
+import { fetchBinanceKeyPermissions, fetchBinanceSpotHoldings } from './account';
 import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
 import { avgCost } from './trades';
 
@@ -54,14 +54,16 @@ test.each<[answer: unknown, outcome: unknown]>([
 
 test('a coin in Earn counts as itself, and a balance without its list is no empty one', async () => {
   const { ask: signedFetch } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
-  const found = (await fetchBinanceHoldings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
+  const found = (await fetchBinanceSpotHoldings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
   expect(found).toEqual([
     ['BTC', 3, 100],
     ['LDO', 3, 2],
     ['USDT', 4, 1],
     ['ODD', 1, 50],
   ]);
-  await expect(fetchBinanceHoldings(account({ 'v3/account': () => ({}) }).ask)).rejects.toMatchObject({ code: 'bad' });
+  await expect(fetchBinanceSpotHoldings(account({ 'v3/account': () => ({}) }).ask)).rejects.toMatchObject({
+    code: 'bad',
+  });
 });
 
 test('a withdrawal stands where it was applied for; the funding wallet and a lone list of deposits are left out', async () => {

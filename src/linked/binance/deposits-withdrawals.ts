@@ -5,13 +5,13 @@
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { createBadResponseError, isPermanentRefusal, isRateLimited } from '../connection/errors';
+import { createBadResponseError, isPermanentExchangeRefusal, isRateLimited } from '../connection/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { AccountTransfer, SignedFetch } from '../connection/types';
@@ -73,9 +73,9 @@ async function fetchList(signedFetch: SignedFetch, path: string, query: string):
       return fetchFromBinance(signedFetch, path, query);
     });
     if (!Array.isArray(body)) throw createBadResponseError(200);
-    return parseResponseRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
+    return parseResponseRowsOrEmpty(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
   } catch (error) {
-    if (isPermanentRefusal(error)) return null;
+    if (isPermanentExchangeRefusal(error)) return null;
     throw error;
   }
 }
@@ -86,7 +86,7 @@ function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): Acco
     ts: parseUtcTime(insertTime),
     code: toCoinCode(coin),
     kind: 'in',
-    qty: parseNonNegativeNumber(amount),
+    qty: parseNonNegativeNumberOrZero(amount),
     fee: 0,
   };
 }
@@ -110,8 +110,8 @@ function parseWithdrawal({
     ts,
     code: toCoinCode(coin),
     kind: 'out',
-    qty: parseNonNegativeNumber(amount),
-    fee: parseNonNegativeNumber(transactionFee),
+    qty: parseNonNegativeNumberOrZero(amount),
+    fee: parseNonNegativeNumberOrZero(transactionFee),
   };
 }
 
@@ -138,7 +138,7 @@ function combineLists(
 }
 
 /** Fetches at most the last 89 days before `until`, because Binance allows no longer time span. */
-export async function fetchRecentDepositsAndWithdrawals(
+export async function fetchDepositsAndWithdrawalsWithin89Days(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
@@ -167,7 +167,7 @@ export async function fetchYearOfDepositsAndWithdrawals(
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
   const read: DepositsAndWithdrawals[] = [];
   for (let k = 0; k < REQUEST_COUNT; k++) {
-    const part = await fetchRecentDepositsAndWithdrawals(
+    const part = await fetchDepositsAndWithdrawalsWithin89Days(
       signedFetch,
       until - (k + 1) * MAX_REQUEST_SPAN,
       until - k * MAX_REQUEST_SPAN,

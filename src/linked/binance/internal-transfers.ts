@@ -5,12 +5,12 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
+import { getExchangeErrorCode, isPermanentExchangeRefusal } from '../connection/errors';
 import {
   toCoinCode,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import { runJobsUntilFailure } from '../connection/rate-limit';
@@ -66,7 +66,7 @@ function createTimeRangeQueries(since: EpochMilliseconds, until: EpochMillisecon
 
 async function fetchBrokerTransfers(signedFetch: SignedFetch, kind: Kind, span: string): Promise<AccountTransfer[]> {
   const { type, side, master, other } = BROKER_TRANSFERS[kind];
-  const rows = parseResponseRows(
+  const rows = parseResponseRowsOrEmpty(
     await fetchFromBinance(
       signedFetch,
       '/sapi/v1/sub-account/transfer/subUserHistory',
@@ -84,7 +84,7 @@ async function fetchBrokerTransfers(signedFetch: SignedFetch, kind: Kind, span: 
       ts: parseUtcTime(time),
       code: toCoinCode(asset),
       kind,
-      qty: parseNonNegativeNumber(qty),
+      qty: parseNonNegativeNumberOrZero(qty),
       fee: 0,
       note: getFirstNonEmptyText(counterParty, 'master') === 'master' ? master : other,
     }));
@@ -102,7 +102,7 @@ async function fetchWalletTransfers(
       '/sapi/v1/asset/transfer',
       `type=${type}&${span}&size=${PAGE}&current=${page}`,
     );
-    rows.push(...parseResponseRows(recordOrEmpty(body)['rows']));
+    rows.push(...parseResponseRowsOrEmpty(recordOrEmpty(body)['rows']));
   }
   return rows
     .filter(({ status }) => getFirstNonEmptyText(status, 'CONFIRMED') === 'CONFIRMED')
@@ -111,7 +111,7 @@ async function fetchWalletTransfers(
       ts: parseUtcTime(timestamp),
       code: toCoinCode(asset),
       kind,
-      qty: parseNonNegativeNumber(amount),
+      qty: parseNonNegativeNumberOrZero(amount),
       fee: 0,
       note,
     }));
@@ -140,7 +140,7 @@ export async function fetchInternalTransfers(
       for (const span of createTimeRangeQueries(from, until)) found.push(...(await read(span)));
       return true;
     } catch (error) {
-      if (!isPermanentRefusal(error) && getExchangeErrorCode(error) !== 'denied') throw error;
+      if (!isPermanentExchangeRefusal(error) && getExchangeErrorCode(error) !== 'denied') throw error;
       refusedLists[list] = Date.now();
       return false;
     }

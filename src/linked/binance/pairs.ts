@@ -51,7 +51,7 @@ export function pairs(code: string, prices: PairPrices): TradingPair[] {
  * Splits a symbol such as "BTCUSDT" into its two coins. Returns a list with this pair, or an empty list if its quote
  * currency isn't in `QUOTES`.
  */
-export function parsePairSymbol(symbol: string): TradingPair[] {
+export function parsePairSymbolOrEmpty(symbol: string): TradingPair[] {
   const q = /^[A-Z0-9]+$/.test(symbol) && QUOTES.find((quote) => symbol.endsWith(quote) && symbol !== quote);
   return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];
 }

@@ -4,8 +4,8 @@
  * Earn.
  */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { getExchangeErrorCode, isPermanentRefusal } from '../connection/errors';
-import { toCoinCode, type ResponseRow, parseResponseRows } from '../connection/parse-fields';
+import { getExchangeErrorCode, isPermanentExchangeRefusal } from '../connection/errors';
+import { toCoinCode, type ResponseRow, parseResponseRowsOrEmpty } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
@@ -14,12 +14,16 @@ const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body:
     '/sapi/v1/asset/dribblet',
     '',
     ({ userAssetDribblets: times }) =>
-      parseResponseRows(times).flatMap(({ userAssetDribbletDetails: coins }) =>
-        parseResponseRows(coins).map(({ fromAsset }) => fromAsset),
+      parseResponseRowsOrEmpty(times).flatMap(({ userAssetDribbletDetails: coins }) =>
+        parseResponseRowsOrEmpty(coins).map(({ fromAsset }) => fromAsset),
       ),
   ],
-  ['/sapi/v1/asset/assetDividend', 'limit=500', ({ rows }) => parseResponseRows(rows).map(({ asset }) => asset)],
-  ['/sapi/v1/simple-earn/locked/position', 'size=100', ({ rows }) => parseResponseRows(rows).map(({ asset }) => asset)],
+  ['/sapi/v1/asset/assetDividend', 'limit=500', ({ rows }) => parseResponseRowsOrEmpty(rows).map(({ asset }) => asset)],
+  [
+    '/sapi/v1/simple-earn/locked/position',
+    'size=100',
+    ({ rows }) => parseResponseRowsOrEmpty(rows).map(({ asset }) => asset),
+  ],
 ];
 
 /**
@@ -32,7 +36,7 @@ export async function findPreviouslyHeldCoins(signedFetch: SignedFetch): Promise
       try {
         return codes(recordOrEmpty(await fetchFromBinance(signedFetch, path, query)));
       } catch (error) {
-        if (isPermanentRefusal(error) || ['denied', 'bad'].includes(getExchangeErrorCode(error))) return [];
+        if (isPermanentExchangeRefusal(error) || ['denied', 'bad'].includes(getExchangeErrorCode(error))) return [];
         throw error;
       }
     }),

@@ -6,15 +6,15 @@ import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
 import { getExchangeErrorCode, isTransient } from '../connection/errors';
-import { toNumberMap, parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNumbersOrZero, parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME, getNextSyncPeriodStart } from '../connection/account-connection';
 import { createRateLimiter, runJobsUntilFailure } from '../connection/rate-limit';
 import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
-import { fetchBinanceHoldings } from './account';
-import { fetchRecentDepositsAndWithdrawals, fetchYearOfDepositsAndWithdrawals } from './deposits-withdrawals';
+import { fetchBinanceSpotHoldings } from './account';
+import { fetchDepositsAndWithdrawalsWithin89Days, fetchYearOfDepositsAndWithdrawals } from './deposits-withdrawals';
 import { findPreviouslyHeldCoins } from './previously-held-coins';
-import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pairs';
-import { avgCost, fetchAccountTrades } from './trades';
+import { type TradingPair, parsePairSymbolOrEmpty, type PairPrices, pairs } from './pairs';
+import { avgCost, fetchAccountTradesFromId } from './trades';
 import { type RefusedLists, fetchInternalTransfers } from './internal-transfers';
 
 /**
@@ -70,7 +70,7 @@ async function fetchNewTrades(
     onProgress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
-      const list = await fetchAccountTrades(limitedFetch, pair, cursor + 1);
+      const list = await fetchAccountTradesFromId(limitedFetch, pair, cursor + 1);
       cursors.set(
         pair.sym,
         list.reduce((last, { n = -1 }) => Math.max(last, n), cursor),
@@ -112,7 +112,7 @@ async function fetchRecentMoves(
   let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-    own = await fetchRecentDepositsAndWithdrawals(signedFetch, since - MAX_TRANSIT_TIME, at);
+    own = await fetchDepositsAndWithdrawalsWithin89Days(signedFetch, since - MAX_TRANSIT_TIME, at);
     const between = (await fetchInternalTransfers(signedFetch, since, at, refusedLists)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
@@ -127,12 +127,17 @@ export async function fetchBinanceSnapshot(
   readAt: EpochMilliseconds,
   isWholeHistory: boolean,
 ): Promise<LinkedAccountSnapshot> {
-  const [held, px] = await Promise.all([fetchBinanceHoldings(options.signedFetch, options.prices), options.prices]);
+  const [held, px] = await Promise.all([fetchBinanceSpotHoldings(options.signedFetch, options.prices), options.prices]);
   const allMoves = isWholeHistory ? await fetchAllMoves(options, readAt) : null;
-  const changed = findChangedCoins(held, toNumberMap(connection.bal));
-  const since = Math.min(getNextSyncPeriodStart(connection), parseNonNegativeNumber(connection.unread) || Infinity);
+  const changed = findChangedCoins(held, parseNumbersOrZero(connection.bal));
+  const since = Math.min(
+    getNextSyncPeriodStart(connection),
+    parseNonNegativeNumberOrZero(connection.unread) || Infinity,
+  );
   const isDue =
-    changed.length > 0 || connection.unread || readAt - parseNonNegativeNumber(connection.lastOk) > MAX_UNCHECKED_TIME;
+    changed.length > 0 ||
+    connection.unread ||
+    readAt - parseNonNegativeNumberOrZero(connection.lastOk) > MAX_UNCHECKED_TIME;
   const mustFetchMoves = !allMoves && since > 0 && isDue;
   const recent = mustFetchMoves ? await fetchRecentMoves(options, since, readAt) : null;
   // A coin that was bought and withdrawn since the last reading isn't in the balances.
@@ -146,12 +151,14 @@ export async function fetchBinanceSnapshot(
     : [...changed, ...passed];
 
   // A coin that was bought and sold since the last reading has only changed the balance of the coin that paid for it.
-  const traded = [...toNumberMap(connection.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
+  const traded = [...parseNumbersOrZero(connection.cur)].flatMap(([sym, last]) =>
+    last >= 0 ? parsePairSymbolOrEmpty(sym) : [],
+  );
   const wanted = [
     ...moved.flatMap((code) => pairs(code, px)),
     ...traded.filter(({ q }) => isWholeHistory || moved.includes(q)),
   ];
-  const cursors = toNumberMap(isWholeHistory ? null : connection.cur);
+  const cursors = parseNumbersOrZero(isWholeHistory ? null : connection.cur);
   const unknown = new Set(Array.isArray(connection.bad) ? connection.bad : []);
   const found = await fetchNewTrades(options, wanted, cursors, unknown);
 

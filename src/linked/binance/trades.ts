@@ -3,9 +3,9 @@ import { EPS, USD_LIKE } from '../connection/coins';
 import {
   toCoinCode,
   parseNumberOrZero,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch, Trade } from '../connection/types';
@@ -23,17 +23,21 @@ function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
     base: b,
     quote: q,
     side: row['isBuyer'] === true ? 'buy' : 'sell',
-    qty: parseNonNegativeNumber(row['qty']),
-    px: parseNonNegativeNumber(row['price']),
-    fee: parseNonNegativeNumber(row['commission']),
+    qty: parseNonNegativeNumberOrZero(row['qty']),
+    px: parseNonNegativeNumberOrZero(row['price']),
+    fee: parseNonNegativeNumberOrZero(row['commission']),
     feeCcy: toCoinCode(row['commissionAsset']),
   };
 }
 
-export async function fetchAccountTrades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
+export async function fetchAccountTradesFromId(
+  signedFetch: SignedFetch,
+  pair: TradingPair,
+  fromId = 0,
+): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MAX_PAGES; read++) {
-    const page = parseResponseRows(
+    const page = parseResponseRowsOrEmpty(
       await fetchFromBinance(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`),
     );
     all.push(...page.map((row) => parseTrade(pair, row)));

@@ -4,8 +4,8 @@ import { engine } from '../../diary/engine';
 import type { AccountConnection, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { hasHistory } from './chains';
-import { getDefaultCategoryForNewCoins, isWallet, retired } from './exchanges';
-import { parseNonNegativeNumber } from './parse-fields';
+import { getOriginalCategoryForNewCoins, isWallet, retired } from './exchanges';
+import { parseNonNegativeNumberOrZero } from './parse-fields';
 
 /**
  * The version of the code that reads the whole history of an exchange account. If an older version has read a history,
@@ -43,13 +43,13 @@ export function link(db: Diary | null | undefined = engine.get()): AccountConnec
 /** Returns the current name of the category for the account's new coins. The user may have renamed this category. */
 export function homeCat(connection: AccountConnection | null = link()): string | null {
   const doc = engine.get();
-  return connection && doc ? catAlias(doc, getDefaultCategoryForNewCoins(connection)) : null;
+  return connection && doc ? catAlias(doc, getOriginalCategoryForNewCoins(connection)) : null;
 }
 
 /** The current version of the code that reads the whole history of this account. */
 export function histVersion(connection: AccountConnection | null = link()): number {
   if (isWallet(connection)) return hasHistory(connection?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
-  return parseNonNegativeNumber(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
+  return parseNonNegativeNumberOrZero(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
 }
 
 /** Whether the whole history must be read, because it never was or an older version has read it. */
@@ -57,7 +57,7 @@ export function needsHistory(connection: AccountConnection | null = link()): boo
   return (
     connection !== null &&
     !retired(connection.ex) &&
-    (!connection.since || parseNonNegativeNumber(connection.hist) < histVersion(connection))
+    (!connection.since || parseNonNegativeNumberOrZero(connection.hist) < histVersion(connection))
   );
 }
 
@@ -75,7 +75,7 @@ export function mixed(
     !db ||
     !connection?.since ||
     isWallet(connection) ||
-    parseNonNegativeNumber(connection.hist) < SIGNED_HISTORY_VERSION
+    parseNonNegativeNumberOrZero(connection.hist) < SIGNED_HISTORY_VERSION
   )
     return false;
   return db.ops.some((op) => isInferredOperation(op) && op.run !== connection.since);
@@ -83,6 +83,6 @@ export function mixed(
 
 /** The time from which a regular reading fetches events, or 0 before the whole history was read. */
 export function getNextSyncPeriodStart({ since, lastOk }: AccountConnection): EpochMilliseconds {
-  const whole = parseNonNegativeNumber(since);
-  return whole && Math.max(whole, parseNonNegativeNumber(lastOk)) - DEPOSIT_LOOKBACK;
+  const whole = parseNonNegativeNumberOrZero(since);
+  return whole && Math.max(whole, parseNonNegativeNumberOrZero(lastOk)) - DEPOSIT_LOOKBACK;
 }

@@ -67,6 +67,6 @@ export function isTransient(error: unknown): boolean {
  * Whether the exchange has refused the request and would refuse it again, for example because the key lacks a
  * permission.
  */
-export function isPermanentRefusal(error: unknown): error is ExchangeAccountError {
+export function isPermanentExchangeRefusal(error: unknown): error is ExchangeAccountError {
   return error instanceof ExchangeAccountError && error.status !== undefined && !isTransient(error);
 }

@@ -76,7 +76,7 @@ export function pfLabel(entry: ConnectionIdentity): string {
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
-export function getDefaultCategoryForNewCoins(connection: AccountConnection): string {
+export function getOriginalCategoryForNewCoins(connection: AccountConnection): string {
   return isWallet(connection) ? getCategoryNameForChain(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
 }
 
@@ -84,6 +84,6 @@ export function getPricePairSymbol(connection: AccountConnection, coinCode: stri
   return connection.ex === 'okx' ? `${coinCode}-USDT` : `${coinCode}USDT`;
 }
 
-export function getPriceSource(connection: AccountConnection): string {
+export function getPriceExchangeId(connection: AccountConnection): string {
   return isWallet(connection) ? 'mexc' : connection.ex;
 }

@@ -3,7 +3,7 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 
 export type ResponseRow = Readonly<Record<string, unknown>>;
 
-export function parseResponseRows(value: unknown): ResponseRow[] {
+export function parseResponseRowsOrEmpty(value: unknown): ResponseRow[] {
   return Array.isArray(value) ? value.map(recordOrEmpty) : [];
 }
 
@@ -14,7 +14,7 @@ export function parseNumberOrZero(value: unknown): number {
 }
 
 /** Like `parseNumberOrZero`, but returns 0 for negative numbers too. */
-export function parseNonNegativeNumber(value: unknown): number {
+export function parseNonNegativeNumberOrZero(value: unknown): number {
   return Math.max(0, parseNumberOrZero(value));
 }
 
@@ -27,7 +27,7 @@ export function toCoinCode(value: unknown): string {
   return getFirstNonEmptyText(value).toUpperCase();
 }
 
-export function toNumberMap(value: unknown): Map<string, number> {
+export function parseNumbersOrZero(value: unknown): Map<string, number> {
   return new Map(Object.entries(recordOrEmpty(value)).map(([name, units]) => [name, parseNumberOrZero(units)]));
 }
 

@@ -4,7 +4,7 @@ import { merge } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
 import { avgPrice } from '../../diary/figures/cost-basis';
 import { computeDiaryOn, createOperation } from '../../diary/fixture';
-import { convertAccountCorrections } from '../../diary/ledger/convert-account-corrections';
+import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
 import { flowItems, inflowEdits } from '../../diary/ledger/flows';
 import { migrateDiary } from '../../diary/opening/migrate';
 import type { Operation } from '../../diary/types';
@@ -574,7 +574,7 @@ test.each([
   const elsewhere = deepCopy(doc);
   const days = () => [computeLedger(doc).steps.map(({ d, flow }) => [d, flow]), computeLedger(doc).finalState.alloc];
   const before = [days(), units(doc)];
-  doc.ops = convertAccountCorrections(doc);
+  doc.ops = convertAccountCorrectionsToUnitChanges(doc);
   expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
   doc.ops.push(createOperation('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
   expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });

@@ -5,19 +5,19 @@ import type { AccountConnection, Diary, Operation } from '../../diary/types';
 import { rejectOutliers } from '../../market/average/average';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { isWallet } from '../connection/exchanges';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { histVersion, isInferredOperation, SIGNED_HISTORY_VERSION } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { LinkedAccount } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
 import { type DiscrepancyByCorrection, calculateDiscrepanciesAtCorrections } from './discrepancies';
-import { preserveEditsOfRemovedInflows } from './inflow-edits';
-import { getReconciliationStart, canTrustEarlierReadings } from './earlier-readings';
+import { keepOrphanedInflowEditsAsEntries } from './inflow-edits';
+import { getTrustedReadingsStart, canTrustEarlierAccountReadings } from './earlier-readings';
 import { reconcileBackdatedEvents } from './backdated-events';
 import { recordDailyHoldings } from './daily-holdings';
-import { addOpsReconcilingMoneyInTransit, removeRefusedWithdrawals } from './in-transit';
+import { addOpsAndReconcileTransits, filterOutRefusedWithdrawals } from './in-transit';
 import { applyCoinCategoriesToOperations } from './operation-categories';
-import { createBalanceCorrections } from './create-corrections';
+import { createOrUpdateBalanceCorrections } from './create-corrections';
 import { excludeTradesCoveredByCorrections } from './delayed-trades';
 import { buildAccountHistory } from './whole-history';
 
@@ -53,7 +53,7 @@ interface EarlierReadings {
 function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
     !isWallet(connection) &&
-    (connection.ex !== 'binance' || parseNonNegativeNumber(connection.hist) >= SIGNED_HISTORY_VERSION);
+    (connection.ex !== 'binance' || parseNonNegativeNumberOrZero(connection.hist) >= SIGNED_HISTORY_VERSION);
   return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENT_KINDS.has(api)));
 }
 
@@ -111,10 +111,10 @@ function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[
 function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   const { doc, connection, snapshot } = account;
   const keptOps = fillMissingPrices(account, [...doc.ops]);
-  const since = parseNonNegativeNumber(connection.since);
+  const since = parseNonNegativeNumberOrZero(connection.since);
   if (!since) return { keptOps, newOps: [] };
   const told = snapshot.deep
-    ? createOpsFromAccountEvents(account, (ts) => getReconciliationStart(account) < ts && ts <= since, keptOps)
+    ? createOpsFromAccountEvents(account, (ts) => getTrustedReadingsStart(account) < ts && ts <= since, keptOps)
     : [];
   // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
@@ -127,7 +127,7 @@ function selectNewEvents(account: LinkedAccount): HistoryUpdate {
  * they must be applied after all other operations of the same time.
  */
 function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
-  const corrections = createBalanceCorrections(account, ops);
+  const corrections = createOrUpdateBalanceCorrections(account, ops);
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
   // A difference that the next reading has resolved needs no correction.
@@ -137,7 +137,7 @@ function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[]
 
 function addNewEvents(account: LinkedAccount): Operation[] {
   const { keptOps, newOps } = selectNewEvents(account);
-  return applyCorrections(account, addOpsReconcilingMoneyInTransit(account, keptOps, newOps));
+  return applyCorrections(account, addOpsAndReconcileTransits(account, keptOps, newOps));
 }
 
 /**
@@ -152,13 +152,15 @@ export function applyAccountSnapshot(
 ): ApplyResult {
   const account = new LinkedAccount(doc, connection, { ...snapshot }, getLivePrice);
   const history = snapshot.deep === true;
-  if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeTradesCoveredByCorrections(account);
+  if (canTrustEarlierAccountReadings(account)) account.snapshot.trades = excludeTradesCoveredByCorrections(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  let ops = canTrustEarlierReadings(account) ? addNewEvents(account) : removeRefusedWithdrawals(account, before);
+  let ops = canTrustEarlierAccountReadings(account)
+    ? addNewEvents(account)
+    : filterOutRefusedWithdrawals(account, before);
   if (history) {
     // The differences are computed from the quantities, because two devices may have corrected the same one.
-    const discrepancies: DiscrepancyByCorrection = canTrustEarlierReadings(account)
+    const discrepancies: DiscrepancyByCorrection = canTrustEarlierAccountReadings(account)
       ? calculateDiscrepanciesAtCorrections(account.doc, ops).found
       : new Map();
     const { keptOps, newOps, connection: read } = rebuildHistory(account, { ops, discrepancies });
@@ -167,7 +169,7 @@ export function applyAccountSnapshot(
   }
 
   doc.ops = ops;
-  preserveEditsOfRemovedInflows(doc, before, snapshot.at);
+  keepOrphanedInflowEditsAsEntries(doc, before, snapshot.at);
   applyCoinCategoriesToOperations(doc);
   Object.assign(connection, { last: snapshot.at });
   recordDailyHoldings(connection, snapshot);

@@ -4,16 +4,16 @@
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { applyMoveToUnits } from '../../diary/ledger/allocation';
+import { applyMoveToTotalUnits } from '../../diary/ledger/allocation';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { isInferredOperation, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
-import { calculateLedgerStateAfter } from './whole-history';
+import { calculateLedgerStateFromOperations } from './whole-history';
 
 /** The holdings after some of the events were added, and how many dollars they still differ from the account. */
 interface Candidate {
@@ -38,8 +38,8 @@ function prepareCandidates(
   const getDifference = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
   // Later corrections are left out, because they may already contain one of the events.
-  const since = parseNonNegativeNumber(account.connection.since);
-  const state = calculateLedgerStateAfter(
+  const since = parseNonNegativeNumberOrZero(account.connection.since);
+  const state = calculateLedgerStateFromOperations(
     account,
     ops.filter(({ api, t }) => api !== 'adjust' || t <= since),
   );
@@ -47,7 +47,7 @@ function prepareCandidates(
   const moves = new Map(listed.map((op) => [op, applyOperation(index, op, walked).moves]));
   const addEvent: AddEvent = ({ units: before, includedOps: taken }, op) => {
     const units = { ...before };
-    for (const move of moves.get(op) ?? []) applyMoveToUnits(units, move);
+    for (const move of moves.get(op) ?? []) applyMoveToTotalUnits(units, move);
     return { units, difference: getDifference(units), includedOps: [...taken, op] };
   };
   return [{ units: state.q, difference: getDifference(state.q), includedOps: [] }, addEvent];
@@ -84,7 +84,7 @@ export function reconcileBackdatedEvents(
   otherNewOps: readonly Operation[],
 ): Operation[] {
   const ops = [...existingOps, ...otherNewOps];
-  const since = parseNonNegativeNumber(account.connection.since);
+  const since = parseNonNegativeNumberOrZero(account.connection.since);
   const earlier = createOpsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
   if (listed.length === 0) return [];

@@ -7,9 +7,9 @@ import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { ex, isWallet, linkName } from '../connection/exchanges';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
-import { calculateLedgerStateAfter } from './whole-history';
+import { calculateLedgerStateFromOperations } from './whole-history';
 
 /** Differences worth fewer dollars than this are ignored. */
 const MIN_DIFFERENCE = 0.005;
@@ -36,7 +36,7 @@ function getCorrectionPrice(
   last: Operation | undefined,
 ): number {
   const gone = Math.min(found, -held);
-  const earlierPrice = parseNonNegativeNumber(last?.prices?.[asset]) || parseNonNegativeNumber(last?.price);
+  const earlierPrice = parseNonNegativeNumberOrZero(last?.prices?.[asset]) || parseNonNegativeNumberOrZero(last?.price);
   const isTold = earlierPrice > 0 && (currentPrice > 0 || gone === found);
   return gone > 0 && isTold ? (gone * earlierPrice + (found - gone) * currentPrice) / found : currentPrice;
 }
@@ -72,10 +72,10 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
  * Returns corrections after which the diary has the account's quantities. A correction with the id of an existing one
  * replaces that one. Corrections set a quantity, so events that are later added before them don't count twice.
  */
-export function createBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
+export function createOrUpdateBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
   const { connection, snapshot } = account;
   for (const holding of snapshot.holdings) account.storePrice(holding);
-  const state = calculateLedgerStateAfter(account, ops).q;
+  const state = calculateLedgerStateFromOperations(account, ops).q;
   let last: ReturnType<typeof findLastOps> | undefined;
   const asFlow = ex(connection.ex)?.flow ?? false;
   return account.listCoins().flatMap(([code, { id: asset }]) => {

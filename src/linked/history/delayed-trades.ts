@@ -7,12 +7,12 @@ import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import { getQuantityRoundingTolerance } from '../connection/coins';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import type { Trade } from '../connection/types';
 import { type LinkedAccount, createOpId } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
-import { getReconciliationStart } from './earlier-readings';
-import { calculateLedgerStateAfter } from './whole-history';
+import { getTrustedReadingsStart } from './earlier-readings';
+import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
  * How far a balance may differ from the one expected with the delayed trades, as a fraction of the change by these
@@ -24,12 +24,16 @@ const MAX_OTHER_CHANGE = 0.1;
 export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade[] {
   const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;
-  const last = parseNonNegativeNumber(connection.last);
-  const events = createOpsFromAccountEvents(account, (ts) => getReconciliationStart(account) < ts && ts <= at, doc.ops);
+  const last = parseNonNegativeNumberOrZero(connection.last);
+  const events = createOpsFromAccountEvents(
+    account,
+    (ts) => getTrustedReadingsStart(account) < ts && ts <= at,
+    doc.ops,
+  );
   const delayed = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
   if (delayed.size === 0) return trades;
 
-  const state = calculateLedgerStateAfter(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
+  const state = calculateLedgerStateFromOperations(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
   const [index, taken] = [new DiaryIndex(doc), copyLedgerState(state)];
   for (const op of delayed) applyOperation(index, op, taken);
   const changed = account.listCoins().flatMap(([code, { id }]) => {

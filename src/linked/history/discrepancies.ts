@@ -41,7 +41,7 @@ export function calculateDiscrepanciesAtCorrections(
 }
 
 /** Adjusts the quantities of corrections so that each of them results in the given difference. */
-export function adjustCorrectionQuantities(
+export function recalculateCorrectionQuantities(
   doc: Diary,
   ops: Operation[],
   discrepancies: DiscrepancyByCorrection,

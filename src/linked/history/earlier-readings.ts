@@ -1,6 +1,6 @@
 /** Decides whether a reading of an account can rely on the results of earlier ones. */
 import type { EpochMilliseconds } from '../../diary/types';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { needsHistory } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 
@@ -9,14 +9,19 @@ import type { LinkedAccount } from './linked-account';
  * whole history, the current version of the code must have made them, and the new history must begin before the last of
  * them, so that no events in between are missing.
  */
-export function canTrustEarlierReadings({ connection, snapshot: { at, from = at, deep } }: LinkedAccount): boolean {
-  return !deep || (!needsHistory(connection) && parseNonNegativeNumber(connection.last) >= from);
+export function canTrustEarlierAccountReadings({
+  connection,
+  snapshot: { at, from = at, deep },
+}: LinkedAccount): boolean {
+  return !deep || (!needsHistory(connection) && parseNonNegativeNumberOrZero(connection.last) >= from);
 }
 
 /**
  * From this time on, regular readings have recorded every unexplained change as a correction, so no operations need to
  * be inferred. Infinity if there is no such time.
  */
-export function getReconciliationStart(account: LinkedAccount): EpochMilliseconds {
-  return (canTrustEarlierReadings(account) && parseNonNegativeNumber(account.connection.created)) || Infinity;
+export function getTrustedReadingsStart(account: LinkedAccount): EpochMilliseconds {
+  return (
+    (canTrustEarlierAccountReadings(account) && parseNonNegativeNumberOrZero(account.connection.created)) || Infinity
+  );
 }

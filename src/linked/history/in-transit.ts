@@ -6,14 +6,14 @@
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
 import { getQuantityRoundingTolerance } from '../connection/coins';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME } from '../connection/account-connection';
 import { type LinkedAccount, createOpId } from './linked-account';
 import {
   storeDiscrepanciesInCorrections,
   type DiscrepancyByCorrection,
   calculateDiscrepanciesAtCorrections,
-  adjustCorrectionQuantities,
+  recalculateCorrectionQuantities,
 } from './discrepancies';
 
 /** Prefix of the key for the difference that the current reading would correct. */
@@ -166,7 +166,7 @@ function createTransits(
       ? [{ id: createOpId(connection, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }]
       : [];
   });
-  const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumber(connection.last) - MAX_TRANSIT_TIME;
+  const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumberOrZero(connection.last) - MAX_TRANSIT_TIME;
   const known = ops.filter(({ api, t }) => api === 'move' && t > since);
   const moved = known.map(({ id, type, asset, t, qty = 0 }): Transit => {
     const fee = byId.get(id.replace('-wd-', '-wdfee-'))?.qty ?? 0;
@@ -180,7 +180,7 @@ function createTransits(
  * for the first time, or null to leave the current reading out.
  */
 function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
-  const since = parseNonNegativeNumber(account.connection.since);
+  const since = parseNonNegativeNumberOrZero(account.connection.since);
   const coins = new Map(account.listCoins());
   const transits = createTransits(account, coins, ops);
   const first = transits.reduce((earliest, { from }) => Math.min(earliest, from), Infinity);
@@ -205,7 +205,7 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
   const left = isSame
     ? ops
-    : adjustCorrectionQuantities(
+    : recalculateCorrectionQuantities(
         account.doc,
         ops.filter((op) => !gone.has(op)),
         found,
@@ -214,7 +214,7 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
 }
 
 /** Removes the operations of refused withdrawals when the history is rebuilt without relying on earlier readings. */
-export function removeRefusedWithdrawals(
+export function filterOutRefusedWithdrawals(
   { connection, snapshot }: LinkedAccount,
   ops: readonly Operation[],
 ): Operation[] {
@@ -226,7 +226,7 @@ export function removeRefusedWithdrawals(
 }
 
 /** Adds the operations of new events, and corrects the differences that money in transit has caused. */
-export function addOpsReconcilingMoneyInTransit(
+export function addOpsAndReconcileTransits(
   account: LinkedAccount,
   existingOps: Operation[],
   newOps: readonly Operation[],

@@ -14,7 +14,7 @@ const getEditKey = ({ id }: Operation): string => `op:${id}`;
  * operation's money is now part of the opening balances. `previousOps` are the operations before the history was
  * rebuilt.
  */
-export function preserveEditsOfRemovedInflows(doc: Diary, previousOps: Operation[], readAt: number): void {
+export function keepOrphanedInflowEditsAsEntries(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;
   const keptOps = new Set(doc.ops.map(({ id }) => id));

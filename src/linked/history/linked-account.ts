@@ -9,8 +9,8 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
 import { FIAT_CODES, STABLE, USD_LIKE } from '../connection/coins';
-import { getDefaultCategoryForNewCoins, getPriceSource, getPricePairSymbol } from '../connection/exchanges';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { getOriginalCategoryForNewCoins, getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import type { Holding, LinkedAccountSnapshot } from '../connection/types';
 
 export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
@@ -41,14 +41,14 @@ export function ensureCoinAsset(
   const known = doc.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
   const cat = isStable({ id: code, ticker: code, kind: 'market' })
     ? fundName(doc)
-    : getDefaultCategoryForNewCoins(connection);
+    : getOriginalCategoryForNewCoins(connection);
   const asset =
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
     addAsset(doc, {
       id: code,
       sym: sym ?? getPricePairSymbol(connection, code),
-      source: getPriceSource(connection),
+      source: getPriceExchangeId(connection),
       cat,
     });
   const money = FIAT_CODES.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
@@ -104,10 +104,12 @@ export class LinkedAccount {
   /** The current price in dollars, or 0 if it isn't known. */
   getCurrentPrice(code: string): number {
     if (USD_LIKE.has(code)) return 1;
-    const told = parseNonNegativeNumber(this.byCode.get(code)?.px);
+    const told = parseNonNegativeNumberOrZero(this.byCode.get(code)?.px);
     if (told) return told;
     const asset = this.doc.assets.find(({ api }) => api?.code === code);
-    return asset ? parseNonNegativeNumber(this.livePrice(asset.id)) || parseNonNegativeNumber(asset.apiPx?.p) : 0;
+    return asset
+      ? parseNonNegativeNumberOrZero(this.livePrice(asset.id)) || parseNonNegativeNumberOrZero(asset.apiPx?.p)
+      : 0;
   }
 
   /** The closing price of a past day, or 0 if it isn't known. Before the first candle, its close is used. */

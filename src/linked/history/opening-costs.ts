@@ -4,7 +4,7 @@
  */
 import { computeDiary } from '../../diary/days/compute-diary';
 import { avgPrice } from '../../diary/figures/cost-basis';
-import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import type { Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 import type { LinkedAccount } from './linked-account';
@@ -24,7 +24,7 @@ export function adjustOpeningBalanceCosts({ doc, snapshot }: LinkedAccount, ops:
   if (openings.length === 0) return;
   const computeAverages = (times: number): number[] => {
     const tried = ops.map((op) => (op.cost ? { ...op, cost: op.cost * times } : op));
-    const computed = computeDiary({ ...doc, ops: tried, days: [] }, EMPTY_MARKET_SNAPSHOT, isoAt(snapshot.at));
+    const computed = computeDiary({ ...doc, ops: tried, days: [] }, NO_BITCOIN_AND_USDC_PRICES, isoAt(snapshot.at));
     return openings.map(({ asset = '' }) => avgPrice(computed, asset) ?? 0);
   };
   const [once, twice] = [computeAverages(1), computeAverages(2)];

@@ -4,9 +4,9 @@ import { createTestBackup, doc, op, findUnlistedCategories } from '../../account
 import { merge } from '../../account/merge/merge';
 import { category, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
-import { applyHoldingsChange, calculateHoldingsByCategory } from '../../forms/holdings/holdings-change';
+import { applyHoldingsChangeToDiary, calculateCurrentHoldingsByCategory } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
-import { prepareMove, getHoldingsInCategory } from '../../forms/holdings/moves';
+import { prepareMoveToCategory, getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
 import { applyCoinCategoriesToOperations } from './operation-categories';
 
@@ -26,18 +26,19 @@ function put(diary: Diary, coin: number, cat: string): void {
 }
 
 function remove(diary: Diary, cat: string, heir: string, n: number): void {
-  applyHoldingsChange(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
+  applyHoldingsChangeToDiary(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
   applyCoinCategoriesToOperations(diary);
 }
 
 function moveHalf(diary: Diary, cat: string, to: string, n: number): void {
-  const part = getHoldingsInCategory(calculateHoldingsByCategory(standing(diary, n)), cat)[0];
-  if (part && cat !== to) applyHoldingsChange(diary, prepareMove(standing(diary, n), { ...part, q: part.q / 2 }, to));
+  const part = getHoldingsInCategory(calculateCurrentHoldingsByCategory(standing(diary, n)), cat)[0];
+  if (part && cat !== to)
+    applyHoldingsChangeToDiary(diary, prepareMoveToCategory(standing(diary, n), { ...part, q: part.q / 2 }, to));
 }
 
 /** What each category holds of the first coin. */
 function held(diary: Diary): Record<string, number> {
-  const alloc = calculateHoldingsByCategory(standing(diary, 99));
+  const alloc = calculateCurrentHoldingsByCategory(standing(diary, 99));
   return Object.fromEntries(
     diary.categories.flatMap(({ name }) =>
       getHoldingsInCategory(alloc, name).flatMap(({ id, q }) => (id === 'coin of X' ? [[name, q]] : [])),

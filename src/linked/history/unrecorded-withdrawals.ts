@@ -5,16 +5,16 @@
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import type { DiaryIndex } from '../../diary/document/diary-index';
-import { UNIT_EPSILON, forEachUnitChange } from '../../diary/ledger/allocation';
+import { UNIT_EPSILON, forEachNetUnitChange } from '../../diary/ledger/allocation';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { linkName } from '../connection/exchanges';
-import { parseNumberOrZero, parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNumberOrZero, parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
 import { sortOpsByTime } from './event-ops';
-import { getReconciliationStart } from './earlier-readings';
+import { getTrustedReadingsStart } from './earlier-readings';
 import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
@@ -59,7 +59,7 @@ function recordChanges(
 ): void {
   const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
   for (const op of sortOpsByTime(all)) {
-    forEachUnitChange(applyOperation(index, op, state).moves, (id, change) => {
+    forEachNetUnitChange(applyOperation(index, op, state).moves, (id, change) => {
       const after = state.q[id] ?? 0;
       if (Math.abs(change) > UNIT_EPSILON) byId.get(id)?.push({ op, before: after - change, after, withdrawn: 0 });
     });
@@ -153,12 +153,12 @@ export function inferUnrecordedWithdrawals(
       ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
       : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
   const made: Operation[] = [];
-  for (const coin of coins.map((one) => limitToTimeBeforeConnecting(one, getReconciliationStart(account)))) {
+  for (const coin of coins.map((one) => limitToTimeBeforeConnecting(one, getTrustedReadingsStart(account)))) {
     const { code, asset, units, changes } = coin;
     const addWithdrawal: AddWithdrawal = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
       const id = createOpId(connection, 'gapout', `${code}-${key}${getOpIdWithoutPrefix(connection, beside)}`);
-      const price = account.getPriceAt(code, t) || parseNonNegativeNumber(changes[0]?.op.price);
+      const price = account.getPriceAt(code, t) || parseNonNegativeNumberOrZero(changes[0]?.op.price);
       made.push(
         setOpTime(
           { id, type: 'withdraw', asset: asset.id, qty, price, cat: account.getCategory(asset), api: 'gapout', note },

@@ -5,7 +5,7 @@
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
-import { computeFinalState } from '../../diary/ledger/ledger';
+import { computeFinalLedgerState } from '../../diary/ledger/ledger';
 import type { Amounts, AccountConnection, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
@@ -14,19 +14,19 @@ import { MINUTE } from '../../foundation/time/durations';
 import { hasHistory } from '../connection/chains';
 import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
 import { isWallet, linkName } from '../connection/exchanges';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
 import { createOpsFromAccountEvents, sortOpsByTime } from './event-ops';
-import { type DiscrepancyByCorrection, adjustCorrectionQuantities } from './discrepancies';
-import { getReconciliationStart } from './earlier-readings';
+import { type DiscrepancyByCorrection, recalculateCorrectionQuantities } from './discrepancies';
+import { getTrustedReadingsStart } from './earlier-readings';
 import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningBalanceCosts } from './opening-costs';
 
 /** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
 const MIN_GAP_VALUE = 0.01;
 
-export function calculateLedgerStateAfter({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
-  return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
+export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
+  return computeFinalLedgerState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
 class HistoryReplay {
@@ -62,7 +62,7 @@ class HistoryReplay {
     for (const { id } of applyOperation(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
       const lacking = units < -getQuantityRoundingTolerance(units) && this.index.findAsset(id);
-      if (lacking && op.t <= getReconciliationStart(this.account)) this.addMissingDeposit(lacking, -units, op);
+      if (lacking && op.t <= getTrustedReadingsStart(this.account)) this.addMissingDeposit(lacking, -units, op);
     }
     this.ops.push(op);
   }
@@ -74,8 +74,8 @@ class HistoryReplay {
   private getPrice(op: Operation, { id, kind, api }: Asset): number {
     if (kind === 'cash') return 1;
     return (
-      parseNonNegativeNumber(op.prices?.[id]) ||
-      (op.asset === id && parseNonNegativeNumber(op.price)) ||
+      parseNonNegativeNumberOrZero(op.prices?.[id]) ||
+      (op.asset === id && parseNonNegativeNumberOrZero(op.price)) ||
       (api ? this.account.getPriceAt(api.code, op.t) : 0)
     );
   }
@@ -148,7 +148,7 @@ function createOpeningOps(
 
 /** The average cost in dollars at the beginning of the history, or 0 if it isn't known. */
 function getOpeningCost({ snapshot: { costs }, byCode }: LinkedAccount, code: string): number {
-  return parseNonNegativeNumber(costs ? costs.get(code) : byCode.get(code)?.avg);
+  return parseNonNegativeNumberOrZero(costs ? costs.get(code) : byCode.get(code)?.avg);
 }
 
 export interface AccountHistory {
@@ -190,7 +190,7 @@ export function buildAccountHistory(
   const { at, from = at, holdings } = account.snapshot;
   const given = createOpsFromAccountEvents(account, (ts) => from <= ts && ts <= at, earlierOps);
   const events = storedEvents.length > 0 ? mergeStoredEvents(given, storedEvents, from) : given;
-  const start = calculateLedgerStateAfter(account, earlierOps);
+  const start = calculateLedgerStateFromOperations(account, earlierOps);
   const index = new DiaryIndex(account.doc);
   const replay = new HistoryReplay(account, index, copyLedgerState(start), discrepancies);
   for (const op of events) replay.replayOp(op);
@@ -210,7 +210,7 @@ export function buildAccountHistory(
   const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = createOpeningOps(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>
-    adjustCorrectionQuantities(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
+    recalculateCorrectionQuantities(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
   const gone = isWallet(account.connection) ? [] : inferUnrecordedWithdrawals(account, index, start, all, replay.units);
   const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);

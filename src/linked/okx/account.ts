@@ -4,13 +4,13 @@ import { createBadResponseError } from '../connection/errors';
 import {
   toCoinCode,
   parseNumberOrZero,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
-import { fetchFromOkx, createRefusalHandler } from './okx-client';
+import { fetchFromOkx, createUnavailableProductHandler } from './okx-client';
 
 export const SAVINGS_BALANCE_PATH = '/api/v5/finance/savings/balance';
 
@@ -33,7 +33,7 @@ export async function fetchOkxKeyPermissions(signedFetch: SignedFetch): Promise<
 async function fetchTradingBalances(signedFetch: SignedFetch): Promise<ResponseRow[]> {
   const details = (await fetchFromOkx(signedFetch, '/api/v5/account/balance', true))[0]?.['details'];
   if (!Array.isArray(details)) throw createBadResponseError(200);
-  return parseResponseRows(details);
+  return parseResponseRowsOrEmpty(details);
 }
 
 function getTradingUnits(row: ResponseRow): number {
@@ -45,7 +45,7 @@ export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holdin
   const [trading, funding, earn] = await Promise.all([
     fetchTradingBalances(signedFetch),
     fetchFromOkx(signedFetch, '/api/v5/asset/balances', true),
-    fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(createRefusalHandler([])),
+    fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(createUnavailableProductHandler([])),
   ]);
   const units = sumUnitsByCoinCode([
     ...trading.map((row) => [toCoinCode(row['ccy']), getTradingUnits(row)] as const),
@@ -57,11 +57,11 @@ export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holdin
     const holding = createHolding(code, qty, `${code}-USDT`);
     const row = trading.find(({ ccy }) => toCoinCode(ccy) === code);
     if (!row || holding.kind === 'cash') return holding;
-    const px = getTradingUnits(row) > 0 ? parseNonNegativeNumber(row['eqUsd']) / getTradingUnits(row) : 0;
+    const px = getTradingUnits(row) > 0 ? parseNonNegativeNumberOrZero(row['eqUsd']) / getTradingUnits(row) : 0;
     return {
       ...holding,
       px: px || null,
-      avg: parseNonNegativeNumber(row['openAvgPx']) || parseNonNegativeNumber(row['accAvgPx']) || null,
+      avg: parseNonNegativeNumberOrZero(row['openAvgPx']) || parseNonNegativeNumberOrZero(row['accAvgPx']) || null,
     };
   });
 }

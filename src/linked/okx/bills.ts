@@ -18,7 +18,7 @@ const NOTES_BY_TYPE = new Map([
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
-export function parseFundingBill(bill: ResponseRow): AccountTransfer[] {
+export function parseFundingAccountBill(bill: ResponseRow): AccountTransfer[] {
   const notes = NOTES_BY_TYPE.get(getFirstNonEmptyText(bill['type']));
   const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
   if (!notes || !code || !change) return [];

@@ -4,10 +4,10 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import {
   createBadResponseError,
   getExchangeErrorCode,
-  isPermanentRefusal,
+  isPermanentExchangeRefusal,
   ExchangeAccountError,
 } from '../connection/errors';
-import { type ResponseRow, parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
+import { type ResponseRow, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 
 const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] = [
@@ -54,16 +54,16 @@ export async function fetchFromOkx(
   if (!isRecord(json)) throw createBadResponseError(status);
   if (getFirstNonEmptyText(json['code']) !== '0') throw okxErr(json, status);
   if (mustHaveData && !Array.isArray(json['data'])) throw createBadResponseError(status);
-  return parseResponseRows(json['data']);
+  return parseResponseRowsOrEmpty(json['data']);
 }
 
 /**
  * Creates an error handler. The handler returns `fallback` if the account or the native host doesn't offer the
  * requested product, and throws all other errors again.
  */
-export function createRefusalHandler<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
+export function createUnavailableProductHandler<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
   return (error) => {
-    if ((isPermanentRefusal(error) && !error.auth) || getExchangeErrorCode(error) === 'denied') return fallback;
+    if ((isPermanentExchangeRefusal(error) && !error.auth) || getExchangeErrorCode(error) === 'denied') return fallback;
     throw error;
   };
 }

@@ -5,15 +5,15 @@ import { pause } from '../../foundation/time/waiting';
 import {
   toCoinCode,
   parseNumberOrZero,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME } from '../connection/account-connection';
 import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchOkxHoldings } from './account';
-import { parseFundingBill } from './bills';
-import { fetchFromOkx, createRefusalHandler } from './okx-client';
+import { parseFundingAccountBill } from './bills';
+import { fetchFromOkx, createUnavailableProductHandler } from './okx-client';
 
 /** How far back OKX returns spot trades. */
 export const SPAN = 90 * DAY;
@@ -61,7 +61,7 @@ async function fetchPages(
 
 function parseFill(row: ResponseRow): Trade[] {
   const [base, quote, ...derivative] = getFirstNonEmptyText(row['instId']).split('-');
-  const [qty, px] = [parseNonNegativeNumber(row['fillSz']), parseNonNegativeNumber(row['fillPx'])];
+  const [qty, px] = [parseNonNegativeNumberOrZero(row['fillSz']), parseNonNegativeNumberOrZero(row['fillPx'])];
   if (!base || !quote || derivative.length > 0 || !qty || !px) return [];
   const id = `f${getFirstNonEmptyText(row['tradeId'], row['billId'])}-${base}${quote}`;
   // OKX reports fees as negative amounts.
@@ -71,7 +71,10 @@ function parseFill(row: ResponseRow): Trade[] {
 
 function parseConversion(row: ResponseRow): Trade[] {
   const [base, quote] = [toCoinCode(row['baseCcy']), toCoinCode(row['quoteCcy'])];
-  const [qty, paid] = [parseNonNegativeNumber(row['fillBaseSz']), parseNonNegativeNumber(row['fillQuoteSz'])];
+  const [qty, paid] = [
+    parseNonNegativeNumberOrZero(row['fillBaseSz']),
+    parseNonNegativeNumberOrZero(row['fillQuoteSz']),
+  ];
   if (getFirstNonEmptyText(row['state'], 'fullyFilled') !== 'fullyFilled' || !base || !quote || !qty || !paid)
     return [];
   const id = `c${getFirstNonEmptyText(row['tradeId'])}`;
@@ -93,10 +96,10 @@ const hasState = (states: ReadonlySet<string>, row: ResponseRow): boolean =>
 
 function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTransfer[] {
   const code = toCoinCode(row['ccy']);
-  const qty = parseNonNegativeNumber(row['amt']);
+  const qty = parseNonNegativeNumberOrZero(row['amt']);
   if (!code || !qty) return [];
   const [letter, own, fee] =
-    kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], parseNonNegativeNumber(row['fee'])];
+    kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], parseNonNegativeNumberOrZero(row['fee'])];
   return [{ id: letter + getFirstNonEmptyText(own, row['txId'], row['ts']), ts: getTime(row), code, kind, qty, fee }];
 }
 
@@ -137,20 +140,20 @@ async function fetchHistory(
       },
       since,
     ),
-    ofAssets('convert/history').catch(createRefusalHandler<LoadedPages>({ rows: [] })),
+    ofAssets('convert/history').catch(createUnavailableProductHandler<LoadedPages>({ rows: [] })),
     ofAssets('deposit-history', sent),
     ofAssets('withdrawal-history', sent),
   ]);
   // OKX keeps bills for a month, and some native hosts don't allow the request. Without them, the changes are recorded
   // as corrections.
-  const bills = await ofAssets('bills').catch(createRefusalHandler<LoadedPages>({ rows: [] }));
+  const bills = await ofAssets('bills').catch(createUnavailableProductHandler<LoadedPages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
   return {
     trades: [...fills.rows.flatMap(parseFill), ...conversions.rows.flatMap(parseConversion)],
     moves: [
       ...deposits.rows.filter((row) => hasState(CREDITED_STATES, row)).flatMap((row) => parseMove(row, 'in')),
       ...withdrawals.rows.filter((row) => !hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
-      ...bills.rows.flatMap(parseFundingBill),
+      ...bills.rows.flatMap(parseFundingAccountBill),
     ],
     refused: withdrawals.rows.filter((row) => hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
     from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),

@@ -8,16 +8,16 @@ import { fetchFromBinance as getBinance } from '../binance/binance-client';
 import {
   toCoinCode,
   parseNumberOrZero,
-  parseNonNegativeNumber,
+  parseNonNegativeNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 import { SAVINGS_BALANCE_PATH } from '../okx/account';
 import { fetchFromOkx as getOkx } from '../okx/okx-client';
 import { createSignedFetch } from '../vault/call';
-import { requireConnectionAndKey, type TradeRequest } from './trade';
+import { requireExchangeConnectionAndKey, type TradeRequest } from './trade';
 
 /** The fields have the exchange's own values. `px` is empty for a market order. */
 export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
@@ -38,19 +38,20 @@ function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown
     id: getFirstNonEmptyText(id),
     side: getFirstNonEmptyText(side).toLowerCase(),
     qty: getFirstNonEmptyText(qty),
-    px: parseNonNegativeNumber(px) ? getFirstNonEmptyText(px) : '',
+    px: parseNonNegativeNumberOrZero(px) ? getFirstNonEmptyText(px) : '',
   };
 }
 
 /** Fetches the orders that aren't executed yet. */
 export async function openOrders(): Promise<OpenOrder[]> {
-  const { key } = requireConnectionAndKey();
+  const { key } = requireExchangeConnectionAndKey();
   const signedFetch = createSignedFetch(key.id);
   if (key.ex === 'okx') {
     const rows = await getOkx(signedFetch, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
     return rows.map(({ instId, ordId, side, sz, px }) => createOpenOrder(instId, ordId, side, sz, px));
   }
-  const rows = key.ex === 'binance' ? parseResponseRows(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
+  const rows =
+    key.ex === 'binance' ? parseResponseRowsOrEmpty(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
   return rows.map(({ symbol, orderId, side, origQty, price }) =>
     createOpenOrder(symbol, orderId, side, origQty, price),
   );
@@ -59,17 +60,17 @@ export async function openOrders(): Promise<OpenOrder[]> {
 function parseSavings({ ccy, amt, rate }: ResponseRow): EarnPosition[] {
   const note = getFirstNonEmptyText(rate) && T('ставка {r}%', { r: num(parseNumberOrZero(rate) * 100, 2) });
   const req = { kind: 'redeem', ccy: toCoinCode(ccy), amt: getFirstNonEmptyText(amt) } as const;
-  return [{ title: 'Simple Earn', ccy: req.ccy, amt: parseNonNegativeNumber(amt), can: true, note, req }];
+  return [{ title: 'Simple Earn', ccy: req.ccy, amt: parseNonNegativeNumberOrZero(amt), can: true, note, req }];
 }
 
 function parseStaking({ investData, ordId, protocol, state, earlyRedeem, ccy }: ResponseRow): EarnPosition[] {
-  const [invested = {}] = parseResponseRows(investData);
+  const [invested = {}] = parseResponseRowsOrEmpty(investData);
   const can = getFirstNonEmptyText(state) === '1' && earlyRedeem !== false;
   const closed = can ? '' : T('досрочный вывод закрыт');
   const position = {
     title: getFirstNonEmptyText(protocol, T('Стейкинг')),
     ccy: getFirstNonEmptyText(invested['ccy'], ccy),
-    amt: parseNonNegativeNumber(invested['amt']),
+    amt: parseNonNegativeNumberOrZero(invested['amt']),
     can,
   };
   const req = { kind: 'redeem', ordId: getFirstNonEmptyText(ordId) } as const;
@@ -81,7 +82,7 @@ function parseFlexible({ asset, totalAmount, productId, canRedeem }: ResponseRow
   const position = {
     title: 'Simple Earn Flexible',
     ccy: toCoinCode(asset),
-    amt: parseNonNegativeNumber(totalAmount),
+    amt: parseNonNegativeNumberOrZero(totalAmount),
     note: '',
     req,
   };
@@ -97,13 +98,13 @@ function parseLocked({
   redeemDate,
 }: ResponseRow): EarnPosition[] {
   const req = { kind: 'redeem', positionId: getFirstNonEmptyText(positionId) } as const;
-  const note = parseNonNegativeNumber(redeemDate)
-    ? T('до {d}', { d: fmtDate(isoAt(parseNonNegativeNumber(redeemDate)), 'short') })
+  const note = parseNonNegativeNumberOrZero(redeemDate)
+    ? T('до {d}', { d: fmtDate(isoAt(parseNonNegativeNumberOrZero(redeemDate)), 'short') })
     : '';
   const position = {
     title: 'Simple Earn Locked',
     ccy: toCoinCode(asset),
-    amt: parseNonNegativeNumber(amount),
+    amt: parseNonNegativeNumberOrZero(amount),
     note,
     req,
   };
@@ -113,7 +114,7 @@ function parseLocked({
 function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosition[]>[] {
   const ofOkx = async (path: string, read: typeof parseSavings) => (await getOkx(signedFetch, path)).flatMap(read);
   const ofBinance = async (name: string, read: typeof parseSavings) =>
-    parseResponseRows(
+    parseResponseRowsOrEmpty(
       recordOrEmpty(await getBinance(signedFetch, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows'],
     ).flatMap(read);
   if (ex === 'okx')
@@ -129,7 +130,7 @@ function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosit
  * thrown.
  */
 export async function earnList(): Promise<EarnPosition[]> {
-  const { key } = requireConnectionAndKey();
+  const { key } = requireExchangeConnectionAndKey();
   const read = await Promise.allSettled(fetchPositions(key.ex, createSignedFetch(key.id)));
   const [first] = read;
   if (first?.status === 'rejected' && read.every(({ status }) => status === 'rejected')) throw first.reason;

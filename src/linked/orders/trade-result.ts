@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
 import { bnErr, isBinanceErrorResponse } from '../binance/binance-client';
 import { ExchangeAccountError } from '../connection/errors';
-import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
+import { parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { okxErr } from '../okx/okx-client';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
@@ -24,7 +24,7 @@ export function createUnknownOutcomeError(): ExchangeAccountError {
 }
 
 function parseOkxResponse(response: Record<string, unknown>, status: number): string | ExchangeAccountError {
-  const [order = {}] = parseResponseRows(response['data']);
+  const [order = {}] = parseResponseRowsOrEmpty(response['data']);
   const code = getFirstNonEmptyText(response['code']);
   if (getFirstNonEmptyText(order['sCode'], '0') !== '0')
     return okxErr({ code: order['sCode'], msg: getFirstNonEmptyText(order['sMsg'], response['msg']) }, status);

@@ -12,8 +12,8 @@ import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } fro
 import { isWallet } from '../connection/exchanges';
 import { parseJson } from '../connection/parse-fields';
 import { link } from '../connection/account-connection';
-import { syncAfterRunningSync } from '../sync/sync';
-import { VAULT_TIMEOUT_MS, formatNetworkErrorText, VAULT_ERRORS } from '../vault/call';
+import { syncLinkedAccountAfterRunningSync } from '../sync/sync';
+import { VAULT_TIMEOUT_MS, formatNoConnectionText, VAULT_ERRORS } from '../vault/call';
 import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
 import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
@@ -57,7 +57,7 @@ function createRefusalError(word: string | null): ExchangeAccountError | null {
 
 const getVaultLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
-export function requireConnectionAndKey(): { of: AccountConnection; key: VaultKey } {
+export function requireExchangeConnectionAndKey(): { of: AccountConnection; key: VaultKey } {
   const connection = link();
   const key = isWallet(connection) ? null : keyFor(connection);
   if (!connection || !key) throw createMissingKeyError();
@@ -96,14 +96,14 @@ async function requireTradingRight(key: VaultKey): Promise<void> {
  * `onVaultWindow` is called before the native host asks in its own window, which may stay open for any time.
  */
 export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
-  const { key } = requireConnectionAndKey();
+  const { key } = requireExchangeConnectionAndKey();
   if (!tradeSupported())
     throw new ExchangeAccountError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
   if (isAllowed) await requireTradingRight(key);
   onVaultWindow();
   const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, getVaultLanguage());
   if (status === 0 || status === 1) return status === 1;
-  throw createRefusalError(text) ?? new ExchangeAccountError(formatNetworkErrorText(text), 'denied');
+  throw createRefusalError(text) ?? new ExchangeAccountError(formatNoConnectionText(text), 'denied');
 }
 
 function parseVaultResult(ex: string, { status, text }: NativeCallResult): TradeResult {
@@ -114,10 +114,10 @@ function parseVaultResult(ex: string, { status, text }: NativeCallResult): Trade
 
 /** Throws an error with the code "unknown" if the request may have been executed. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
-  const { of: connection, key } = requireConnectionAndKey();
+  const { of: connection, key } = requireExchangeConnectionAndKey();
   if (!tradeOn(connection)) throw new ExchangeAccountError(T(TRADE_OFF), 'off');
   const scheduleSync = (): unknown =>
-    setTimeout(() => link() === connection && ignoreFailure(syncAfterRunningSync()), SYNC_DELAY);
+    setTimeout(() => link() === connection && ignoreFailure(syncLinkedAccountAfterRunningSync()), SYNC_DELAY);
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), getVaultLanguage(), VAULT_TIMEOUT_MS);
   try {
     const res = parseVaultResult(connection.ex, answer);

@@ -7,7 +7,7 @@ import { getFirstNonEmptyText } from '../connection/parse-fields';
 
 const RECORD_NAME = 'qz-apilinks';
 
-interface KeyReportState {
+interface ExchangeKeyReportState {
   /** A random id of this device, which separates its keys from those of other devices. */
   dev: string;
   /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
@@ -22,9 +22,9 @@ interface KeyReportState {
   had?: boolean;
 }
 
-let cachedState: KeyReportState | undefined;
+let cachedState: ExchangeKeyReportState | undefined;
 
-export function loadKeyReportState(): KeyReportState {
+export function loadExchangeKeyReportState(): ExchangeKeyReportState {
   if (cachedState) return cachedState;
   const stored = recordOrEmpty(store.loadAux(RECORD_NAME));
   const dev = getFirstNonEmptyText(stored['dev']);
@@ -40,6 +40,6 @@ export function loadKeyReportState(): KeyReportState {
   return cachedState;
 }
 
-export function saveKeyReportState(changes: Partial<KeyReportState>): void {
-  store.saveAux(RECORD_NAME, Object.assign(loadKeyReportState(), changes));
+export function saveExchangeKeyReportState(changes: Partial<ExchangeKeyReportState>): void {
+  store.saveAux(RECORD_NAME, Object.assign(loadExchangeKeyReportState(), changes));
 }

@@ -4,7 +4,7 @@ import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
 import type { VaultKey } from '../vault/keys';
 import { createExchangeKeyReport } from './key-report';
-import { loadKeyReportState, saveKeyReportState } from './report-state';
+import { loadExchangeKeyReportState, saveExchangeKeyReportState } from './report-state';
 import { report } from './report';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 
@@ -28,7 +28,7 @@ async function sent(): Promise<string[]> {
 beforeEach(() => {
   vi.useFakeTimers();
   vault = [KEY];
-  saveKeyReportState({ sig: null, ack: [], had: false });
+  saveExchangeKeyReportState({ sig: null, ack: [], had: false });
   vi.mocked(authed).mockResolvedValue({});
   vi.spyOn(native, 'sync').mockImplementation((name) => {
     if (name === 'vaultDelete') vault = [];
@@ -52,7 +52,7 @@ test('a report names nothing of the key, and goes again only with news or after 
 });
 
 test('a revoked key goes at once, and is confirmed until the server has heard it', async () => {
-  const { id } = await createExchangeKeyReport(KEY, loadKeyReportState().dev);
+  const { id } = await createExchangeKeyReport(KEY, loadExchangeKeyReportState().dev);
   let hears = false;
   vi.mocked(authed).mockImplementation(async (method) => {
     if (method === 'POST' && !hears) throw new Error('no connection');

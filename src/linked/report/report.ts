@@ -4,11 +4,11 @@ import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
+import { parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { keys } from '../vault/keys';
 import { createKeyReportBody, createExchangeKeyReport } from './key-report';
-import { loadKeyReportState, saveKeyReportState } from './report-state';
-import { removeRevokedKeys } from './revoked-keys';
+import { loadExchangeKeyReportState, saveExchangeKeyReportState } from './report-state';
+import { removeAndConfirmRevokedKeys } from './revoked-keys';
 
 const REPEAT_INTERVAL = 30 * MINUTE;
 
@@ -16,7 +16,7 @@ let running: Promise<unknown> | null = null;
 
 async function sendReport(isForced: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
-  const last = loadKeyReportState();
+  const last = loadExchangeKeyReportState();
   const userId = getFirstNonEmptyText(user()?.id);
   const hasUnconfirmed = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
@@ -28,9 +28,9 @@ async function sendReport(isForced: boolean): Promise<unknown> {
     scope: last.dev,
     links: reports.map(createKeyReportBody),
   });
-  saveKeyReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
-  const revoked = parseResponseRows(recordOrEmpty(answer)['revoked']).map(({ id }) => getFirstNonEmptyText(id));
-  await removeRevokedKeys(revoked, reports);
+  saveExchangeKeyReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
+  const revoked = parseResponseRowsOrEmpty(recordOrEmpty(answer)['revoked']).map(({ id }) => getFirstNonEmptyText(id));
+  await removeAndConfirmRevokedKeys(revoked, reports);
   return answer;
 }
 

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { exName } from '../connection/exchanges';
 import { keys, removeKey } from '../vault/keys';
 import type { ExchangeKeyReport } from './key-report';
-import { loadKeyReportState, saveKeyReportState } from './report-state';
+import { loadExchangeKeyReportState, saveExchangeKeyReportState } from './report-state';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
@@ -29,21 +29,21 @@ function showRevokedAlert(exchanges: readonly string[]): void {
  * report.
  */
 async function confirmRevocations(): Promise<void> {
-  const ids = [...loadKeyReportState().ack];
+  const ids = [...loadExchangeKeyReportState().ack];
   if (ids.length === 0) return;
   await authed('POST', '/account/api-links/ack', { ids });
-  saveKeyReportState({ ack: loadKeyReportState().ack.filter((id) => !ids.includes(id)) });
+  saveExchangeKeyReportState({ ack: loadExchangeKeyReportState().ack.filter((id) => !ids.includes(id)) });
 }
 
-export async function removeRevokedKeys(
+export async function removeAndConfirmRevokedKeys(
   revokedReportIds: readonly string[],
   reports: readonly ExchangeKeyReport[],
 ): Promise<void> {
   const named = reports.filter(({ id }) => revokedReportIds.includes(id));
   for (const { key } of named) removeKey(key);
   const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
-  const waiting = new Set([...loadKeyReportState().ack, ...removed.map(({ id }) => id)]);
-  saveKeyReportState({
+  const waiting = new Set([...loadExchangeKeyReportState().ack, ...removed.map(({ id }) => id)]);
+  saveExchangeKeyReportState({
     ack: [...waiting].filter((id) => revokedReportIds.includes(id)),
     ...(removed.length > 0 && { sig: null }),
   });

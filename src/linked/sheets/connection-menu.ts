@@ -1,7 +1,7 @@
 /** The menu for the account connection of the open portfolio. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { convertAccountCorrections } from '../../diary/ledger/convert-account-corrections';
+import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
 import type { AccountConnection } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -10,8 +10,8 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { hasHistory } from '../connection/chains';
 import { getConnectionTitle, refresh } from './card/connection-card';
-import { trackUserSync, isSyncResultSaved, showSyncError } from './card/user-sync';
-import { formatUnsupportedConnectionText } from './card/connection-status';
+import { trackUserStartedSync, isSyncResultSaved, showSyncError } from './card/user-sync';
+import { formatRetiredConnectionText } from './card/connection-status';
 import { forgetUnused, createOpenPortfolioConnectionGetter } from './connect/device-connections';
 import { earnSheet } from './trade/earn-sheet';
 import { tradeIntro } from './trade/trading-intro';
@@ -55,7 +55,7 @@ function createTradingButtons(connection: AccountConnection): SheetButton[] {
 
 async function reloadHistory(connection: AccountConnection): Promise<void> {
   const done = api.isWallet(connection) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
-  if (isSyncResultSaved(await trackUserSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
+  if (isSyncResultSaved(await trackUserStartedSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function askAndRemoveKey(sheet: Sheet): Promise<void> {
@@ -99,14 +99,14 @@ async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletConnection: bool
   doc.apiWas = { ex, ...(isWalletConnection ? { chain, addr } : { hint }), since, until: Date.now() };
   delete doc.settings.pfKind;
   delete doc.api;
-  doc.ops = convertAccountCorrections(doc);
+  doc.ops = convertAccountCorrectionsToUnitChanges(doc);
   engine.replay();
   // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
   if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletConnection) forgetUnused();
 }
 
 function renderAbout(connection: AccountConnection): Markup {
-  if (api.retired(connection.ex)) return html`<p class="sub">${formatUnsupportedConnectionText(connection)}.</p>`;
+  if (api.retired(connection.ex)) return html`<p class="sub">${formatRetiredConnectionText(connection)}.</p>`;
   const ex = api.exName(connection.ex);
   if (!api.isWallet(connection))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;

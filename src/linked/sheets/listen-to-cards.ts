@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { api } from '../api';
 import type { SyncResult } from '../sync/sync';
 import { refresh, refreshConnectionCardStatus, formatShortDate } from './card/connection-card';
-import { isUserSyncRunning, isSyncResultSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
+import { isUserStartedSyncRunning, isSyncResultSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
 import { connect } from './connect/key-sheet';
 import { menu } from './connection-menu';
 import { tradeSheet } from './trade/order-sheet';
@@ -34,7 +34,7 @@ function handleClick(event: Event): void {
 
 function handleSync(result: SyncResult): void {
   refresh();
-  if (!result.rebuilt || !isSyncResultSaved(result) || isUserSyncRunning()) return;
+  if (!result.rebuilt || !isSyncResultSaved(result) || isUserStartedSyncRunning()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: formatShortDate(from) })})` : '';
   toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);

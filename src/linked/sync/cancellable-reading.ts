@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { ExchangeAccountError } from '../connection/errors';
 import type { SignedFetch } from '../connection/types';
 
-export class CancellableAccountReading {
+export class AccountReadingController {
   /** The progress of the longest step, from 0 to 1. */
   progress = 0;
   private reject: (why: ExchangeAccountError) => void = () => {};

@@ -11,8 +11,8 @@ import type { LinkedAccountSnapshot } from '../connection/types';
 import { fetchOkxSnapshot as readOkx } from '../okx/okx-snapshot';
 import { createSignedFetch } from '../vault/call';
 import { snapshot as readWallet } from '../wallet/snapshot';
-import { fetchDailyClosingPrices, fillPrices, listCoinsWithdrawnToday } from './snapshot-prices';
-import type { CancellableAccountReading } from './cancellable-reading';
+import { fetchClosingPricesForAccountEvents, fillPrices, listUnheldCoinsTransferredToday } from './snapshot-prices';
+import type { AccountReadingController } from './cancellable-reading';
 
 /** The lists that Binance has refused, by the key's id. */
 const refusedListsByKey = new Map<string, RefusedLists>();
@@ -23,7 +23,7 @@ async function fetchUnpricedSnapshot(
   keyId: string,
   at: EpochMilliseconds,
   isWholeHistory: boolean,
-  reading: CancellableAccountReading,
+  reading: AccountReadingController,
 ): Promise<LinkedAccountSnapshot> {
   const signedFetch = reading.wrapFetch(createSignedFetch(keyId));
   if (connection.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getNextSyncPeriodStart(connection));
@@ -62,13 +62,13 @@ export async function fetchAccountSnapshot(
   keyId: string,
   readAt: EpochMilliseconds,
   isWholeHistory: boolean,
-  reading: CancellableAccountReading,
+  reading: AccountReadingController,
 ): Promise<LinkedAccountSnapshot> {
   const snapshot = await fetchUnpricedSnapshot(connection, keyId, readAt, isWholeHistory, reading);
   // The prices in Binance's list of pairs may be hours old.
-  const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(connection, snapshot)];
+  const holdings = [...snapshot.holdings, ...listUnheldCoinsTransferredToday(connection, snapshot)];
   const [closes] = await Promise.all([
-    fetchDailyClosingPrices(connection, snapshot),
+    fetchClosingPricesForAccountEvents(connection, snapshot),
     fillPrices(holdings, connection.ex === 'binance'),
   ]);
   return { ...snapshot, holdings, closes };

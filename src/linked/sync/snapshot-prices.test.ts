@@ -10,7 +10,7 @@ import {
   createTrade,
   createFullSnapshot,
 } from '../fixture';
-import { fetchDailyClosingPrices, listCoinsWithdrawnToday } from './snapshot-prices';
+import { fetchClosingPricesForAccountEvents, listUnheldCoinsTransferredToday } from './snapshot-prices';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -24,7 +24,10 @@ test('candles are waited for as long as others come, and asked for again when th
     return [bar];
   });
   const moves = Array.from({ length: 30 }, (_, i) => createMove(`${i}`, getNoonOfDay(1), `C${i}`, 1));
-  const closes = fetchDailyClosingPrices(createLinkedDiary('okx').api, createSnapshot(getNoonOfDay(5), {}, { moves }));
+  const closes = fetchClosingPricesForAccountEvents(
+    createLinkedDiary('okx').api,
+    createSnapshot(getNoonOfDay(5), {}, { moves }),
+  );
   await vi.advanceTimersByTimeAsync(300_000);
   expect((await closes).size).toBe(30);
 });
@@ -36,7 +39,7 @@ test('candles that never come hold a reading up for a minute at most', async () 
     sym.startsWith('BTC') ? [bar] : new Promise<never>(() => {}),
   );
   const moves = ['ETH', 'BTC'].map((code) => createMove(code, getNoonOfDay(1), code, 1));
-  const closes = fetchDailyClosingPrices(
+  const closes = fetchClosingPricesForAccountEvents(
     createLinkedDiary('okx').api,
     createFullSnapshot(getNoonOfDay(5), {}, { moves }),
   );
@@ -49,7 +52,7 @@ test('candles that end far from the price of now mean another coin, and are no c
   const bar = { t: getNoonOfDay(4), o: 90, h: 90, l: 90, c: 90, v: 0 };
   vi.spyOn(candles, 'range').mockResolvedValue([bar]);
   const moves = ['BTC', 'ETH'].map((code) => createMove(code, getNoonOfDay(1), code, 1));
-  const closes = fetchDailyClosingPrices(
+  const closes = fetchClosingPricesForAccountEvents(
     createLinkedDiary('okx').api,
     createSnapshot(getNoonOfDay(5), { BTC: 1, ETH: 1 }, { moves }),
   );
@@ -69,9 +72,9 @@ test('the closes are asked of every coin whose worth on an earlier day counts', 
     createTrade('3', getNoonOfDay(5), { base: 'XRP', quote: 'ETH' }),
   ];
   const { api } = createLinkedDiary('okx');
-  await fetchDailyClosingPrices(api, createSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
+  await fetchClosingPricesForAccountEvents(api, createSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
   expect(asked.splice(0)).toEqual(['ADA', 'ETH', 'OKB']);
-  await fetchDailyClosingPrices(api, createFullSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
+  await fetchClosingPricesForAccountEvents(api, createFullSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });
 
@@ -92,7 +95,7 @@ test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
       const inside = starts.filter((t) => t >= from && t < (to ?? Infinity));
       return inside.map((t) => ({ t, o: price(t), h: price(t + length), l: price(t), c: price(t + length), v: 0 }));
     });
-    const closes = await fetchDailyClosingPrices(
+    const closes = await fetchClosingPricesForAccountEvents(
       createLinkedDiary('okx').api,
       createSnapshot(getNoonOfDay(5), {}, { moves: [createMove('1', getNoonOfDay(2), 'BTC', 1)] }),
     );
@@ -108,6 +111,6 @@ test('a coin that was wholly withdrawn today is priced, too, and one of yesterda
     createMove('c', getNoonOfDay(3), 'BTC', -1),
   ];
   expect(
-    listCoinsWithdrawnToday({ ex: 'binance' }, createSnapshot(getNoonOfDay(3), { BTC: 1 }, { moves })),
+    listUnheldCoinsTransferredToday({ ex: 'binance' }, createSnapshot(getNoonOfDay(3), { BTC: 1 }, { moves })),
   ).toMatchObject([{ code: 'ETH', qty: 0, sym: 'ETHUSDT', src: 'binance' }]);
 });

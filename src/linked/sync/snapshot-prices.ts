@@ -12,10 +12,10 @@ import { pool } from '../../market/requests/job-pool';
 import { rejectOutliers } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
+import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
 import { createHolding, FIAT_CODES, USD_LIKE } from '../connection/coins';
-import { getPriceSource, getPricePairSymbol } from '../connection/exchanges';
+import { getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
 import type { DailyClosingPrice, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 
 const MAX_PARALLEL = 3;
@@ -43,14 +43,14 @@ export async function fillPrices(holdings: Holding[], replacesPrices = false): P
 }
 
 /** Coins that were withdrawn today and are no longer held. They need a current price for the withdrawal. */
-export function listCoinsWithdrawnToday(
+export function listUnheldCoinsTransferredToday(
   connection: AccountConnection,
   { at, holdings, moves }: LinkedAccountSnapshot,
 ): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
   return [...new Set(gone)].map((code) =>
-    createHolding(code, 0, getPricePairSymbol(connection, code), getPriceSource(connection)),
+    createHolding(code, 0, getPricePairSymbol(connection, code), getPriceExchangeId(connection)),
   );
 }
 
@@ -96,7 +96,7 @@ async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Pro
   const now = Date.now();
   if (isUtcMidnight(from) && isUtcMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
   const days = new Map<EpochMilliseconds, DailyClosingPrice>();
-  for (const { t, c } of await fetchHoursSplitAtMidnight(
+  for (const { t, c } of await fetchHourlyCandlesSplitAtMidnight(
     (tf, ...span) => candles.range(instrument, tf, ...span),
     from,
     now + 1,
@@ -129,7 +129,7 @@ async function isOtherCoin(
   const knownPrice = holdings.find((holding) => holding.code === code)?.px;
   const price =
     knownPrice ||
-    (await ex.price(ex.marketKey(getPriceSource(connection), getPricePairSymbol(connection, code))).catch(() => 0));
+    (await ex.price(ex.marketKey(getPriceExchangeId(connection), getPricePairSymbol(connection, code))).catch(() => 0));
   return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 
@@ -137,7 +137,7 @@ async function isOtherCoin(
  * Fetches the closing prices that the events need. Coins without them are recorded at the current price permanently. So
  * the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
-export async function fetchDailyClosingPrices(
+export async function fetchClosingPricesForAccountEvents(
   connection: AccountConnection,
   snapshot: LinkedAccountSnapshot,
 ): Promise<Map<string, DailyClosingPrice[]>> {
@@ -150,7 +150,10 @@ export async function fetchDailyClosingPrices(
       const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
       const days = FIAT_CODES.has(code)
         ? await fetchCurrencyCloses(code, from)
-        : await fetchCloses(candles.instrument(getPriceSource(connection), getPricePairSymbol(connection, code)), from);
+        : await fetchCloses(
+            candles.instrument(getPriceExchangeId(connection), getPricePairSymbol(connection, code)),
+            from,
+          );
       const known = days.filter(({ c }) => c > 0);
       if (!FIAT_CODES.has(code) && (await isOtherCoin(connection, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);

@@ -9,7 +9,13 @@ import type { SignedFetch } from '../connection/types';
 import { trade } from '../orders/trade';
 import { auto, start, stop } from './auto-sync';
 import { fetchAccountSnapshot } from './fetch-snapshot';
-import { busy, stopSyncOfClosedPortfolio, stopRunningSync, sync, syncAfterRunningSync } from './sync';
+import {
+  busy,
+  stopSyncOfClosedPortfolio,
+  stopSyncUntilUserRestarts,
+  sync,
+  syncLinkedAccountAfterRunningSync,
+} from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
@@ -36,7 +42,11 @@ afterEach(() => {
 
 test('callers share a sync, and who wants the history waits for it and reads anew', async () => {
   await sync();
-  const results = await Promise.all([sync(), sync({ history: true }), syncAfterRunningSync({ history: true })]);
+  const results = await Promise.all([
+    sync(),
+    sync({ history: true }),
+    syncLinkedAccountAfterRunningSync({ history: true }),
+  ]);
   expect(results.map(({ history }) => history)).toEqual([false, false, true]);
   expect(doc.api.n).toBe(3);
 });
@@ -85,7 +95,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   });
   const ended = sync().catch((error: unknown) => error);
   await signedFetch?.({ path: 'first' });
-  stopRunningSync();
+  stopSyncUntilUserRestarts();
   expect(await ended).toMatchObject({ code: 'stopped' });
   await expect(signedFetch?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
   engine.set({ ...createLinkedDiary('wallet'), pfId: 'another' });
@@ -101,7 +111,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
 
   vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const anew = sync({ history: true }).catch(() => {});
-  stopRunningSync();
+  stopSyncUntilUserRestarts();
   await anew;
   await vi.advanceTimersByTimeAsync(6 * MINUTE);
   expect(doc.api).toMatchObject({ err: '', n: 2 });

@@ -12,12 +12,12 @@ import { DAY } from '../../foundation/time/durations';
 import { type ApplyResult, applyAccountSnapshot } from '../history/apply-snapshot';
 import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../connection/errors';
 import { isWallet } from '../connection/exchanges';
-import { parseNonNegativeNumber } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { link, mixed, needsHistory, getNextSyncPeriodStart } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { keyFor } from '../vault/keys';
 import { fetchAccountSnapshot } from './fetch-snapshot';
-import { CancellableAccountReading } from './cancellable-reading';
+import { AccountReadingController } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
   /** Whether nothing was written, because another portfolio was opened or the account connection was removed. */
@@ -44,7 +44,7 @@ let running: {
   done: Promise<SyncResult>;
   of: AccountConnection;
   history: boolean;
-  watch: CancellableAccountReading;
+  watch: AccountReadingController;
 } | null = null;
 /**
  * The id of the portfolio whose reading the user has stopped. Its account isn't read again until the user starts a
@@ -74,7 +74,7 @@ export function stopSyncOfClosedPortfolio(): void {
 }
 
 /** Stops the running sync. The account isn't read again until the user starts a sync. */
-export function stopRunningSync(): void {
+export function stopSyncUntilUserRestarts(): void {
   stoppedPortfolioId = getOpenPortfolioId();
   running?.watch.stop();
 }
@@ -93,7 +93,7 @@ async function runSync(
   connection: AccountConnection,
   keyId: string,
   isWholeHistory: boolean,
-  reading: CancellableAccountReading,
+  reading: AccountReadingController,
 ): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
@@ -119,7 +119,7 @@ async function runSync(
     emit('api:error', error);
     throw error;
   }
-  Object.assign(connection, { lastOk: at, err: '', n: parseNonNegativeNumber(connection.n) + 1 });
+  Object.assign(connection, { lastOk: at, err: '', n: parseNonNegativeNumberOrZero(connection.n) + 1 });
   const result: SyncResult = (await app.afterDataChange()) ? applied : { ...applied, unsaved: true };
   emit('api:synced', result);
   return result;
@@ -143,7 +143,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
     Object.assign(connection, { err: '', errAt: 0 });
     app.save();
   }
-  const reading = new CancellableAccountReading();
+  const reading = new AccountReadingController();
   const own = getOpenPortfolioId();
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
@@ -160,7 +160,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
  * Starts a sync after the running one has ended. The running one may belong to another portfolio or have begun too
  * early.
  */
-export async function syncAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
+export async function syncLinkedAccountAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
   const connection = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});
   return link() === connection ? sync(options) : SKIPPED;

@@ -17,7 +17,7 @@ export const VAULT_ERRORS = new Map([
   ['unsupported', { phrase: 'Это подключение больше не поддерживается', code: 'retired' }],
 ]);
 
-export function formatNetworkErrorText(reason: string | null): string {
+export function formatNoConnectionText(reason: string | null): string {
   return appendReason(T('Нет соединения'), reason);
 }
 
@@ -36,7 +36,7 @@ export async function call(
   const known = VAULT_ERRORS.get(text ?? '');
   throw known
     ? new ExchangeAccountError(T(known.phrase), known.code)
-    : new ExchangeAccountError(formatNetworkErrorText(text), 'net');
+    : new ExchangeAccountError(formatNoConnectionText(text), 'net');
 }
 
 /** Creates a function that sends read requests with the key of the given id. */

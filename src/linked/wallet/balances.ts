@@ -11,7 +11,7 @@ export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'mov
 }
 
 /** Whether a value is a number or a text with a number. A missing balance must not be read as zero. */
-export function isNumericText(value: unknown): boolean {
+export function isNonNegativeNumeric(value: unknown): boolean {
   return /^\d/.test(getFirstNonEmptyText(value)) && Number.isFinite(Number(value));
 }
 
@@ -24,7 +24,7 @@ export function convertFromSmallestUnits(amount: unknown, decimals: unknown): nu
 }
 
 /** Creates one holding for each code and leaves out coins with a balance of zero. */
-export function toHoldings(balances: readonly CoinBalance[]): LinkedAccountSnapshot['holdings'] {
+export function createHoldingsFromBalances(balances: readonly CoinBalance[]): LinkedAccountSnapshot['holdings'] {
   const holdings = new Map<string, LinkedAccountSnapshot['holdings'][number]>();
   for (const [code, units, pricedAs] of balances) {
     if (units > 0)

@@ -5,12 +5,12 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import {
   parseNumberOrZero,
   type ResponseRow,
-  parseResponseRows,
+  parseResponseRowsOrEmpty,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';
-import { type NetworkReading, isNumericText } from './balances';
-import { tryNodes, createNodeError, type NodeClient } from './node-client';
+import { type NetworkReading, isNonNegativeNumeric } from './balances';
+import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const UNITS_PER_COIN = 1e8;
 const PAGE = 25;
@@ -27,10 +27,10 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
  */
 export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);
-  const inputs = parseResponseRows(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
+  const inputs = parseResponseRowsOrEmpty(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
   const isOwn = (output: ResponseRow): boolean => output['scriptpubkey_address'] === address;
   const own = (outputs: ResponseRow[]): number => sum(outputs.filter(isOwn), ({ value }) => parseNumberOrZero(value));
-  const net = own(parseResponseRows(tx['vout'])) - own(inputs);
+  const net = own(parseResponseRowsOrEmpty(tx['vout'])) - own(inputs);
   const move = { id: getFirstNonEmptyText(tx['txid']), ts: getBlockTime(tx), code };
   if (!net || !move.ts) return null;
   if (net > 0) return { ...move, kind: 'in', qty: net / UNITS_PER_COIN, fee: 0 };
@@ -40,10 +40,14 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
 }
 
 /** Fetches the transactions after `oldest`, newest first. */
-async function fetchTransactions(nodes: NodeClient, path: string, oldest: EpochMilliseconds): Promise<ResponseRow[]> {
+async function fetchTransactions(
+  nodes: BlockchainNodeClient,
+  path: string,
+  oldest: EpochMilliseconds,
+): Promise<ResponseRow[]> {
   const taken: ResponseRow[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
-    const page = parseResponseRows(await nodes.get(`${path}/txs/chain${after}`));
+    const page = parseResponseRowsOrEmpty(await nodes.get(`${path}/txs/chain${after}`));
     const confirmed = page.filter(({ status }) => recordOrEmpty(status)['confirmed'] === true);
     const met = confirmed.findIndex((tx) => oldest > 0 && getBlockTime(tx) <= oldest);
     taken.push(...(met < 0 ? confirmed : confirmed.slice(0, met)));
@@ -62,7 +66,7 @@ export interface UtxoReadingOptions {
 }
 
 export async function readUtxoAddress(
-  nodes: NodeClient,
+  nodes: BlockchainNodeClient,
   connection: Pick<AccountConnection, 'wtx'>,
   { id, address, at, deep, since }: UtxoReadingOptions,
 ): Promise<NetworkReading> {
@@ -72,8 +76,8 @@ export async function readUtxoAddress(
     const chainStats = recordOrEmpty(await nodes.get(url))['chain_stats'];
     if (
       !isRecord(chainStats) ||
-      !isNumericText(chainStats['funded_txo_sum']) ||
-      !isNumericText(chainStats['spent_txo_sum'])
+      !isNonNegativeNumeric(chainStats['funded_txo_sum']) ||
+      !isNonNegativeNumeric(chainStats['spent_txo_sum'])
     )
       throw createNodeError('');
     return { path: url, stats: chainStats };

@@ -4,10 +4,10 @@
  */
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNonNegativeNumber, parseResponseRows } from '../connection/parse-fields';
+import { parseNonNegativeNumberOrZero, parseResponseRowsOrEmpty } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { EVM_NETWORKS, type EvmNetwork } from './evm-networks';
-import { tryNodes, createNodeError, type NodeClient } from './node-client';
+import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const COIN_DECIMALS = 18;
 /** The selector of the `balanceOf` function in a token's contract. */
@@ -17,7 +17,7 @@ const BALANCE_OF = '0x70a08231';
 type NetworkAmounts = readonly (number | null)[];
 
 function fetchNetworkAmounts(
-  nodes: NodeClient,
+  nodes: BlockchainNodeClient,
   { id, name, tokens }: EvmNetwork,
   address: string,
 ): Promise<NetworkAmounts> {
@@ -28,7 +28,7 @@ function fetchNetworkAmounts(
   ].map((call, place) => ({ jsonrpc: '2.0', id: place, ...call }));
   return tryNodes(nodes.getNodes(id), async (node) => {
     const entries = new Map(
-      parseResponseRows(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]),
+      parseResponseRowsOrEmpty(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]),
     );
     const amounts = [COIN_DECIMALS, ...tokens.map((token) => token[2])].map((decimals, place) => {
       const { result, error } = entries.get(place) ?? {};
@@ -47,13 +47,13 @@ function mergeWithLastBalances({ coin, tokens }: EvmNetwork, amounts: NetworkAmo
   const rows = [[coin, null] as const, ...tokens.map(([code, , , pricedAs = null]) => [code, pricedAs] as const)];
   return rows.map(([code, pricedAs], place) => [
     code,
-    amounts[place] ?? parseNonNegativeNumber(before(place)),
+    amounts[place] ?? parseNonNegativeNumberOrZero(before(place)),
     pricedAs,
   ]);
 }
 
 export async function readEvmAddress(
-  nodes: NodeClient,
+  nodes: BlockchainNodeClient,
   connection: Pick<AccountConnection, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {

@@ -26,14 +26,14 @@ const PUBLIC_NODES = {
 
 export type NodeId = keyof typeof PUBLIC_NODES;
 
-export interface NodeClient {
+export interface BlockchainNodeClient {
   getNodes(id: NodeId): readonly string[];
   get(url: string): Promise<unknown>;
   post(url: string, body: unknown): Promise<unknown>;
 }
 
 /** A test server with a simulated market replaces the nodes of all networks. */
-export async function createNodeClient(): Promise<NodeClient> {
+export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient> {
   const simulatedPath = (await QZ.server?.features())?.nodes;
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC_NODES> }).QZ_WALLET_NODES;
   return {

@@ -3,10 +3,10 @@ import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../connection/chains';
 import type { LinkedAccountSnapshot } from '../connection/types';
-import { type NetworkReading, toHoldings } from './balances';
+import { type NetworkReading, createHoldingsFromBalances } from './balances';
 import { readUtxoAddress } from './esplora';
 import { readEvmAddress } from './evm';
-import { type NodeClient, createNodeClient } from './node-client';
+import { type BlockchainNodeClient, createBlockchainNodeClient } from './node-client';
 import { readSolanaAddress } from './solana';
 import { readTonAddress } from './ton';
 import { readTronAddress } from './tron';
@@ -19,13 +19,13 @@ export async function snapshot(
   at: EpochMilliseconds,
   isWholeHistory = false,
   since: EpochMilliseconds = 0,
-  nodeClient?: NodeClient,
+  nodeClient?: BlockchainNodeClient,
 ): Promise<LinkedAccountSnapshot> {
   const network = chain(connection?.chain);
   if (connection?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
   if (!connection || !network || !valid(network.id, connection.addr)) throw new Error(T('Неверный адрес кошелька'));
   const address = norm(connection.addr);
-  const nodes = nodeClient ?? (await createNodeClient());
+  const nodes = nodeClient ?? (await createBlockchainNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
     btc: () => readUtxoAddress(nodes, connection, { id: 'btc', address, at, deep: isWholeHistory, since }),
     ltc: () => readUtxoAddress(nodes, connection, { id: 'ltc', address, at, deep: isWholeHistory, since }),
@@ -35,7 +35,7 @@ export async function snapshot(
     ton: () => readTonAddress(nodes, connection, address),
   };
   const { balances, moves = [], commit } = await readers[network.id]();
-  const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };
+  const read = { at, holdings: createHoldingsFromBalances(balances), trades: [], moves, commit };
   // If a network only returns balances, the history begins now.
   return isWholeHistory
     ? { ...read, deep: isWholeHistory, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) }

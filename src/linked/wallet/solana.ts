@@ -1,7 +1,7 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
-import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type NodeClient } from './node-client';
+import { parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
+import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
+import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
@@ -18,7 +18,7 @@ const TOKENS_BY_MINT = new Map([
 
 /** Returns the `value` in the result of a call. */
 function callSolana(
-  nodes: NodeClient,
+  nodes: BlockchainNodeClient,
   method: string,
   params: unknown[],
   isValid: (value: unknown) => boolean,
@@ -31,10 +31,10 @@ function callSolana(
   });
 }
 
-export async function readSolanaAddress(nodes: NodeClient, address: string): Promise<NetworkReading> {
+export async function readSolanaAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
   const commitment = 'confirmed';
   const [coin, accounts] = await Promise.all([
-    callSolana(nodes, 'getBalance', [address, { commitment }], isNumericText),
+    callSolana(nodes, 'getBalance', [address, { commitment }], isNonNegativeNumeric),
     callSolana(
       nodes,
       'getTokenAccountsByOwner',
@@ -42,7 +42,7 @@ export async function readSolanaAddress(nodes: NodeClient, address: string): Pro
       Array.isArray,
     ),
   ]);
-  const tokens = parseResponseRows(accounts).flatMap((row): CoinBalance[] => {
+  const tokens = parseResponseRowsOrEmpty(accounts).flatMap((row): CoinBalance[] => {
     const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(
       (outer, key) => recordOrEmpty(outer[key]),
       row,

@@ -1,9 +1,9 @@
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
-import { toNumberMap, parseResponseRows, getFirstNonEmptyText } from '../connection/parse-fields';
-import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type NodeClient } from './node-client';
+import { parseNumbersOrZero, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
+import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
+import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
 
@@ -13,10 +13,10 @@ const TOKENS_BY_SYMBOL = new Map([
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
 ]);
 
-function fetchCoinBalance(nodes: NodeClient, address: string): Promise<unknown> {
+function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise<unknown> {
   const primary = tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balance } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}`));
-    if (!isNumericText(balance)) throw createNodeError('TON');
+    if (!isNonNegativeNumeric(balance)) throw createNodeError('TON');
     return balance;
   });
   return primary.catch(() =>
@@ -24,18 +24,18 @@ function fetchCoinBalance(nodes: NodeClient, address: string): Promise<unknown> 
       const { ok, result, error } = recordOrEmpty(
         await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`),
       );
-      if (ok !== true || !isNumericText(result)) throw createNodeError('TON', error);
+      if (ok !== true || !isNonNegativeNumeric(result)) throw createNodeError('TON', error);
       return result;
     }),
   );
 }
 
 /** Any token can use any symbol, so only tokens that the node has verified count. */
-function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<string, number>> {
+function fetchTokenBalances(nodes: BlockchainNodeClient, address: string): Promise<Map<string, number>> {
   return tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
     if (!Array.isArray(balances)) throw createNodeError('TON');
-    const known = parseResponseRows(balances).flatMap(({ balance, jetton }): CoinBalance[] => {
+    const known = parseResponseRowsOrEmpty(balances).flatMap(({ balance, jetton }): CoinBalance[] => {
       const { symbol, decimals, verification } = recordOrEmpty(jetton);
       const code = TOKENS_BY_SYMBOL.get(getFirstNonEmptyText(symbol));
       return code && getFirstNonEmptyText(verification, 'whitelist') === 'whitelist'
@@ -47,14 +47,14 @@ function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<str
 }
 
 export async function readTonAddress(
-  nodes: NodeClient,
+  nodes: BlockchainNodeClient,
   connection: Pick<AccountConnection, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
   const [amount, held] = await Promise.all([
     fetchCoinBalance(nodes, encoded),
-    fetchTokenBalances(nodes, encoded).catch(() => toNumberMap(recordOrEmpty(connection.wb)['ton'])),
+    fetchTokenBalances(nodes, encoded).catch(() => parseNumbersOrZero(recordOrEmpty(connection.wb)['ton'])),
   ]);
   return {
     balances: [['TON', convertFromSmallestUnits(amount, DECIMALS)], ...held],

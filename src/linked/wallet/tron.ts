@@ -1,8 +1,8 @@
 import { sum } from '../../foundation/lists';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseNumberOrZero, parseResponseRows } from '../connection/parse-fields';
+import { parseNumberOrZero, parseResponseRowsOrEmpty } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type NodeClient } from './node-client';
+import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 6;
 
@@ -11,14 +11,14 @@ const TOKENS_BY_CONTRACT = new Map([
   ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
 ]);
 
-export function readTronAddress(nodes: NodeClient, address: string): Promise<NetworkReading> {
+export function readTronAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
   return tryNodes(nodes.getNodes('tron'), async (node) => {
     const { success, data, error } = recordOrEmpty(await nodes.get(`${node}/v1/accounts/${address}`));
     if (success === false || !Array.isArray(data)) throw createNodeError('Tron', error);
     // An address that was never used has no account.
     const account = recordOrEmpty(data[0]);
     const sumField = (list: string, field: string): number =>
-      sum(parseResponseRows(account[list]), (row) => parseNumberOrZero(row[field]));
+      sum(parseResponseRowsOrEmpty(account[list]), (row) => parseNumberOrZero(row[field]));
     const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
       'frozen_balance'
     ];
@@ -28,7 +28,7 @@ export function readTronAddress(nodes: NodeClient, address: string): Promise<Net
       sumField('unfrozenV2', 'unfreeze_amount') +
       sumField('frozen', 'frozen_balance') +
       parseNumberOrZero(forEnergy);
-    const tokens = parseResponseRows(account['trc20']).flatMap((row) =>
+    const tokens = parseResponseRowsOrEmpty(account['trc20']).flatMap((row) =>
       [...TOKENS_BY_CONTRACT].map(([contract, code]): CoinBalance => [
         code,
         convertFromSmallestUnits(row[contract], DECIMALS),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
 import { detect } from '../connection/chains';
 import { txMove } from './esplora';
-import type { NodeClient } from './node-client';
+import type { BlockchainNodeClient } from './node-client';
 import { snapshot } from './snapshot';
 
 const BTC = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
@@ -12,7 +12,7 @@ const TON = `0:${'f'.repeat(64)}`;
 const SOL = 'S'.repeat(44);
 
 /** Every network has the nodes "<id>1" and "<id>2". */
-function nodes(answer: (url: string, body: never) => unknown): NodeClient {
+function nodes(answer: (url: string, body: never) => unknown): BlockchainNodeClient {
   const signedFetch = async (url: string, body?: unknown) => answer(url, body as never);
   return { getNodes: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };
 }
@@ -21,7 +21,7 @@ function down(): never {
   throw new Error('down');
 }
 
-async function unitsOf(connection: AccountConnection, given: NodeClient) {
+async function unitsOf(connection: AccountConnection, given: BlockchainNodeClient) {
   const read = await snapshot(connection, 1, false, 0, given);
   read.commit?.(connection);
   return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));

@@ -63,7 +63,7 @@ function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | nu
   return is(src) ? { ...named, src, sym: item.sym } : null;
 }
 
-function listArchivedAssets(): Asset[] {
+function listAssetsToArchive(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const held = engine.qtyNow();
@@ -78,7 +78,7 @@ export function instruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
   const quotes = QZ.app?.quoteList() ?? [];
   for (const candidate of [
-    ...listArchivedAssets().map(describeAssetInstrument),
+    ...listAssetsToArchive().map(describeAssetInstrument),
     ...quotes.map(describeQuoteInstrument),
   ]) {
     if (!candidate) continue;
@@ -94,7 +94,7 @@ export function instruments(): Instrument[] {
  * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Without knowing
  * their splits, a position would seem to lose its value and a price to have crossed an alert's level.
  */
-export function listArchivedInstruments(): Instrument[] {
+export function listInstrumentsToArchive(): Instrument[] {
   const shown = instruments();
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
@@ -129,7 +129,7 @@ export function instrument(src: string, sym: string): Instrument {
  * Returns the feed that last delivered the instrument's candles: a TradingView ticker, "YF:" and a Yahoo symbol, or the
  * id of its source.
  */
-export function getLastCandleFeed(inst: Instrument): string | undefined {
+export function getLastUsedCandleFeed(inst: Instrument): string | undefined {
   return inst.via ?? BASE.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);
 }
 
@@ -137,6 +137,6 @@ export function getLastCandleFeed(inst: Instrument): string | undefined {
  * Returns the feed of a TradingView instrument's candles, which charts show to the user. Null for other instruments.
  */
 export function via(inst: Instrument): string | null {
-  const feed = getLastCandleFeed(inst);
+  const feed = getLastUsedCandleFeed(inst);
   return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;
 }

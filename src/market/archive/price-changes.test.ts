@@ -2,7 +2,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { getMarketQuote } from './price-changes';
+import { getInstrumentQuote } from './price-changes';
 
 const { app } = QZ;
 afterEach(() => void Object.assign(QZ, { app }));
@@ -23,5 +23,5 @@ test.each([
   const tvq = Object.fromEntries(Object.entries(heard).map(([feed, at]) => [feed, { p: feed.length, ts: now + at }]));
   Object.assign(QZ, { app: { tvq } });
   const index = { key: `tv:${MAIN}`, src: 'tv', sym: MAIN, name: '', alt: [OTHER], yf: '^GSPC', via } as const;
-  expect(getMarketQuote(index as never)?.p).toBe(speaks.length);
+  expect(getInstrumentQuote(index as never)?.p).toBe(speaks.length);
 });

@@ -3,7 +3,7 @@ import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { key } from '../exchanges/exchanges';
-import { getLastCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastUsedCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
@@ -56,7 +56,7 @@ const MAX_FEED_LAG = 45 * SECOND;
  * Returns the market's current price: in dollars for an instrument of an exchange, in its own currency for one of
  * TradingView.
  */
-export function getMarketQuote(inst: Instrument): TimedPrice | null {
+export function getInstrumentQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
   if (!isTradingViewInstrument(inst)) {
@@ -66,7 +66,7 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
   // The feed of the candles comes first, so that price and candles have the same source. Yahoo comes last, because it
   // is requested only while the others are unreachable. A feed that isn't requested any more has an old price, which is
   // skipped.
-  const own = getLastCandleFeed(inst);
+  const own = getLastUsedCandleFeed(inst);
   const yahoo = inst.yf && YAHOO_FEED_PREFIX + inst.yf;
   const feeds = [own?.startsWith(YAHOO_FEED_PREFIX) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
   const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
@@ -79,7 +79,8 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
 export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
   return (
-    getMarketQuote(inst) ?? createTimedPrice((isTradingViewInstrument(inst) && entry?.native) || entry?.p, entry?.ts)
+    getInstrumentQuote(inst) ??
+    createTimedPrice((isTradingViewInstrument(inst) && entry?.native) || entry?.p, entry?.ts)
   );
 }
 
@@ -147,7 +148,7 @@ function calculatePeriodRsi(
 
 const cachedChanges = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
 
-export function calculatePriceChanges(inst: Instrument, withRsi = false): PriceChanges {
+export function calculatePriceChangeFractions(inst: Instrument, withRsi = false): PriceChanges {
   const now = Date.now();
   const tails: NewestRows = {
     '1m': candleArchive.getNewestRows(inst.key, '1m'),

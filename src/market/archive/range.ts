@@ -2,7 +2,7 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectCandleOptions } from './sources';
-import { getUpdateIntervalMs, sync, syncing } from './sync';
+import { getArchiveUpdateIntervalMs, sync, syncing } from './sync';
 import { candleArchive } from './device-archive';
 import { instruments, isTradingViewInstrument } from './instruments';
 import { aggregate, copyPartialFlag } from '../bars/candle-rows';
@@ -93,7 +93,7 @@ function getNewestMissingTime(
   const end = getCandleEnd(newest.t, tf);
   // A candle that was still open at the last update is requested again once the app is active again.
   const cut = err != null || known < end;
-  const missed = cut && end <= until && isOlderThan(known, getUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
+  const missed = cut && end <= until && isOlderThan(known, getArchiveUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
   if (
     !missed &&
     (until - newest.t <= 2 * getTimeframeLengthMs(tf) || (isTradingViewInstrument(inst) && isArchiveFresh))

@@ -8,11 +8,11 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
-import { getLastCandleFeed, isTradingViewInstrument, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
+import { getLastUsedCandleFeed, isTradingViewInstrument, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
 import { aggregate, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, getTimeframeLengthMs, TF, type ChartTimeframe } from '../bars/timeframes';
-import { AndroidOnlyError } from '../shares/history';
+import { AndroidAppRequiredError } from '../shares/history';
 import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../types';
 import { YahooSymbolNotFoundError, yahoo } from '../shares/yahoo';
@@ -145,16 +145,16 @@ async function fetchYahooCandleRows(
   return tf === '4h' ? copyPartialFlag<SourceCandleRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
 }
 
-export async function fetchTradingViewCandleRows(
+export async function fetchTradingViewOrYahooCandleRows(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
   includesBarsBeforeRange = false,
 ): Promise<SourceCandleRows> {
-  let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
+  let failure: unknown = native.available ? new Error('TradingView') : new AndroidAppRequiredError();
   if (native.available) {
-    const last = getLastCandleFeed(inst);
+    const last = getLastUsedCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
     const end = includesBarsBeforeRange ? Math.max(to, Date.now()) : to;
     const bars = Math.ceil((end - from) / getTimeframeLengthMs(tf)) + 2;
@@ -221,7 +221,7 @@ export async function direct(
     return copyPartialFlag<Candles>(built, days);
   }
   const rows = isTradingViewInstrument(inst)
-    ? await fetchTradingViewCandleRows(inst, tf, from, to, options.loose)
+    ? await fetchTradingViewOrYahooCandleRows(inst, tf, from, to, options.loose)
     : await fetchExchangeOrAverageRows(inst, tf, from, to, options);
   return copyPartialFlag<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
 }

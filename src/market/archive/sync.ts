@@ -11,14 +11,19 @@ import type { ArchivedSeries } from './archive';
 import {
   fetchExchangeCandleRows,
   fetchShareSplits,
-  fetchTradingViewCandleRows,
+  fetchTradingViewOrYahooCandleRows,
   type SourceCandleRows,
 } from './sources';
 import { candleArchive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
 import { calm } from '../requests/foreground';
-import { getLastCandleFeed, isTradingViewInstrument, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
+import {
+  getLastUsedCandleFeed,
+  isTradingViewInstrument,
+  listInstrumentsToArchive,
+  YAHOO_FEED_PREFIX,
+} from './instruments';
 import { failed, pool } from '../requests/job-pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import { isSplitSizedJump } from './splits';
@@ -72,7 +77,7 @@ export const getSyncProgress = (): SyncProgress | null => progress;
 export const getSyncError = (): string | null => lastError;
 export const syncing = (): boolean => running !== null;
 
-export function getUpdateIntervalMs(inst: Instrument, tf: BaseTimeframe): number {
+export function getArchiveUpdateIntervalMs(inst: Instrument, tf: BaseTimeframe): number {
   if (isTradingViewInstrument(inst)) return TRADINGVIEW_UPDATE_INTERVALS[tf];
   return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn()
     ? DEVICE_AVERAGE_UPDATE_INTERVAL
@@ -94,7 +99,7 @@ function planNewestCandles(
 ): ArchiveJob | null {
   if (inst.daysOnly && tf !== '1D') return null;
   const known = candleArchive.getSeries(inst.key, tf);
-  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getUpdateIntervalMs(inst, tf) - TIMER_TOLERANCE);
+  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getArchiveUpdateIntervalMs(inst, tf) - TIMER_TOLERANCE);
   if (fresh && !every && !(wasInactive && hasNewestCandleEnded(known, tf, now))) return null;
   const series = candleArchive.getCheckedSeries(inst.key, tf);
   const candle = TF[tf].ms;
@@ -190,11 +195,11 @@ function mergeSplits(known: readonly ShareSplit[] = [], more: readonly ShareSpli
  */
 async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> {
   const { inst, tf, from, to, isOlderHistory: back } = job;
-  let rows = await fetchTradingViewCandleRows(inst, tf, from, to);
+  let rows = await fetchTradingViewOrYahooCandleRows(inst, tf, from, to);
   const { last, splits } = candleArchive.getSeries(inst.key, tf);
   const isReportedLate = !back && splits !== undefined && hasNewSplits(splits, rows.splits);
   const isOld = isReportedLate || contradictsStoredCandles(job, rows);
-  if (isOld) rows = await fetchTradingViewCandleRows(inst, tf, to - KEEP[tf], to);
+  if (isOld) rows = await fetchTradingViewOrYahooCandleRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
   const reported = tf !== '1D' || known ? rows.splits : await fetchShareSplits(inst, rows, to - KEEP[tf]);
   // The split may be reported hours after the candles show it.
@@ -283,7 +288,7 @@ async function runJob(job: ArchiveJob): Promise<number> {
       series.sync = job.to - 1;
       series.volumeV = 1;
       series.err = null;
-      series.via = getLastCandleFeed(inst) ?? inst.src;
+      series.via = getLastUsedCandleFeed(inst) ?? inst.src;
     }
     return rows.length;
   } catch (error) {
@@ -360,7 +365,7 @@ export interface SyncOptions {
 export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
   if (running) return running;
   const now = Date.now();
-  const list = listArchivedInstruments().filter(({ key }) => !only || key === only);
+  const list = listInstrumentsToArchive().filter(({ key }) => !only || key === only);
   const jobs = planJobs(list, now, force, Boolean(only));
   if (!only) lastRun = now;
   // Before a diary is open, it isn't known which instruments are held.

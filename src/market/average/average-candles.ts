@@ -3,7 +3,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import type { ExchangeAdapter } from '../exchanges/adapters/adapter';
 import { calculateAverageCandles } from './average';
 import type { ExchangeId } from '../exchanges/exchanges';
-import { getIntervalMs } from '../bars/intervals';
+import { getFixedTimeframeLengthMs } from '../bars/intervals';
 import type { Candles, Timeframe } from '../types';
 import { settle } from '../requests/time-limits';
 import type { TimeRange } from '../bars/paged-candles';
@@ -18,13 +18,13 @@ const WAIT_MS = 7000;
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
 
-export function selectFastVenues<V extends Venue>(
+export function preferFastVenues<V extends Venue>(
   venues: readonly V[],
   tf: Timeframe,
   { from, to }: TimeRange,
   adapters: Adapters,
 ): readonly V[] {
-  const candles = (to - from) / (getIntervalMs(tf) ?? MINUTE);
+  const candles = (to - from) / (getFixedTimeframeLengthMs(tf) ?? MINUTE);
   const light = venues.filter(({ ex }) => {
     const adapter = adapters[ex];
     return adapter.latestOnly || candles / (adapter.perPage?.(tf, from) ?? adapter.max) <= LIGHT_REQUESTS;
@@ -35,7 +35,7 @@ export function selectFastVenues<V extends Venue>(
 /** Returns the earliest moment for which an exchange still has candles. */
 function getEarliestServedTime({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
   const candles = latestOnly ? max : back;
-  return candles ? Date.now() - candles * (getIntervalMs(tf) ?? MINUTE) : -Infinity;
+  return candles ? Date.now() - candles * (getFixedTimeframeLengthMs(tf) ?? MINUTE) : -Infinity;
 }
 
 /**

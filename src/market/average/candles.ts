@@ -8,9 +8,9 @@ import { QZ } from '../../foundation/qz';
 import { pause } from '../../foundation/time/waiting';
 import { fetchAverageCandlesFromExchanges, type OnFirstCandles } from './device-candles';
 import { AVERAGE_EXCHANGE, parse } from '../exchanges/exchanges';
-import { parseMexcTimeframe, getIntervalMs } from '../bars/intervals';
+import { parseMexcTimeframe, getFixedTimeframeLengthMs } from '../bars/intervals';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
-import { getServerErrorCode, isServerBusy, pauseServerAverage, srvOn } from './server-average';
+import { getServerErrorCode, isServerBusyError, pauseServerAverage, srvOn } from './server-average';
 import type { Candles, MarketKey } from '../types';
 import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
 
@@ -69,8 +69,8 @@ async function fetchBackgroundCandles(
     try {
       return await fetchServerCandles(pair, timeframe, range, length, BACKGROUND_AGE_MS);
     } catch (error) {
-      if (isPairError(error) || (isServerBusy(error) && wait === null)) throw error;
-      if (!isServerBusy(error)) {
+      if (isPairError(error) || (isServerBusyError(error) && wait === null)) throw error;
+      if (!isServerBusyError(error)) {
         pauseServerAverage(error);
         break;
       }
@@ -117,7 +117,7 @@ function fetchFastestCandles(
     // are waiting.
     const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
     fetchServerCandles(pair, timeframe, range, length).then(win, (error: unknown) => {
-      if (!isServerBusy(error) && !isPairError(error)) pauseServerAverage(error);
+      if (!isServerBusyError(error) && !isPairError(error)) pauseServerAverage(error);
       lose(isPairError(error) ? translateRefusal(error) : error);
       askDevice();
     });
@@ -137,7 +137,7 @@ export async function klinesRange(
   if (market.ex !== AVERAGE_EXCHANGE) return fetchExchangeCandles(market, timeframe, range.from, range.to);
   if (!(range.from < range.to)) return [];
   const code = parseMexcTimeframe(timeframe);
-  const length = getIntervalMs(code);
+  const length = getFixedTimeframeLengthMs(code);
   if (!length || code === '1s' || !srvOn())
     return fetchAverageCandlesFromExchanges(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
   return bg

@@ -2,13 +2,13 @@
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { isValidPrice, hasAveragePrice, type PricedAverage } from './average';
 import { storePrice24HoursAgo, getPrice24HoursAgo } from './prices-24-hours-ago';
 import type { ExchangeId } from '../exchanges/exchanges';
 import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
-import { UntradedPairError } from '../exchanges/adapters/adapter';
+import { PairNoLongerTradedError } from '../exchanges/adapters/adapter';
 import { fetchExchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
 import { getExchangePriceList } from '../exchanges/price-lists';
@@ -69,7 +69,7 @@ function getPairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
 
 async function getQuoteFromList(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
   const row = (await getExchangePriceList(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
-  if (row && !row.stale && row.p === null) throw new UntradedPairError(ex);
+  if (row && !row.stale && row.p === null) throw new PairNoLongerTradedError(ex);
   if (!row || !isValidPrice(row.p)) throw new Error(ex);
   return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
 }
@@ -102,7 +102,7 @@ async function fetchVenueQuote(
     return quote;
   } catch (error) {
     // Some exchanges respond with status 400 for a pair that isn't traded any more.
-    if (error instanceof UntradedPairError || valueAtPath(error, 'status') === 400) untradedVenues.add(venue);
+    if (error instanceof PairNoLongerTradedError || getValueAtPath(error, 'status') === 400) untradedVenues.add(venue);
     else untradedVenues.delete(venue);
     startCooldown(venue);
     return null;

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { parseMexcTimeframe } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
-import { fetchAverageCandles, selectFastVenues } from './average-candles';
+import { fetchAverageCandles, preferFastVenues } from './average-candles';
 import { LIST } from '../exchanges/exchanges';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
 import { adapters } from '../exchanges/page-adapters';
@@ -62,7 +62,7 @@ export async function fetchAverageCandlesFromExchanges(
   { quiet, onFirst }: { quiet?: boolean; onFirst?: OnFirstCandles | undefined } = {},
 ): Promise<Candles> {
   const { listings, failures } = await findPairVenues(pair);
-  const venues = selectFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(timeframe), range, adapters);
+  const venues = preferFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(timeframe), range, adapters);
   const drawFirst = callOnce(onFirst);
   const candles = await fetchAverageCandles(venues, parseMexcTimeframe(timeframe), range, adapters, async (venue) => {
     const list = await fetchExchangeCandles(venue, timeframe, range.from, range.to);

@@ -56,7 +56,7 @@ export function getServerErrorCode(error: unknown): ErrorCode | undefined {
 }
 
 /** Whether the server refused a request because it is overloaded. This isn't a failure of its average. */
-export function isServerBusy(error: unknown): boolean {
+export function isServerBusyError(error: unknown): boolean {
   return getServerErrorCode(error) === 'busy' || readErrorField(error, 'status') === 429;
 }
 
@@ -64,7 +64,7 @@ export function pauseServerAverage(cause: unknown): void {
   // A sign-in or a sign-out cancelled the request, so the server isn't at fault.
   if (getServerErrorCode(cause) === 'cancelled') return;
   const status = readErrorField(cause, 'status');
-  const restMs = isServerBusy(cause) ? SHORT_COOLDOWN_MS : COOLDOWN_MS;
+  const restMs = isServerBusyError(cause) ? SHORT_COOLDOWN_MS : COOLDOWN_MS;
   cooldownUntil = Date.now() + (status === 404 || status === 405 ? UNSUPPORTED_COOLDOWN_MS : restMs);
 }
 

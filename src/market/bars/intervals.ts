@@ -3,7 +3,7 @@ import { TF } from './timeframes';
 import type { Timeframe } from '../types';
 
 /** Returns the length of a timeframe. Undefined for calendar months and years and for unknown codes. */
-export function getIntervalMs(timeframe: string): number | undefined {
+export function getFixedTimeframeLengthMs(timeframe: string): number | undefined {
   const spec = Object.hasOwn(TF, timeframe) ? TF[timeframe as keyof typeof TF] : undefined;
   return spec?.cal ? undefined : spec?.ms;
 }

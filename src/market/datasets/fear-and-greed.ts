@@ -4,7 +4,7 @@ import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { isServerEnabled } from '../requests/app-server';
+import { isServerConfigured } from '../requests/app-server';
 import { fetchOne, cacheMarketDataset, kept } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { FearAndGreed, FearAndGreedIndex } from './types';
@@ -72,6 +72,6 @@ async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
 export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();
   if (!force && known && !isOlderThan(known.at, MAX_AGE)) return known;
-  const answer = isServerEnabled() ? await fetchOne('fng').catch(() => null) : null;
+  const answer = isServerConfigured() ? await fetchOne('fng').catch(() => null) : null;
   return answer?.data ? fngKept() : fetchFromPublisher();
 }

@@ -20,7 +20,7 @@ function joinHistories(older: readonly DayValue[], own: readonly DayValue[] = []
 }
 
 /** Adds the stored older years to the server's history. */
-export function addOlderCapitalisation(data: Capitalisation): Capitalisation {
+export function addOlderMarketCapHistory(data: Capitalisation): Capitalisation {
   const long = kept('caplong');
   if (!long || !lacksOlderYears(data)) return data;
   return { ...data, history: joinHistories(long.cap, data.history), dom: joinHistories(long.dom, data.dom) };
@@ -39,7 +39,7 @@ function listDailyCloses(
 }
 
 /** Downloads the older history when it is missing. Returns whether a new one was stored. Never fails. */
-export async function fetchOlderCapitalisation(): Promise<boolean> {
+export async function downloadOlderMarketCapHistory(): Promise<boolean> {
   const data = kept('mcap')?.data;
   if (!data || !lacksOlderYears(data) || !isOlderThan(kept('caplong')?.at, DAY) || !isOlderThan(triedAt, 10 * MINUTE))
     return false;

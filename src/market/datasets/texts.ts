@@ -43,7 +43,7 @@ export function fUsd(dollars: OptionalNumber): string {
   return formatInUnit('{v} млн $', dollars / 1e6, 1);
 }
 
-export function formatCoinCount(count: OptionalNumber): string {
+export function formatLargeCoinQuantity(count: OptionalNumber): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;

@@ -7,7 +7,7 @@ import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
-import { CoinSearch } from '../exchanges/find-coins';
+import { CoinSearchQuery } from '../exchanges/find-coins';
 import { cacheMarketDataset, kept } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { TopCoin, TopCoinList } from './types';
@@ -86,7 +86,7 @@ export function parseCg(answer: unknown): TopCoin[] {
  * Sorts the coins by market capitalisation and numbers their ranks. Coins without a valid ticker, price or
  * capitalisation are left out.
  */
-export function rankTopCoins(rows: readonly TopCoin[]): TopCoin[] {
+export function selectAndRankTopCoins(rows: readonly TopCoin[]): TopCoin[] {
   return rows
     .filter(({ s, p, cap }) => /^[A-Z0-9.$-]{1,15}$/.test(s) && (p ?? 0) > 0 && (cap ?? 0) > 0)
     .toSorted((a, b) => (b.cap ?? 0) - (a.cap ?? 0))
@@ -107,7 +107,7 @@ async function storeTopCoins(
   request: unknown,
   parse: (answer: unknown) => TopCoin[],
 ): Promise<TopCoinList> {
-  const rows = rankTopCoins(parse(await request));
+  const rows = selectAndRankTopCoins(parse(await request));
   if (rows.length < LEAST_COINS) throw new Error('no data');
   return cacheMarketDataset('top100', { at: Date.now(), src, rows });
 }
@@ -132,7 +132,7 @@ export async function top(force = false): Promise<TopCoinList> {
 export function findTopCoins(rows: readonly TopCoin[], typed: string): TopCoin[] {
   const words = normalizeForSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
-  const coins = new CoinSearch(typed);
+  const coins = new CoinSearchQuery(typed);
   return rows.filter(
     ({ r, n, s }) => r === rank || !words || normalizeForSearch(n).includes(words) || coins.matchesTicker(s),
   );

@@ -1,7 +1,7 @@
 /** Assigns events to a chart's candles. */
 import { binarySearch } from '../../foundation/lists';
 import { MINUTE } from '../../foundation/time/durations';
-import type { ChartEvent, EventSeries, TradeSide } from './events';
+import type { TradeOrLiquidation, EventSeries, TradeSide } from './events';
 
 export interface ChartPoint {
   t: number;
@@ -33,7 +33,7 @@ function forEachEventInCandle(
   series: EventSeries | null | undefined,
   points: ChartPoints,
   length: number,
-  each: (index: number, event: ChartEvent) => void,
+  each: (index: number, event: TradeOrLiquidation) => void,
 ): void {
   for (const event of series?.events ?? []) {
     const index = findCandleIndex(points, length, event.t);

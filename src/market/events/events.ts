@@ -2,7 +2,7 @@
 
 export type TradeSide = 'buy' | 'sell';
 
-export interface ChartEvent {
+export interface TradeOrLiquidation {
   /** The event's id, which is unique within its exchange. */
   id: string;
   t: number;
@@ -19,7 +19,7 @@ export interface ChartEvent {
 }
 
 /** An event from outside that hasn't been checked yet. */
-export type RawChartEvent = Omit<ChartEvent, 'side'> & { side: string | null };
+export type RawTradeOrLiquidation = Omit<TradeOrLiquidation, 'side'> & { side: string | null };
 
 export interface EventSeries {
   /** "partial" means that the source responded, possibly for only a part of the period. */
@@ -28,7 +28,7 @@ export interface EventSeries {
   market?: 'spot' | 'futures';
   sym?: string;
   /** In ascending order of time. */
-  events: ChartEvent[];
+  events: TradeOrLiquidation[];
   /** Whether all events between `from` and `to` are known. */
   complete: boolean;
   from: number | null;
@@ -59,13 +59,13 @@ export interface EventPeriod {
 const NO_ID = new Set(['', 'undefined', 'null']);
 
 /** Returns the valid events of a period, without duplicates and in ascending order. */
-export function normalizeChartEvents(
-  events: readonly RawChartEvent[],
+export function normalizeTradesOrLiquidations(
+  events: readonly RawTradeOrLiquidation[],
   { from, to }: EventPeriod,
   minUsd = 0,
-): ChartEvent[] {
+): TradeOrLiquidation[] {
   const seen = new Set<string>();
-  const sound = events.filter((event): event is ChartEvent => {
+  const sound = events.filter((event): event is TradeOrLiquidation => {
     const { id, t, usd, side, ex } = event;
     const key = `${ex}:${id}`;
     if (NO_ID.has(id) || seen.has(key) || (side !== 'buy' && side !== 'sell')) return false;
@@ -80,9 +80,9 @@ export function normalizeChartEvents(
  * Combines fills into orders. A large order is filled at several prices within the same millisecond and should count
  * once, with its full size. Fills of the other side in between belong to another order.
  */
-export function orders(fills: readonly RawChartEvent[]): RawChartEvent[] {
+export function orders(fills: readonly RawTradeOrLiquidation[]): RawTradeOrLiquidation[] {
   const seen = new Set<string>();
-  const joined: (RawChartEvent & { n: number })[] = [];
+  const joined: (RawTradeOrLiquidation & { n: number })[] = [];
   for (const fill of fills.toSorted((a, b) => a.t - b.t)) {
     const key = `${fill.ex}:${fill.id}`;
     if (!Number.isFinite(fill.t) || !(fill.usd > 0) || seen.has(key)) continue;

@@ -5,10 +5,10 @@ import { QZ } from '../../foundation/qz';
 import {
   getDollarPairCoin,
   createEmptyEventSeries,
-  normalizeChartEvents,
+  normalizeTradesOrLiquidations,
   type EventMarket,
   type EventSeries,
-  type RawChartEvent,
+  type RawTradeOrLiquidation,
 } from './events';
 import { NAMES } from '../exchanges/exchanges';
 
@@ -53,7 +53,7 @@ function numberOrNull(value: unknown): number | null {
 }
 
 export interface RecordedTrades {
-  events: RawChartEvent[];
+  events: RawTradeOrLiquidation[];
   source: string;
   since: number | null;
   keepDays: number | null;
@@ -73,7 +73,7 @@ export async function fetchRecordedBigTrades(
     const answer = await requestServer('/bigtrades', query, TRADES_TIMEOUT);
     if (!Array.isArray(answer.items)) return null;
     const events = (answer.items as [t: number, side: string, price: number, usd: number, n?: number][]).map(
-      ([t, side, price, usd, n]): RawChartEvent => ({
+      ([t, side, price, usd, n]): RawTradeOrLiquidation => ({
         id: `f${t}${side}${usd}`,
         t,
         side,
@@ -143,7 +143,7 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
     BARS_TIMEOUT,
   );
   if (!Array.isArray(answer.bars)) throw new Error('Invalid liquidation bars');
-  const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): RawChartEvent => ({
+  const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): RawTradeOrLiquidation => ({
     id: `b${t}${side}`,
     t,
     usd,
@@ -154,7 +154,7 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
     sym: coin,
   }));
   return {
-    events: normalizeChartEvents(found, { from, to: query.to }),
+    events: normalizeTradesOrLiquidations(found, { from, to: query.to }),
     archiveComplete: true,
     from,
     to: Math.min(query.to, Date.now()),
@@ -166,7 +166,7 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
 /** Requests single liquidations in pages, the newest first. */
 async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   const { from, to, min } = request;
-  const found: RawChartEvent[] = [];
+  const found: RawTradeOrLiquidation[] = [];
   let archiveComplete = false;
   let before: number | null = null;
   for (let page = 0; page < MAX_PAGES; page++) {
@@ -200,7 +200,7 @@ async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: 
     }
   }
   return {
-    events: normalizeChartEvents(found, { from, to }, min),
+    events: normalizeTradesOrLiquidations(found, { from, to }, min),
     archiveComplete,
     from,
     to: Math.min(to, Date.now()),

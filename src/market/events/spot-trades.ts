@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import {
   createEmptyEventSeries,
-  normalizeChartEvents,
+  normalizeTradesOrLiquidations,
   orders,
   getDollarPairCoin,
   type EventMarket,
   type EventSeries,
-  type RawChartEvent,
+  type RawTradeOrLiquidation,
 } from './events';
 import { ex } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, NAMES } from '../exchanges/exchanges';
@@ -24,8 +24,8 @@ function publishesTrades(exchange: string): boolean {
  * Creates a series from the latest trades. Its period begins after the oldest millisecond, whose trades may be
  * incomplete.
  */
-function createTradeSeries(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
-  const events = normalizeChartEvents(found, { from: 0, to: Date.now() + 60_000 });
+function createTradeSeries(source: string, sym: string, found: readonly RawTradeOrLiquidation[]): EventSeries {
+  const events = normalizeTradesOrLiquidations(found, { from: 0, to: Date.now() + 60_000 });
   return {
     state: 'partial',
     source,
@@ -59,7 +59,7 @@ function joinExchangeNames(exchanges: readonly string[], separator: string): str
  * Requests the latest trades for an average price, from each exchange that is part of the average and publishes its
  * trades.
  */
-export async function fetchTradesOfAveragedExchanges(
+export async function fetchLatestTradesForAverage(
   symbol: string,
   fetchTrades: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {

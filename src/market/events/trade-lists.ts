@@ -1,6 +1,6 @@
 /** Reads the lists of latest trades of several exchanges into one common form. The server uses this code too. */
 import { HOSTS } from '../../foundation/network/hosts';
-import type { EventMarket, RawChartEvent } from './events';
+import type { EventMarket, RawTradeOrLiquidation } from './events';
 
 interface Trade {
   id: unknown;
@@ -101,7 +101,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   },
 };
 
-export function convertTradesToEvents(trades: readonly Trade[], { ex, sym }: EventMarket): RawChartEvent[] {
+export function convertTradesToEvents(trades: readonly Trade[], { ex, sym }: EventMarket): RawTradeOrLiquidation[] {
   return trades.map(({ id, t, side, price, qty }) => ({
     id: String(id),
     t: Number(t),

@@ -4,7 +4,7 @@
  */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import type { ChartEvent, TradeSide } from './events';
+import type { TradeOrLiquidation, TradeSide } from './events';
 import { FUTURES_TRADES_EXCHANGE } from './recorded-events';
 import type { InstrumentKey } from '../types';
 
@@ -17,8 +17,8 @@ const SAVE_AFTER = 5000;
 type TapeRow = [id: string, t: number, side: TradeSide, price: number, usd: number, ex: string, sym: string];
 
 interface Tape {
-  events: ChartEvent[];
-  known: Map<string, ChartEvent>;
+  events: TradeOrLiquidation[];
+  known: Map<string, TradeOrLiquidation>;
 }
 
 let tapes: Map<InstrumentKey, Tape> | null = null;
@@ -28,11 +28,11 @@ let saving: ReturnType<typeof setTimeout> | null = null;
  * Returns the key under which an event is stored. The first order of a later list may be cut off, with another id and a
  * smaller size. So of an exchange's orders with the same side and millisecond only the largest is stored.
  */
-function getOrderKey({ ex, id, t, side }: ChartEvent): string {
+function getOrderKey({ ex, id, t, side }: TradeOrLiquidation): string {
   return ex === FUTURES_TRADES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;
 }
 
-function addEvents(tape: Tape, events: readonly ChartEvent[]): boolean {
+function addEvents(tape: Tape, events: readonly TradeOrLiquidation[]): boolean {
   let changed = false;
   for (const event of events) {
     const name = getOrderKey(event);
@@ -48,7 +48,7 @@ function addEvents(tape: Tape, events: readonly ChartEvent[]): boolean {
 }
 
 function getTape(all: Map<InstrumentKey, Tape>, key: InstrumentKey): Tape {
-  const tape = all.get(key) ?? { events: [], known: new Map<string, ChartEvent>() };
+  const tape = all.get(key) ?? { events: [], known: new Map<string, TradeOrLiquidation>() };
   all.set(key, tape);
   return tape;
 }
@@ -103,7 +103,7 @@ function save(): void {
 }
 
 /** Adds trades to those collected for an instrument, and returns all of them. */
-export function tapeOf(key: InstrumentKey, events: readonly ChartEvent[]): readonly ChartEvent[] {
+export function tapeOf(key: InstrumentKey, events: readonly TradeOrLiquidation[]): readonly TradeOrLiquidation[] {
   const tape = getTape(loadTapes(), key);
   if (addEvents(tape, events)) {
     if (saving) clearTimeout(saving);

@@ -87,7 +87,7 @@ export function listCoinNames(ticker: string): readonly string[] {
 }
 
 /** Returns the English name of a coin; an empty text for a coin that isn't in the list. */
-export function getCoinName(ticker: string): string {
+export function findEnglishCoinName(ticker: string): string {
   return listCoinNames(ticker)[0] ?? '';
 }
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { CoinSearch, parseTickerInput } from './find-coins';
+import { CoinSearchQuery, getTickerOfTypedCoin } from './find-coins';
 
 const LISTED = 'BTCDOM BCH ETC BITCOIN BTC ETH ENA SOL TUSD T TON DOGE NVDAX NVDAON'
   .split(' ')
   .map((base) => ({ base }));
 
 function found(typed: string): string {
-  const coins = new CoinSearch(typed);
+  const coins = new CoinSearchQuery(typed);
   const bases = LISTED.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.compareByRelevance);
   return bases.map(({ base }) => base).join(' ');
 }
@@ -37,4 +37,4 @@ test.each([
   ['xyz / eur', 'XYZ'],
   ['e-th ', 'ETH'],
   ['яблоко', ''],
-])('a field takes "%s" for "%s"', (typed, ticker) => expect(parseTickerInput(typed)).toBe(ticker));
+])('a field takes "%s" for "%s"', (typed, ticker) => expect(getTickerOfTypedCoin(typed)).toBe(ticker));

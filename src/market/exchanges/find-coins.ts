@@ -34,7 +34,7 @@ interface ListedCoin {
 
 const getTypedCoin = (typed: string): string => typed.trim().split(/[/_-]/)[0] ?? '';
 
-export class CoinSearch {
+export class CoinSearchQuery {
   /** The typed text without "USDT" at its end, so that "btcusdt", "BTC/USDT" and "btc" find the same coin. */
   private readonly coinQuery: string;
   private readonly fullQuery: string;
@@ -89,11 +89,11 @@ export class CoinSearch {
 }
 
 /** Returns the ticker of a coin that was typed by ticker or name; an empty text when it can't be a ticker. */
-export function parseTickerInput(typed: string): string {
+export function getTickerOfTypedCoin(typed: string): string {
   const plain = typed
     .toUpperCase()
     // Removes the second currency of a pair, which has three letters or more. Other separators are typing errors.
     .replace(/[/_-]\s*[A-Z]{3,}\s*$/, '')
     .replace(/[^A-Z0-9]/g, '');
-  return new CoinSearch(typed).knownTicker ?? plain.replace(/USDT$/, '');
+  return new CoinSearchQuery(typed).knownTicker ?? plain.replace(/USDT$/, '');
 }

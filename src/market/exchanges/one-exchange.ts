@@ -50,7 +50,7 @@ export function fetchExchangeCandles(
 }
 
 /** Returns the exchange's pairs against USDT. */
-export async function fetchExchangePairs(exchange: string): Promise<MarketPair[]> {
+export async function fetchExchangeUsdtPairs(exchange: string): Promise<MarketPair[]> {
   const known = pairLists.get(exchange);
   if (known && !isOlderThan(known.at, PAIR_LIST_MAX_AGE_MS)) return known.pairs;
   const listed = await guarded(exchange, async () => getAdapter(exchange).symbols());

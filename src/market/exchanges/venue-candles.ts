@@ -1,6 +1,6 @@
 /** Downloads candles of any range from one exchange, in several requests when needed. The server uses this code too. */
 import type { ExchangeAdapter } from './adapters/adapter';
-import { getIntervalMs } from '../bars/intervals';
+import { getFixedTimeframeLengthMs } from '../bars/intervals';
 import type { Candles } from '../types';
 import { fetchPagedCandles } from '../bars/paged-candles';
 
@@ -14,7 +14,7 @@ export async function fetchCandlesFromAdapter(
   from: number,
   to: number,
 ): Promise<Candles> {
-  const length = getIntervalMs(timeframe);
+  const length = getFixedTimeframeLengthMs(timeframe);
   if (!length || !adapter.iv[timeframe]) throw new Error(`${exchangeName}: ${timeframe}`);
   if (!(from < to)) return [];
   if (adapter.latestOnly) return adapter.klines(symbol, timeframe, from, to);

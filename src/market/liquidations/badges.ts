@@ -2,7 +2,7 @@
 import { coin } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getContractCoin, exName } from './texts';
+import { getCoinWithoutContractSize, exName } from './texts';
 import './badges.css';
 
 const COIN_COLOURS = [
@@ -74,7 +74,7 @@ export function iconOk(image: HTMLImageElement): void {
 }
 
 export function coinIcon(sym: string, exchange?: string): Markup {
-  const ticker = getContractCoin(sym);
+  const ticker = getCoinWithoutContractSize(sym);
   const hash = ticker.split('').reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 997, 0);
   const color = COIN_COLOURS[hash % COIN_COLOURS.length] ?? '';
   return html`<span class="coin-on">${coin({ ticker, kind: 'market', color }, 'sm')}${exchange && exIcon(exchange)}</span>`;

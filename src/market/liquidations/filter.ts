@@ -90,14 +90,16 @@ export function filt(): LiquidationPageFilter {
 }
 
 /** Changes the filter. Invalid values are replaced by the default. */
-export function updateLiquidationFilter(change: Partial<Record<keyof LiquidationPageFilter, unknown>>): void {
+export function updateLiquidationFilterWithoutSaving(
+  change: Partial<Record<keyof LiquidationPageFilter, unknown>>,
+): void {
   const filter = filt();
   Object.assign(filter, sanitizeFilter({ ...filter, ...change }));
 }
 
-export function resetLiquidationFilter(): void {
+export function resetLiquidationFilterKeepingSummaryPeriod(): void {
   const { h, size } = filt();
-  updateLiquidationFilter(sanitizeFilter({ h, size }));
+  updateLiquidationFilterWithoutSaving(sanitizeFilter({ h, size }));
 }
 
 const hasSomeExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;

@@ -10,7 +10,7 @@ const FILE = 'qz-liq-sum';
 const isUnfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
 
 /** Returns the stored summary, if it is for the same period and no filter is active. */
-export function loadStoredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
+export function loadStoredUnfilteredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
   const kept = store.loadAux<LiquidationSummary & { h?: string }>(FILE);
   return isUnfiltered(filter) && kept?.h === filter.h ? kept : null;
 }

@@ -21,7 +21,7 @@ export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
   return fetchFromServer(buildPath('/liq/summary', parameters), 15_000);
 }
 
-export function loadLiquidatedCoins(): string[] {
+export function loadStoredLiquidatedCoins(): string[] {
   const coins = store.loadAux(COINS_FILE);
   return Array.isArray(coins) ? coins.map(String) : [];
 }

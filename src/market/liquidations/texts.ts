@@ -46,13 +46,13 @@ export function timeOf(at: number): string {
 }
 
 /** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */
-export function getContractCoin(contract: string): string {
+export function getCoinWithoutContractSize(contract: string): string {
   return (contract.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
 }
 
 /** Returns the price of one coin. The price of a contract such as "1000PEPE" is for a thousand coins. */
 export function getPricePerCoin({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
-  const lot = sym.slice(0, -getContractCoin(sym).length).toUpperCase();
+  const lot = sym.slice(0, -getCoinWithoutContractSize(sym).length).toUpperCase();
   return price / (Number(lot.replace('M', '000000')) || 1);
 }
 

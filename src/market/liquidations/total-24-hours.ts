@@ -2,7 +2,7 @@
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
-import { isServerEnabled } from '../requests/app-server';
+import { isServerConfigured } from '../requests/app-server';
 import { summary } from './requests';
 import { EXS, usd } from './texts';
 import type { LiquidationTotals, LiquidationSummary } from './types';
@@ -11,17 +11,17 @@ import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-sepa
 
 const FILE = 'qz-liq-day';
 
-export function loadLiquidationTotal24Hours(): LiquidationTotals | null {
+export function loadLatestLiquidationTotal24Hours(): LiquidationTotals | null {
   const kept = store.loadAux<LiquidationTotals>(FILE);
   return kept?.usd == null ? null : kept;
 }
 
-export function isFeedDown({ status }: LiquidationSummary, exchange: string): boolean {
+export function isLiquidationFeedDown({ status }: LiquidationSummary, exchange: string): boolean {
   return status?.[exchange]?.connected === false && Boolean(status[exchange].error);
 }
 
 export function areAllLiquidationFeedsDown(liquidationSummary: LiquidationSummary): boolean {
-  return EXS.every(([id]) => isFeedDown(liquidationSummary, id));
+  return EXS.every(([id]) => isLiquidationFeedDown(liquidationSummary, id));
 }
 
 /** Whether a total of 0 is unknown rather than true, because the server receives data from no exchange. */
@@ -37,13 +37,13 @@ export function storeLiquidationTotal24Hours(liquidationSummary: LiquidationSumm
 
 /** Downloads the last 24 hours' liquidations for the tile. Never fails. */
 export async function refreshTile(): Promise<LiquidationSummary | null> {
-  const answer = isServerEnabled() ? await summary(['h=24']).catch(() => null) : null;
+  const answer = isServerConfigured() ? await summary(['h=24']).catch(() => null) : null;
   if (answer) storeLiquidationTotal24Hours(answer);
   return answer;
 }
 
 export function tileLine(): Markup | '' {
-  const day = loadLiquidationTotal24Hours();
+  const day = loadLatestLiquidationTotal24Hours();
   if (!day) return '';
   const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
   const total = translateWithMarkup('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });

@@ -19,13 +19,13 @@ import {
   buildCandlesFromClosedDays,
   groupPortfolioCandles,
   markLiveCandle,
-  alignCandleChangeToIncome,
+  alignCandleChangeToPnl,
 } from './daily-candles';
 import {
-  continueBuildingDailyCandles,
-  continueBuildingHourlyCandles,
+  continueBuildingDailyPortfolioCandles,
+  continueBuildingHourlyPortfolioCandles,
   type RowsByMarket,
-  createPortfolioValuation,
+  createOpenPortfolioValuation,
 } from './hourly-candles';
 import { isUnknownPairError, isMarketMarkedUnlisted } from './unlisted-markets';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
@@ -71,10 +71,10 @@ function buildCandlesFromHours(
   const start = startMs();
   const since = Math.max(from ?? start, start);
   if (tf === '1D') {
-    const candles = continueBuildingDailyCandles(since, to, now, once);
+    const candles = continueBuildingDailyPortfolioCandles(since, to, now, once);
     return candles && (from == null || from < start) ? [...listReportCandles(from), ...candles] : candles;
   }
-  const candles = continueBuildingHourlyCandles(since, to, now, once);
+  const candles = continueBuildingHourlyPortfolioCandles(since, to, now, once);
   return candles && markLiveCandle(tf === '1h' ? joinSplitHours(candles) : groupPortfolioCandles(candles, tf), tf, now);
 }
 
@@ -86,7 +86,11 @@ function buildMinuteCandles(
   now: number,
 ): PortfolioCandle[] {
   const { ms } = TF[tf];
-  return markLiveCandle(createPortfolioValuation(now).buildCandles(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
+  return markLiveCandle(
+    createOpenPortfolioValuation(now).buildCandles(rows, Math.floor(from / ms) * ms, to, ms),
+    tf,
+    now,
+  );
 }
 
 async function fetchMinuteCandles(
@@ -249,5 +253,5 @@ export function liveCandle(
   };
   if (tf !== '1D') return candle;
   if (!running && live.flow) candle.flow = live.flow;
-  return alignCandleChangeToIncome(candle, live.pnl);
+  return alignCandleChangeToPnl(candle, live.pnl);
 }

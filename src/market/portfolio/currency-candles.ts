@@ -1,14 +1,14 @@
 /** Converts the portfolio's candles from dollars to the chart's currency, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
-import { calculateFxDifference } from '../../diary/ledger/operation-rates';
+import { calculateFlowExcessAtOwnRates } from '../../diary/ledger/operation-rates';
 import { getFlowInCurrency } from '../../diary/rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { alignCandleChangeToIncome } from './daily-candles';
+import { alignCandleChangeToPnl } from './daily-candles';
 import { btcKey } from './held-markets';
-import type { HourlyPriceRow } from './hourly-prices';
+import type { OhlcRow } from './hourly-prices';
 import { hourlyPrices } from './update-hourly-prices';
 import { type MinuteInterval, getCachedMinuteRows } from './minute-rows';
 import type { MarketKey } from '../types';
@@ -20,7 +20,7 @@ const MAX_PRICE_AGE = 7 * HOUR;
 /** Bitcoin's market key in data from before the average existed. */
 const OLD_BITCOIN_KEY = 'BTCUSDT';
 
-let cachedBitcoin: { signature: string; rows: readonly HourlyPriceRow[] } = { signature: '', rows: [] };
+let cachedBitcoin: { signature: string; rows: readonly OhlcRow[] } = { signature: '', rows: [] };
 
 /**
  * Returns the market of the bitcoin that the user holds, so that it is converted at its own price. Otherwise returns
@@ -36,7 +36,7 @@ function getBitcoinKey(): MarketKey {
  * Returns bitcoin's hourly prices. This is called with every price update, so the rows are merged again only when they
  * have changed.
  */
-function getBitcoinRows(): readonly HourlyPriceRow[] {
+function getBitcoinRows(): readonly OhlcRow[] {
   const key = getBitcoinKey();
   const rows = hourlyPrices.getRows(key);
   const signature = [key, hourlyPrices.revision, rows.length, rows.at(-1)?.[4]].join(' ');
@@ -59,7 +59,7 @@ export function btcHours(): { map: Map<number, number>; times: number[] } {
  */
 class BitcoinPrices {
   private readonly rows = getBitcoinRows();
-  private readonly minuteRows: ReadonlyMap<number, HourlyPriceRow>;
+  private readonly minuteRows: ReadonlyMap<number, OhlcRow>;
   private last: number | null = null;
 
   constructor(
@@ -217,7 +217,8 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const atOpen = money?.getRate(day, candle.t + first) ?? (began ? 1 / began : units);
     const { flow = 0, own = [], late = [], ...value } = candle;
     const close = candle.c * units;
-    const open = income != null ? close - income : candle.o * atOpen + calculateFxDifference(late, code, atOpen);
+    const open =
+      income != null ? close - income : candle.o * atOpen + calculateFlowExcessAtOwnRates(late, code, atOpen);
     const shown = money
       ? convertCandle(value, roundAmount(open), units)
       : bitcoins
@@ -225,9 +226,9 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
         : multiplyCandle(value, units);
     const came = counted
       ? getFlowInCurrency(counted, code)
-      : flow * units + calculateFxDifference([...own, ...late], code, units);
+      : flow * units + calculateFlowExcessAtOwnRates([...own, ...late], code, units);
     if (came) shown.flow = came;
-    converted.push(income === undefined ? shown : alignCandleChangeToIncome(shown, income));
+    converted.push(income === undefined ? shown : alignCandleChangeToPnl(shown, income));
   }
   return converted;
 }

@@ -36,10 +36,7 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
 }
 
 /** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
-export function alignCandleChangeToIncome<Candle extends PortfolioCandle>(
-  dayCandle: Candle,
-  pnl: number | null,
-): Candle {
+export function alignCandleChangeToPnl<Candle extends PortfolioCandle>(dayCandle: Candle, pnl: number | null): Candle {
   const o = pnl ? dayCandle.c - pnl : dayCandle.o;
   return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: pnl };
 }
@@ -75,7 +72,7 @@ export function buildDailyCandles(
 ): PortfolioCandle[] {
   const days = markLiveCandle(groupPortfolioCandles(hourCandles, '1D'), '1D', now).map((candle) => {
     const view = engine.view(candle.d);
-    return view ? alignCandleChangeToIncome(candle, view.pnl) : candle;
+    return view ? alignCandleChangeToPnl(candle, view.pnl) : candle;
   });
   return addClosedDays(days, hourCandles, from, to);
 }

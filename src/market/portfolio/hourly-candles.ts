@@ -20,7 +20,7 @@ import { PortfolioValuation, type PortfolioCandle } from './valuation';
 
 export type RowsByMarket = Map<MarketKey, readonly StoredCandleRow[]>;
 
-export function createPortfolioValuation(now: number): PortfolioValuation {
+export function createOpenPortfolioValuation(now: number): PortfolioValuation {
   return new PortfolioValuation(engine, {
     now,
     live: QZ.app?.live ?? null,
@@ -93,7 +93,7 @@ function valuePastHours(
     );
     const end = Math.min(to, dayStartMs(addDays(isoDate(new Date(known.next)), days)));
     if (onlyIfQuick && end < to) return null;
-    for (const candle of createPortfolioValuation(now).buildCandles(rows, known.next, end, HOUR))
+    for (const candle of createOpenPortfolioValuation(now).buildCandles(rows, known.next, end, HOUR))
       known.hours.push(candle);
     known.next = end;
   }
@@ -120,14 +120,14 @@ function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean)
   const since = start >= today || to <= today ? start : today;
   const earlier = since > start ? valuePastHours(rows, start, today, now, onlyIfQuick) : null;
   if (since > start && !earlier) return null;
-  return { past: earlier, latest: createPortfolioValuation(now).buildCandles(rows, since, to, HOUR), since };
+  return { past: earlier, latest: createOpenPortfolioValuation(now).buildCandles(rows, since, to, HOUR), since };
 }
 
 /**
  * Returns hourly candles; null while some past hours haven't been valued yet. Each call values more of them, so the
  * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
  */
-export function continueBuildingHourlyCandles(
+export function continueBuildingHourlyPortfolioCandles(
   from: number,
   to: number,
   now: number,
@@ -138,7 +138,7 @@ export function continueBuildingHourlyCandles(
 }
 
 /** Returns daily candles; null in the same cases as `continueBuildingHourlyCandles`. */
-export function continueBuildingDailyCandles(
+export function continueBuildingDailyPortfolioCandles(
   from: number,
   to: number,
   now: number,

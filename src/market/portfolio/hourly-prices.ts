@@ -13,7 +13,7 @@ import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { shouldSplitHourAtMidnight } from './split-midnight-hours';
 
-export type HourlyPriceRow = [t: number, o: number, h: number, l: number, c: number];
+export type OhlcRow = [t: number, o: number, h: number, l: number, c: number];
 
 /** The stored years of each market. Each year is a record of its own. */
 interface StoredIndex {
@@ -37,7 +37,7 @@ interface SingleExchangeHours {
 /** The format of earlier versions, with all prices in one record. */
 interface OldFile {
   v: 1;
-  rows: Record<MarketKey, HourlyPriceRow[]>;
+  rows: Record<MarketKey, OhlcRow[]>;
   tried?: StoredIndex['tried'];
 }
 
@@ -63,14 +63,14 @@ function createTable<Value>(from?: Record<string, Value>): Record<string, Value>
 
 const getYearFileName = (key: MarketKey, year: ChunkId): string => `${FILE}-${convertKeyToFileName(key)}-${year}`;
 
-function isSameRow(a: HourlyPriceRow | undefined, b: HourlyPriceRow): boolean {
+function isSameRow(a: OhlcRow | undefined, b: OhlcRow): boolean {
   return a !== undefined && areArraysShallowEqual(a, b);
 }
 
 export class HourlyPrices {
   private index: StoredIndex | null = null;
   /** The rows of the markets that have been loaded since the app started. */
-  private rowsByMarket = new Map<MarketKey, HourlyPriceRow[]>();
+  private rowsByMarket = new Map<MarketKey, OhlcRow[]>();
   /** How many hours of each market are stored as two rows. */
   private splitHourCounts = new Map<MarketKey, number>();
   /** Years with unsaved changes of completed hours. The current hour alone causes no writing. */
@@ -106,19 +106,19 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
-  private loadRows(key: MarketKey): HourlyPriceRow[] {
+  private loadRows(key: MarketKey): OhlcRow[] {
     const { years } = this.loadIndex();
     let rows = this.rowsByMarket.get(key);
     if (!rows) {
       rows = (years[key] ?? []).flatMap(
-        (year) => arrayOrEmpty(this.storage.load(getYearFileName(key, year))) as HourlyPriceRow[],
+        (year) => arrayOrEmpty(this.storage.load(getYearFileName(key, year))) as OhlcRow[],
       );
       this.rowsByMarket.set(key, rows);
     }
     return rows;
   }
 
-  getRows(key: MarketKey): readonly HourlyPriceRow[] {
+  getRows(key: MarketKey): readonly OhlcRow[] {
     return this.loadRows(key);
   }
 
@@ -172,13 +172,13 @@ export class HourlyPrices {
     this.indexChanged = true;
   }
 
-  mergeRows(key: MarketKey, fresh: readonly HourlyPriceRow[]): void {
+  mergeRows(key: MarketKey, fresh: readonly OhlcRow[]): void {
     if (fresh.length === 0) return;
     const stored = this.loadRows(key);
     const newest = fresh.at(-1)?.[0] ?? 0;
-    const hasEnded = (row: HourlyPriceRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
+    const hasEnded = (row: OhlcRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
     const changed = fresh.filter((row) => hasEnded(row) && !this.hasRow(stored, row));
-    const isNewPart = (row: HourlyPriceRow): boolean =>
+    const isNewPart = (row: OhlcRow): boolean =>
       row[0] % HOUR > 0 && stored[findFirstRowIndexFrom(stored, row[0])]?.[0] !== row[0];
     if (fresh.some(isNewPart)) this.splitHourCounts.delete(key);
     mergeCandleRows(stored, fresh);
@@ -187,7 +187,7 @@ export class HourlyPrices {
     this.revision += 1;
   }
 
-  private hasRow(stored: readonly HourlyPriceRow[], row: HourlyPriceRow): boolean {
+  private hasRow(stored: readonly OhlcRow[], row: OhlcRow): boolean {
     // A market's first response has years of hours, all later than the stored ones. These needn't be searched.
     return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && isSameRow(stored[findFirstRowIndexFrom(stored, row[0])], row);
   }

@@ -2,14 +2,14 @@
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../ex';
 import { sliceRowsByTime, mergeCandleRows } from '../bars/candle-rows';
-import type { HourlyPriceRow } from './hourly-prices';
+import type { OhlcRow } from './hourly-prices';
 import type { MarketKey } from '../types';
 
 export type MinuteInterval = '1m' | '5m' | '15m';
-export type MinuteRows = HourlyPriceRow[] & { partial?: true };
+export type MinuteRows = OhlcRow[] & { partial?: true };
 
 interface CachedMinutes {
-  rows: HourlyPriceRow[];
+  rows: OhlcRow[];
   /** The complete periods, which don't overlap. */
   spans: [from: number, to: number][];
 }
@@ -67,7 +67,7 @@ export async function fineRows(
   const candles = await ex.klinesRange(key, interval, from, to);
   mergeCandleRows(
     cached.rows,
-    candles.map(({ t, o, h, l, c }): HourlyPriceRow => [t, o, h, l, c]),
+    candles.map(({ t, o, h, l, c }): OhlcRow => [t, o, h, l, c]),
   );
   if (!candles.partial) addSpan(cached, from, Math.min(to, now - CHANGEABLE_PERIOD));
   const rows: MinuteRows = sliceRowsByTime(cached.rows, from - 1, to);
@@ -82,13 +82,13 @@ export function getCachedMinuteRows(
   interval: MinuteInterval,
   from: number,
   to: number,
-): HourlyPriceRow[] | null {
+): OhlcRow[] | null {
   const cached = getCacheEntry(key, interval);
   return isComplete(cached, from, Math.min(to, Date.now() - MINUTE_CACHE_MAX_AGE))
     ? sliceRowsByTime(cached.rows, from - 1, to)
     : null;
 }
 
-export function clearMinuteCache(): void {
+export function clearMinuteCandleCache(): void {
   cache.clear();
 }

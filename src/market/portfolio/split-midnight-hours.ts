@@ -57,7 +57,7 @@ function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[
 type FetchMarketCandles = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
 
 /** Downloads a market's hourly candles, split so that each lies within one local day. */
-export async function fetchHoursSplitAtMidnight(
+export async function fetchHourlyCandlesSplitAtMidnight(
   fetchCandles: FetchMarketCandles,
   from: number,
   to: number,

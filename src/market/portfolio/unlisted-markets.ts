@@ -4,7 +4,7 @@
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import type { MarketKey } from '../types';
 
 const FIRST_BACK_OFF = MINUTE;
@@ -14,7 +14,7 @@ const backOffs = new Map<MarketKey, { since: number; ms: number }>();
 
 /** Whether the source responded that it doesn't know the pair. */
 export function isUnknownPairError(error: unknown): boolean {
-  return valueAtPath(error, 'code') === 'bad_symbol' || valueAtPath(error, 'status') === 400;
+  return getValueAtPath(error, 'code') === 'bad_symbol' || getValueAtPath(error, 'status') === 400;
 }
 
 export function isMarketBackingOff(key: MarketKey): boolean {

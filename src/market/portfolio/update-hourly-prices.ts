@@ -8,14 +8,18 @@ import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../requests/foreground';
 import { listMarketsEverHeld, listMarketsHeldToday, startMs } from './held-markets';
-import { GAP_RETRY_INTERVAL, GAP_RETRY_PERIOD, HourlyPrices, type HourlyPriceRow } from './hourly-prices';
+import { GAP_RETRY_INTERVAL, GAP_RETRY_PERIOD, HourlyPrices, type OhlcRow } from './hourly-prices';
 import { failed, pool } from '../requests/job-pool';
 import { rejectOutliers } from '../average/average';
 import { aggregateInfo } from '../average/last-averages';
 import { parse } from '../exchanges/exchanges';
 import { findFirstRowIndexFrom } from '../bars/candle-rows';
 import type { Candle, MarketKey } from '../types';
-import { getStartOfHour, fetchHoursSplitAtMidnight, listMidnightsBetweenFullHours } from './split-midnight-hours';
+import {
+  getStartOfHour,
+  fetchHourlyCandlesSplitAtMidnight,
+  listMidnightsBetweenFullHours,
+} from './split-midnight-hours';
 import {
   isMarketBackingOff,
   isUnknownPairError,
@@ -163,7 +167,7 @@ async function runJob(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
   const ask = (tf: string, since: number, until: number) => ex.klinesRange(key, tf, since, until, { bg: true });
-  const candles = await fetchHoursSplitAtMidnight(ask, from, to).catch((error: unknown) => {
+  const candles = await fetchHourlyCandlesSplitAtMidnight(ask, from, to).catch((error: unknown) => {
     if (to < now || !isUnknownPairError(error)) throw error;
     return null;
   });
@@ -175,7 +179,7 @@ async function runJob(job: HourJob, now: number): Promise<boolean> {
   const known = removeImplausibleHours(key, candles);
   hourlyPrices.mergeRows(
     key,
-    known.map(({ t, o, h, l, c }): HourlyPriceRow => [t, o, h, l, c]),
+    known.map(({ t, o, h, l, c }): OhlcRow => [t, o, h, l, c]),
   );
   hourlyPrices.recordSingleExchangeHours(key, from, candles.find(isFromOneExchange)?.t);
   if (candles.partial || (known.length < candles.length && !isOlderThan(from, GAP_RETRY_PERIOD))) return false;
@@ -233,7 +237,7 @@ export function ensureHourly(since = 0): Promise<boolean> {
  * Whether a coin wasn't traded on a finished day. This is known when the exchanges have responded since then without a
  * price for that day, or when no exchange lists the coin. An unreachable exchange proves nothing.
  */
-export function isMarketUntradedOnDay(key: MarketKey | null, day: Day): boolean {
+export function isCoinKnownUntradedOnDay(key: MarketKey | null, day: Day): boolean {
   if (key === null || hourlyPrices.getDayClose(key, day)) return false;
   return isMarketMarkedUnlisted(key) || ((updatedAt.get(key) ?? 0) >= dayEndMs(day) && !incompleteMarkets.has(key));
 }

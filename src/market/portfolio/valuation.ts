@@ -3,7 +3,7 @@
  * don't explain the whole value of a closed day, because of fees, rounding or the time of an imported report. So each
  * day's candles start at the previous day's closing value and move gradually to the day's own.
  */
-import { getFiatAssetCurrency } from '../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { IntradayHoldings } from '../../diary/ledger/ledger';
 import type { FlowWithOperationRates } from '../../diary/ledger/operation-rates';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
@@ -167,7 +167,7 @@ export class PortfolioValuation {
       const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
-      const before = getFiatAssetCurrency(asset) && this.diary.worthOn(id, addDays(day, -1));
+      const before = getNonDollarFiatCurrency(asset) && this.diary.worthOn(id, addDays(day, -1));
       if (before) held.currencyLoss += quantity * (before - fixedPrice(id));
     }
     return held;

@@ -4,12 +4,12 @@ import { HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import {
   readXmlAttribute,
   findDateInText,
-  formatDayMonthYear,
-  parseFormattedNumber,
+  formatDayAsDdMmYyyy,
+  parseSpaceGroupedNumber,
   withFallback,
 } from './parse-bank-answer';
 
@@ -38,7 +38,7 @@ function createNoRateError(): Error {
 }
 
 function parsePositiveRate(value: unknown): number {
-  const rate = parseFormattedNumber(value);
+  const rate = parseSpaceGroupedNumber(value);
   if (!(rate > 0 && rate < Infinity)) throw createNoRateError();
   return rate;
 }
@@ -51,23 +51,23 @@ function requestMirror(path: string): Promise<unknown> {
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await requestMirror('/daily_json.js');
   return {
-    value: parsePositiveRate(valueAtPath(answer, 'Valute', 'USD', 'Value')),
-    date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
+    value: parsePositiveRate(getValueAtPath(answer, 'Valute', 'USD', 'Value')),
+    date: findDateInText(getValueAtPath(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }
 
 async function onDate(day: string): Promise<number> {
   const answer = await requestMirror(`/archive/${day.replaceAll('-', '/')}/daily_json.js`);
-  return parsePositiveRate(valueAtPath(answer, 'Valute', 'USD', 'Value'));
+  return parsePositiveRate(getValueAtPath(answer, 'Valute', 'USD', 'Value'));
 }
 
 function readSeries(xml: string): DailyRate[] {
   const days: DailyRate[] = [];
   for (const [, attributes = '', inside = ''] of xml.matchAll(/<Record(\s[^>]*)>([\s\S]*?)<\/Record>/g)) {
     const d = findDateInText(readXmlAttribute(attributes, 'Date'));
-    const nominal = parseFormattedNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
-    const v = parseFormattedNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
+    const nominal = parseSpaceGroupedNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
+    const v = parseSpaceGroupedNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
     if (d && v > 0) days.push({ d, v });
   }
   return days.toSorted((a, b) => a.d.localeCompare(b.d));
@@ -75,7 +75,7 @@ function readSeries(xml: string): DailyRate[] {
 
 /** Returns the daily rates of a period, oldest first. In the afternoon the last one is tomorrow's. */
 async function dynamic(from: string, to: string): Promise<DailyRate[]> {
-  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayMonthYear(from, '/')}&date_req2=${formatDayMonthYear(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
+  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayAsDdMmYyyy(from, '/')}&date_req2=${formatDayAsDdMmYyyy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
   if (answer.status !== 200) throw new Error(T('{a}: {b}', { a: T('ЦБ РФ'), b: `HTTP ${answer.status}` }));
   const days = readSeries(answer.text ?? '');
@@ -100,14 +100,14 @@ async function fetchBankQuote(): Promise<OfficialRubleRate> {
 
 async function fetchMirrorQuote(): Promise<OfficialRubleRate> {
   const answer = await requestMirror('/daily_json.js');
-  const dollar = valueAtPath(answer, 'Valute', 'USD');
-  const nominal = parseFormattedNumber(valueAtPath(dollar, 'Nominal')) || 1;
-  const previous = parseFormattedNumber(valueAtPath(dollar, 'Previous')) / nominal;
+  const dollar = getValueAtPath(answer, 'Valute', 'USD');
+  const nominal = parseSpaceGroupedNumber(getValueAtPath(dollar, 'Nominal')) || 1;
+  const previous = parseSpaceGroupedNumber(getValueAtPath(dollar, 'Previous')) / nominal;
   return {
-    v: parsePositiveRate(valueAtPath(dollar, 'Value')) / nominal,
-    date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
+    v: parsePositiveRate(getValueAtPath(dollar, 'Value')) / nominal,
+    date: findDateInText(getValueAtPath(answer, 'Date')) ?? dayNow(),
     prev: previous > 0 ? previous : null,
-    prevDate: findDateInText(valueAtPath(answer, 'PreviousDate')),
+    prevDate: findDateInText(getValueAtPath(answer, 'PreviousDate')),
     hist: null,
     src: 'mirror',
     ts: Date.now(),

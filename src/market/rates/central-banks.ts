@@ -1,12 +1,12 @@
 /** The central banks: the addresses of their rates, and how their responses are read. */
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
-import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import {
   readXmlAttribute,
-  formatDayMonthYear,
+  formatDayAsDdMmYyyy,
   parseXmlElements,
-  parseFormattedNumber,
+  parseSpaceGroupedNumber,
   type RawRate,
   readXmlText,
 } from './parse-bank-answer';
@@ -54,7 +54,7 @@ function readEuroRates(xml: string, code: string): RawRate | null {
   const rates = new Map<string, number>([['EUR', 1]]);
   for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {
     const currency = readXmlAttribute(cube, 'currency');
-    if (currency) rates.set(currency, parseFormattedNumber(readXmlAttribute(cube, 'rate')));
+    if (currency) rates.set(currency, parseSpaceGroupedNumber(readXmlAttribute(cube, 'rate')));
   }
   const dollar = rates.get('USD') ?? 0;
   const own = rates.get(code);
@@ -89,9 +89,9 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     read(answer) {
       const rate: unknown = JSON.parse(answer);
       return {
-        value: valueAtPath(rate, 'Cur_OfficialRate'),
-        nominal: valueAtPath(rate, 'Cur_Scale'),
-        date: valueAtPath(rate, 'Date'),
+        value: getValueAtPath(rate, 'Cur_OfficialRate'),
+        nominal: getValueAtPath(rate, 'Cur_Scale'),
+        date: getValueAtPath(rate, 'Date'),
       };
     },
   },
@@ -99,7 +99,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Казахстана',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${formatDayMonthYear(day)}`,
+    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${formatDayAsDdMmYyyy(day)}`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'item').find(({ inside }) => readXmlText(inside, 'title') === 'USD')?.inside;
       return dollar
@@ -118,8 +118,8 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     url: (day = dayNow()) =>
       `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
-      const dollar = parseRows(answer).find((row) => valueAtPath(row, 'cc') === 'USD');
-      return dollar ? { value: valueAtPath(dollar, 'rate'), date: valueAtPath(dollar, 'exchangedate') } : null;
+      const dollar = parseRows(answer).find((row) => getValueAtPath(row, 'cc') === 'USD');
+      return dollar ? { value: getValueAtPath(dollar, 'rate'), date: getValueAtPath(dollar, 'exchangedate') } : null;
     },
   },
   cbu: {
@@ -128,12 +128,12 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
-      const dollar = parseRows(answer).find((row) => valueAtPath(row, 'Ccy') === 'USD');
+      const dollar = parseRows(answer).find((row) => getValueAtPath(row, 'Ccy') === 'USD');
       return dollar
         ? {
-            value: valueAtPath(dollar, 'Rate'),
-            nominal: valueAtPath(dollar, 'Nominal'),
-            date: valueAtPath(dollar, 'Date'),
+            value: getValueAtPath(dollar, 'Rate'),
+            nominal: getValueAtPath(dollar, 'Nominal'),
+            date: getValueAtPath(dollar, 'Date'),
           }
         : null;
     },
@@ -148,7 +148,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   cbar: {
     name: 'ЦБ Азербайджана',
     archive: true,
-    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${formatDayMonthYear(day)}.xml`,
+    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${formatDayAsDdMmYyyy(day)}.xml`,
     read: readValCurs,
   },
   nbg: {
@@ -159,13 +159,13 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
       `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
       const [day] = parseRows(answer);
-      const currencies = valueAtPath(day, 'currencies');
-      const dollar = Array.isArray(currencies) ? currencies.find((row) => valueAtPath(row, 'code') === 'USD') : null;
+      const currencies = getValueAtPath(day, 'currencies');
+      const dollar = Array.isArray(currencies) ? currencies.find((row) => getValueAtPath(row, 'code') === 'USD') : null;
       if (!dollar) return null;
       return {
-        value: valueAtPath(dollar, 'rate'),
-        nominal: valueAtPath(dollar, 'quantity'),
-        date: valueAtPath(day, 'date') || valueAtPath(dollar, 'validFromDate'),
+        value: getValueAtPath(dollar, 'rate'),
+        nominal: getValueAtPath(dollar, 'quantity'),
+        date: getValueAtPath(day, 'date') || getValueAtPath(dollar, 'validFromDate'),
       };
     },
   },
@@ -174,7 +174,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     archive: true,
     ahead: true,
     url: (day = dayNow()) =>
-      `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${formatDayMonthYear(day)}`,
+      `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${formatDayAsDdMmYyyy(day)}`,
     read: readValCurs,
   },
   nbkr: {
@@ -211,15 +211,15 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     url: (day) => `${POLISH_DOLLAR}${day ? `${day}/` : ''}?format=json`,
     span: (from, to) => `${POLISH_DOLLAR}${from}/${to}/?format=json`,
     read(answer) {
-      const rates = valueAtPath(JSON.parse(answer), 'rates');
+      const rates = getValueAtPath(JSON.parse(answer), 'rates');
       const last: unknown = Array.isArray(rates) ? rates.at(-1) : null;
-      return last ? { value: valueAtPath(last, 'mid'), date: valueAtPath(last, 'effectiveDate') } : null;
+      return last ? { value: getValueAtPath(last, 'mid'), date: getValueAtPath(last, 'effectiveDate') } : null;
     },
   },
   cnb: {
     name: 'Нацбанк Чехии',
     archive: true,
-    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${formatDayMonthYear(day)}` : ''}`,
+    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${formatDayAsDdMmYyyy(day)}` : ''}`,
     read: readCzechTable,
   },
   tcmb: {

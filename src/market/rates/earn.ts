@@ -5,7 +5,7 @@ import { round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
@@ -38,20 +38,20 @@ function parsePositiveNumber(value: unknown): number | null {
 }
 
 function readProduct(row: unknown, group: unknown): EarnProduct {
-  const base = parseNumber(valueAtPath(row, 'baseApr')) ?? 0;
-  const bonus = parseNumber(valueAtPath(row, 'subsidyApr')) ?? 0;
+  const base = parseNumber(getValueAtPath(row, 'baseApr')) ?? 0;
+  const bonus = parseNumber(getValueAtPath(row, 'subsidyApr')) ?? 0;
   return {
-    id: parseText(valueAtPath(row, 'financialId')),
-    cur: (parseText(valueAtPath(row, 'currency')) || parseText(valueAtPath(group, 'currency'))).toUpperCase(),
-    flex: valueAtPath(row, 'investPeriodType') !== 'FIXED' && valueAtPath(row, 'financialType') !== 'FIXED',
-    days: parseNumber(valueAtPath(row, 'fixedInvestPeriodCount')) ?? 0,
+    id: parseText(getValueAtPath(row, 'financialId')),
+    cur: (parseText(getValueAtPath(row, 'currency')) || parseText(getValueAtPath(group, 'currency'))).toUpperCase(),
+    flex: getValueAtPath(row, 'investPeriodType') !== 'FIXED' && getValueAtPath(row, 'financialType') !== 'FIXED',
+    days: parseNumber(getValueAtPath(row, 'fixedInvestPeriodCount')) ?? 0,
     apr: round(base + bonus, 4),
     base,
     bonus,
-    min: parsePositiveNumber(valueAtPath(row, 'minPledgeQuantity')),
-    max: parsePositiveNumber(valueAtPath(row, 'perPledgeMaxQuantity')),
-    newUser: valueAtPath(row, 'memberType') === 'EFTD',
-    soldOut: Boolean(valueAtPath(row, 'soldOut')),
+    min: parsePositiveNumber(getValueAtPath(row, 'minPledgeQuantity')),
+    max: parsePositiveNumber(getValueAtPath(row, 'perPledgeMaxQuantity')),
+    newUser: getValueAtPath(row, 'memberType') === 'EFTD',
+    soldOut: Boolean(getValueAtPath(row, 'soldOut')),
   };
 }
 
@@ -67,11 +67,11 @@ async function mexc(force = false): Promise<EarnProduct[]> {
   if (!force && cachedProducts && !isOlderThan(cachedProducts.ts, KEPT_MS)) return cachedProducts.list;
   const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
   const body = parseResponse(answer);
-  const groups = valueAtPath(body, 'data');
-  if (valueAtPath(body, 'code') !== 0 || !Array.isArray(groups))
-    throw new Error(parseText(valueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
+  const groups = getValueAtPath(body, 'data');
+  if (getValueAtPath(body, 'code') !== 0 || !Array.isArray(groups))
+    throw new Error(parseText(getValueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
   const list = groups.flatMap((group) =>
-    arrayOrEmpty(valueAtPath(group, 'financialProductList')).map((row) => readProduct(row, group)),
+    arrayOrEmpty(getValueAtPath(group, 'financialProductList')).map((row) => readProduct(row, group)),
   );
   cachedProducts = { ts: Date.now(), list };
   return list;

@@ -5,7 +5,7 @@ import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
@@ -46,20 +46,20 @@ function isFresh(kept: CachedAnswer<unknown> | null | undefined): boolean {
 }
 
 function readList(answer: unknown, cur: string): ExchangerBankList {
-  const banks = arrayOrEmpty(valueAtPath(answer, 'banks'))
+  const banks = arrayOrEmpty(getValueAtPath(answer, 'banks'))
     .map((bank) => ({
-      id: parseNumber(valueAtPath(bank, 'id')) ?? 0,
-      name: parseText(valueAtPath(bank, 'name')),
-      type: parseNumber(valueAtPath(bank, 'type')) ?? 0,
+      id: parseNumber(getValueAtPath(bank, 'id')) ?? 0,
+      name: parseText(getValueAtPath(bank, 'name')),
+      type: parseNumber(getValueAtPath(bank, 'type')) ?? 0,
     }))
     .filter(({ id, name }) => id > 0 && name !== '');
-  return { cur, give: valueAtPath(answer, 'give'), banks };
+  return { cur, give: getValueAtPath(answer, 'give'), banks };
 }
 
 function loadBankList(cur: string): CachedAnswer<ExchangerBankList> | undefined {
-  const entry = lists.has(cur) ? null : valueAtPath(store.loadAux(FILE), cur);
-  const moment = parseNumber(valueAtPath(entry, 'at'));
-  if (moment !== null) lists.set(cur, { at: moment, r: readList(valueAtPath(entry, 'r'), cur) });
+  const entry = lists.has(cur) ? null : getValueAtPath(store.loadAux(FILE), cur);
+  const moment = parseNumber(getValueAtPath(entry, 'at'));
+  if (moment !== null) lists.set(cur, { at: moment, r: readList(getValueAtPath(entry, 'r'), cur) });
   return lists.get(cur);
 }
 
@@ -88,9 +88,9 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && isFresh(currencies)) return currencies.r;
   try {
     const answer = await requireServer().fxBanks();
-    const list = arrayOrEmpty(valueAtPath(answer, 'currencies')).map((row) => ({
-      cur: parseText(valueAtPath(row, 'cur')),
-      banks: valueAtPath(row, 'banks'),
+    const list = arrayOrEmpty(getValueAtPath(answer, 'currencies')).map((row) => ({
+      cur: parseText(getValueAtPath(row, 'cur')),
+      banks: getValueAtPath(row, 'banks'),
     }));
     currencies = { at: Date.now(), r: list };
   } catch {
@@ -100,32 +100,32 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
 }
 
 function readSide(side: unknown): BankOffer | null {
-  const rate = parseNumber(valueAtPath(side, 'rate'));
+  const rate = parseNumber(getValueAtPath(side, 'rate'));
   if (rate === null || rate <= 0) return null;
-  const reviews = parseNumber(valueAtPath(side, 'reviews'));
-  return { rate, exch: parseText(valueAtPath(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
+  const reviews = parseNumber(getValueAtPath(side, 'reviews'));
+  return { rate, exch: parseText(getValueAtPath(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
 }
 
 function readLinks(links: unknown): BankRate['links'] {
   return links && typeof links === 'object'
-    ? { buy: parseText(valueAtPath(links, 'buy')), sell: parseText(valueAtPath(links, 'sell')) }
+    ? { buy: parseText(getValueAtPath(links, 'buy')), sell: parseText(getValueAtPath(links, 'sell')) }
     : null;
 }
 
 /** Returns the best prices for buying and selling one USDT through a bank, from exchangers with good reviews. */
 export async function bestRate(bank: number): Promise<BankRate> {
   const answer = await requireServer().fxRate(bank);
-  const named = valueAtPath(answer, 'bank');
+  const named = getValueAtPath(answer, 'bank');
   return {
-    ts: parseNumber(valueAtPath(answer, 't')),
+    ts: parseNumber(getValueAtPath(answer, 't')),
     at: Date.now(),
-    buy: readSide(valueAtPath(answer, 'buy')),
-    sell: readSide(valueAtPath(answer, 'sell')),
-    bank: parseNumber(valueAtPath(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
-    give: valueAtPath(answer, 'give') ?? null,
-    links: readLinks(valueAtPath(answer, 'links')),
-    minReviews: parseNumber(valueAtPath(answer, 'minReviews')),
-    pending: valueAtPath(answer, 'pending') === true,
-    error: parseText(valueAtPath(answer, 'error')) || null,
+    buy: readSide(getValueAtPath(answer, 'buy')),
+    sell: readSide(getValueAtPath(answer, 'sell')),
+    bank: parseNumber(getValueAtPath(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
+    give: getValueAtPath(answer, 'give') ?? null,
+    links: readLinks(getValueAtPath(answer, 'links')),
+    minReviews: parseNumber(getValueAtPath(answer, 'minReviews')),
+    pending: getValueAtPath(answer, 'pending') === true,
+    error: parseText(getValueAtPath(answer, 'error')) || null,
   };
 }

@@ -19,7 +19,7 @@ export function createMissingRateError(): Error {
 }
 
 /** Reads a number such as "1 234,5". Returns NaN for anything else. */
-export function parseFormattedNumber(value: unknown): number {
+export function parseSpaceGroupedNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
     .replace(',', '.');
@@ -36,14 +36,14 @@ export function findDateInText(value: unknown): string | null {
 }
 
 /** Converts "YYYY-MM-DD" to "DD.MM.YYYY". */
-export function formatDayMonthYear(day: string, separator = '.'): string {
+export function formatDayAsDdMmYyyy(day: string, separator = '.'): string {
   return day.split('-').toReversed().join(separator);
 }
 
 /** Returns the units of the currency for one dollar. Throws when the bank's rate is missing or invalid. */
 export function calculateUnitsPerDollar(rate: RawRate): number {
-  const nominal = parseFormattedNumber(rate.nominal);
-  const value = parseFormattedNumber(rate.value) / (nominal > 0 ? nominal : 1);
+  const nominal = parseSpaceGroupedNumber(rate.nominal);
+  const value = parseSpaceGroupedNumber(rate.value) / (nominal > 0 ? nominal : 1);
   if (!(value > 0 && value < Infinity)) throw createMissingRateError();
   return value;
 }

@@ -4,9 +4,9 @@
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../exchanges/adapters/adapter';
-import { createTradingDayLookup } from '../shares/trading-day';
+import { createExchangeLocalDateConverter } from '../shares/trading-day';
 import { createMissingRateError } from './parse-bank-answer';
 import type { DailyRate } from './cbr';
 
@@ -23,15 +23,15 @@ export function buildYahooExchangeRatesUrl(currency: string, from: string, to: s
  * right date in UTC. The current day has the time of its last trade instead.
  */
 export function parseYahooExchangeRates(answer: unknown): DailyRate[] {
-  const result = valueAtPath(answer, 'chart', 'result', 0);
-  const times = valueAtPath(result, 'timestamp');
-  const lastTrade = parseSecondsAsMs(valueAtPath(result, 'meta', 'regularMarketTime'));
+  const result = getValueAtPath(answer, 'chart', 'result', 0);
+  const times = getValueAtPath(result, 'timestamp');
+  const lastTrade = parseSecondsAsMs(getValueAtPath(result, 'meta', 'regularMarketTime'));
   const dayOf = (t: number) =>
-    new Date(t === lastTrade ? createTradingDayLookup(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
+    new Date(t === lastTrade ? createExchangeLocalDateConverter(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
   const closes = new Map<string, number>();
   for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
     const start = parseSecondsAsMs(time);
-    const close = parseNumber(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
+    const close = parseNumber(getValueAtPath(result, 'indicators', 'quote', 0, 'close', i));
     if (start !== null && close !== null && close > 0) closes.set(dayOf(start), close);
   }
   if (closes.size === 0) throw createMissingRateError();

@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
 
-export function isServerEnabled(): boolean {
+export function isServerConfigured(): boolean {
   return QZ.server?.enabled() ?? false;
 }
 

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
-import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 
 /** The time in milliseconds, and the open, high, low and close. These candles have no volume. */
@@ -31,7 +31,7 @@ const MIN_BARS = 2;
 const MAX_BARS = 5000;
 
 /** The error for candles that only TradingView has, when the app doesn't run on Android. */
-export class AndroidOnlyError extends Error {
+export class AndroidAppRequiredError extends Error {
   constructor() {
     super(T('История TradingView доступна в приложении Android'));
   }
@@ -44,7 +44,7 @@ function isRow(row: unknown): row is TradingViewCandleRow {
 export async function history(
   jobs: readonly TradingViewHistoryRequest[],
 ): Promise<Record<string, TradingViewCandleRow[] | { error: string }>> {
-  if (!native.has('tvHistory')) throw new AndroidOnlyError();
+  if (!native.has('tvHistory')) throw new AndroidAppRequiredError();
   const requests = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,
@@ -55,10 +55,10 @@ export async function history(
   if (result.status < 0) throw new Error(result.text || 'TradingView');
   const results = Object.create(null) as Record<string, TradingViewCandleRow[] | { error: string }>;
   for (const [key, answer] of Object.entries(recordOrEmpty(parseJson(result.text)))) {
-    const rows = valueAtPath(answer, 'rows');
+    const rows = getValueAtPath(answer, 'rows');
     results[key] = Array.isArray(rows)
       ? rows.filter(isRow)
-      : { error: parseText(valueAtPath(answer, 'error')) || 'TradingView' };
+      : { error: parseText(getValueAtPath(answer, 'error')) || 'TradingView' };
   }
   return results;
 }

@@ -33,7 +33,7 @@ const observedQuotes = new Map<string, ObservedQuote>();
  * Stores a quote's values and returns the time of its last trade. `quoteValues` are the values that any trade may
  * change. Returns 0 when the price may be from another day.
  */
-export function updateLastTradeTime(ticker: string, quoteValues: readonly unknown[]): number {
+export function recordQuoteAndInferTradeTime(ticker: string, quoteValues: readonly unknown[]): number {
   const now = Date.now();
   const text = String(quoteValues);
   const before = observedQuotes.get(ticker);

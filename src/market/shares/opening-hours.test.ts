@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isExchangePossiblyOpen, findLastSession } from './opening-hours';
+import { isExchangePossiblyOpen, findLastStartedTradingSession } from './opening-hours';
 
 it.each([
   ['NASDAQ:AAPL', '2026-07-06T14:00Z', '2026-07-06', 'in summer an hour earlier', true],
@@ -18,5 +18,8 @@ it.each([
   ['TVC:NI225', '2026-01-12T00:30Z', undefined, 'whose hours nobody knows here', true],
 ])('the last session of %s at %s was that of %s: %s', (ticker, time, date, _why, isOpen) => {
   const moment = Date.parse(time);
-  expect([findLastSession(ticker, moment)?.date, isExchangePossiblyOpen(ticker, moment)]).toEqual([date, isOpen]);
+  expect([findLastStartedTradingSession(ticker, moment)?.date, isExchangePossiblyOpen(ticker, moment)]).toEqual([
+    date,
+    isOpen,
+  ]);
 });

@@ -216,7 +216,7 @@ const cachedSessions = new Map<TradingHours, Map<number, ExchangeSession>>();
 const MAX_CACHED_SESSIONS = 10_000;
 
 /** Returns the last session that began before a moment. Null when the instrument's trading hours aren't known. */
-export function findLastSession(ticker: string, moment: number): ExchangeSession | null {
+export function findLastStartedTradingSession(ticker: string, moment: number): ExchangeSession | null {
   const place = COMMODITY_TICKERS.has(ticker)
     ? COMMODITY_HOURS
     : hoursByExchange.get(ticker.slice(0, ticker.indexOf(':')));
@@ -234,12 +234,14 @@ export function findLastSession(ticker: string, moment: number): ExchangeSession
  * hours aren't known.
  */
 export function isExchangeOpen(ticker: string, moment: number): boolean {
-  return findLastSession(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false;
+  return (
+    findLastStartedTradingSession(ticker, moment)?.hours.some(([from, to]) => from < moment && moment < to) ?? false
+  );
 }
 
 /** Whether the instrument may be traded now. When the trading hours aren't known, this is true on weekdays. */
 export function isExchangePossiblyOpen(ticker: string, now: number): boolean {
-  const session = findLastSession(ticker, now + 1);
+  const session = findLastStartedTradingSession(ticker, now + 1);
   return session
     ? session.hours.some(([from, to]) => from <= now && now < to)
     : !WEEKEND.includes(new Date(now).getUTCDay());

@@ -5,10 +5,10 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
-import { updateLastTradeTime } from './last-trade';
-import { GLOBAL_SCREENER, SCREENER_MARKETS, buildScreenerQuery } from './screener';
+import { recordQuoteAndInferTradeTime } from './last-trade';
+import { GLOBAL_SCREENER, SCREENER_MARKETS, createScreenerRequestBody } from './screener';
 import { requestTradingView } from './tradingview';
 import type { TradingViewQuote } from '../types';
 
@@ -22,21 +22,21 @@ export const notFound: Record<string, number | undefined> = Object.create(null);
 type Quotes = Record<string, TradingViewQuote>;
 
 function readQuote(ticker: string, values: unknown): TradingViewQuote | null {
-  const p = parseNumber(valueAtPath(values, 0));
+  const p = parseNumber(getValueAtPath(values, 0));
   if (p === null) return null;
-  const change = parseNumber(valueAtPath(values, 1));
+  const change = parseNumber(getValueAtPath(values, 1));
   return {
     p,
     ch: change === null ? null : change / 100,
-    chAbs: parseNumber(valueAtPath(values, 2)),
-    name: parseText(valueAtPath(values, 3)),
-    cur: parseText(valueAtPath(values, 4)) || 'USD',
-    type: parseText(valueAtPath(values, 5)),
-    hi: parseNumber(valueAtPath(values, 6)),
-    lo: parseNumber(valueAtPath(values, 7)),
-    open: parseNumber(valueAtPath(values, 8)),
+    chAbs: parseNumber(getValueAtPath(values, 2)),
+    name: parseText(getValueAtPath(values, 3)),
+    cur: parseText(getValueAtPath(values, 4)) || 'USD',
+    type: parseText(getValueAtPath(values, 5)),
+    hi: parseNumber(getValueAtPath(values, 6)),
+    lo: parseNumber(getValueAtPath(values, 7)),
+    open: parseNumber(getValueAtPath(values, 8)),
     ts: Date.now(),
-    tradedAt: updateLastTradeTime(ticker, [p, valueAtPath(values, 6), valueAtPath(values, 7)]),
+    tradedAt: recordQuoteAndInferTradeTime(ticker, [p, getValueAtPath(values, 6), getValueAtPath(values, 7)]),
   };
 }
 
@@ -44,14 +44,14 @@ async function requestScreener(
   market: string,
   tickers: readonly string[],
 ): Promise<[ticker: string, quote: TradingViewQuote][]> {
-  const rows = valueAtPath(
-    await requestTradingView(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, buildScreenerQuery(tickers)),
+  const rows = getValueAtPath(
+    await requestTradingView(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, createScreenerRequestBody(tickers)),
     'data',
   );
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
-    const ticker = parseText(valueAtPath(row, 's'));
-    const quote = ticker ? readQuote(ticker, valueAtPath(row, 'd')) : null;
+    const ticker = parseText(getValueAtPath(row, 's'));
+    const quote = ticker ? readQuote(ticker, getValueAtPath(row, 'd')) : null;
     return quote ? [[ticker, quote] as [string, TradingViewQuote]] : [];
   });
 }

@@ -23,6 +23,6 @@ export const SCREENER_MARKETS = [
 
 const COLUMNS = ['close', 'change', 'change_abs', 'description', 'currency', 'type', 'high', 'low', 'open'] as const;
 
-export function buildScreenerQuery(tickers: readonly string[]) {
+export function createScreenerRequestBody(tickers: readonly string[]) {
   return { symbols: { tickers, query: { types: [] } }, columns: COLUMNS };
 }

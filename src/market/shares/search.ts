@@ -1,6 +1,6 @@
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 import { requestTradingView } from './tradingview';
 
@@ -29,24 +29,24 @@ function getFirstText(...values: unknown[]): string {
 }
 
 function readResult(row: unknown): TradingViewSearchResult {
-  const symbol = removeHighlights(valueAtPath(row, 'symbol'));
+  const symbol = removeHighlights(getValueAtPath(row, 'symbol'));
   const prefix = getFirstText(
-    valueAtPath(row, 'prefix'),
-    valueAtPath(row, 'exchange'),
-    valueAtPath(row, 'source2', 'id'),
-    valueAtPath(row, 'source_id'),
+    getValueAtPath(row, 'prefix'),
+    getValueAtPath(row, 'exchange'),
+    getValueAtPath(row, 'source2', 'id'),
+    getValueAtPath(row, 'source_id'),
   );
-  const specs = valueAtPath(row, 'typespecs');
+  const specs = getValueAtPath(row, 'typespecs');
   return {
     tv: prefix ? `${prefix}:${symbol}` : symbol,
     symbol,
-    name: removeHighlights(valueAtPath(row, 'description')) || symbol,
-    type: parseText(valueAtPath(row, 'type')),
+    name: removeHighlights(getValueAtPath(row, 'description')) || symbol,
+    type: parseText(getValueAtPath(row, 'type')),
     typespecs: Array.isArray(specs) ? specs.map(parseText).join(',') : '',
-    exchange: parseText(valueAtPath(row, 'exchange')) || prefix,
-    cur: parseText(valueAtPath(row, 'currency_code')),
-    country: parseText(valueAtPath(row, 'country')),
-    logo: getFirstText(valueAtPath(row, 'logoid'), valueAtPath(row, 'base-currency-logoid')) || null,
+    exchange: parseText(getValueAtPath(row, 'exchange')) || prefix,
+    cur: parseText(getValueAtPath(row, 'currency_code')),
+    country: parseText(getValueAtPath(row, 'country')),
+    logo: getFirstText(getValueAtPath(row, 'logoid'), getValueAtPath(row, 'base-currency-logoid')) || null,
   };
 }
 
@@ -56,7 +56,7 @@ export async function search(words: string): Promise<TradingViewSearchResult[]> 
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
     '&search_type=undefined&domain=production&sort_by_country=US';
   const answer = await requestTradingView(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
-  const rows = Array.isArray(answer) ? answer : valueAtPath(answer, 'symbols');
+  const rows = Array.isArray(answer) ? answer : getValueAtPath(answer, 'symbols');
   const found = new Map<string, TradingViewSearchResult>();
   for (const row of Array.isArray(rows) ? rows : []) {
     const one = readResult(row);

@@ -2,14 +2,14 @@
  * Finds the trading day of Yahoo Finance's daily candles. A finished day has the time of its opening and the current
  * one that of its last trade, so only the date can be used.
  */
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 
 /**
  * Returns a function that converts a moment to its date in the exchange's time zone, as that date's midnight in UTC.
  */
-export function createTradingDayLookup(yahooChart: unknown): (t: number) => number {
-  const timeZone = parseText(valueAtPath(yahooChart, 'meta', 'exchangeTimezoneName')) || 'UTC';
+export function createExchangeLocalDateConverter(yahooChart: unknown): (t: number) => number {
+  const timeZone = parseText(getValueAtPath(yahooChart, 'meta', 'exchangeTimezoneName')) || 'UTC';
   const calendar = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' });
   return (t) => {
     const [month = 1, day, year = 1970] = calendar.format(t).split('/').map(Number);

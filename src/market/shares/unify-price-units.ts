@@ -4,7 +4,7 @@
  * correction, a share would seem to lose nearly all its value and regain it the next day.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import type { CandleRow } from '../types';
 
@@ -31,7 +31,7 @@ function convertToUnitsOf(p: number, known: number): number {
  */
 function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>
-    parseNumber(valueAtPath(meta, name)),
+    parseNumber(getValueAtPath(meta, name)),
   );
   return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
 }
@@ -39,7 +39,7 @@ function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
 /** Converts all prices to the units of the latest price, which may be pence. The rows must be in ascending order. */
 export function unifyPriceUnits(rows: CandleRow[], yahooMeta: unknown): CandleRow[] {
   const last = rows.at(-1);
-  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(yahooMeta, 'currency')))) return rows;
+  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(getValueAtPath(yahooMeta, 'currency')))) return rows;
   let known = getPriceInKnownUnits(yahooMeta, last);
   return rows
     .toReversed()

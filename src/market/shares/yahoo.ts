@@ -3,13 +3,13 @@ import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../requests/job-pool';
 import { parseVolume } from '../bars/candle-rows';
 import { align, getTimeframeLengthMs } from '../bars/timeframes';
 import { unifyPriceUnits } from './unify-price-units';
-import { createTradingDayLookup } from './trading-day';
+import { createExchangeLocalDateConverter } from './trading-day';
 import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
 import { splitTimeRange } from '../bars/paged-candles';
 
@@ -61,43 +61,43 @@ async function requestChart(symbol: string, query: string, timeoutMs: number): P
     throw new YahooSymbolNotFoundError('Yahoo HTTP 404');
   }
   if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
-  return valueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
+  return getValueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
 }
 
 function readColumn(result: unknown, name: string): unknown[] {
-  const list = valueAtPath(result, 'indicators', 'quote', 0, name);
+  const list = getValueAtPath(result, 'indicators', 'quote', 0, name);
   return Array.isArray(list) ? list : [];
 }
 
 async function quote(symbol: string): Promise<YahooQuote> {
   const result = await requestChart(symbol, 'range=1d&interval=5m&includePrePost=false', 12_000);
-  const meta = valueAtPath(result, 'meta');
-  const p = parseNumber(valueAtPath(meta, 'regularMarketPrice'));
+  const meta = getValueAtPath(result, 'meta');
+  const p = parseNumber(getValueAtPath(meta, 'regularMarketPrice'));
   if (p === null) throw new Error(`Yahoo: ${symbol}`);
   const before =
-    parseNumber(valueAtPath(meta, 'chartPreviousClose')) ?? parseNumber(valueAtPath(meta, 'previousClose'));
+    parseNumber(getValueAtPath(meta, 'chartPreviousClose')) ?? parseNumber(getValueAtPath(meta, 'previousClose'));
   return {
     p,
     ch: before ? p / before - 1 : null,
     chAbs: before ? p - before : null,
-    hi: parseNumber(valueAtPath(meta, 'regularMarketDayHigh')),
-    lo: parseNumber(valueAtPath(meta, 'regularMarketDayLow')),
+    hi: parseNumber(getValueAtPath(meta, 'regularMarketDayHigh')),
+    lo: parseNumber(getValueAtPath(meta, 'regularMarketDayLow')),
     open:
       readColumn(result, 'open')
         .map(parseNumber)
         .find((value) => value !== null) ?? null,
     // Yahoo's code for pence is "GBp", which could be mistaken for pounds.
-    cur: parseText(valueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
+    cur: parseText(getValueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
     type: 'index',
-    name: parseText(valueAtPath(meta, 'longName')) || parseText(valueAtPath(meta, 'shortName')) || symbol,
+    name: parseText(getValueAtPath(meta, 'longName')) || parseText(getValueAtPath(meta, 'shortName')) || symbol,
     ts: Date.now(),
-    tradedAt: 1000 * (parseNumber(valueAtPath(meta, 'regularMarketTime')) ?? 0),
+    tradedAt: 1000 * (parseNumber(getValueAtPath(meta, 'regularMarketTime')) ?? 0),
     src: 'yahoo',
   };
 }
 
 function readCandleRows(result: unknown): CandleRow[] {
-  const times = valueAtPath(result, 'timestamp');
+  const times = getValueAtPath(result, 'timestamp');
   if (!Array.isArray(times)) return [];
   const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) =>
     readColumn(result, name),
@@ -115,13 +115,15 @@ function readCandleRows(result: unknown): CandleRow[] {
     ];
     return [row];
   });
-  return unifyPriceUnits(rows, valueAtPath(result, 'meta'));
+  return unifyPriceUnits(rows, getValueAtPath(result, 'meta'));
 }
 
 function readSplits(result: unknown): ShareSplit[] {
-  const dayOf = createTradingDayLookup(result);
-  return Object.values(recordOrEmpty(valueAtPath(result, 'events', 'splits'))).flatMap((split) => {
-    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => parseNumber(valueAtPath(split, name)));
+  const dayOf = createExchangeLocalDateConverter(result);
+  return Object.values(recordOrEmpty(getValueAtPath(result, 'events', 'splits'))).flatMap((split) => {
+    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) =>
+      parseNumber(getValueAtPath(split, name)),
+    );
     return date && many && one ? [[dayOf(date * 1000), many / one] as const] : [];
   });
 }
@@ -131,7 +133,7 @@ function readSplits(result: unknown): ShareSplit[] {
  * separate candle and is then added to its week.
  */
 function readLongCandleRows(result: unknown, tf: '1D' | '1W'): CandleRow[] {
-  const dayOf = createTradingDayLookup(result);
+  const dayOf = createExchangeLocalDateConverter(result);
   const bars = new Map<number, CandleRow>();
   for (const [stamp, o, h, l, c, v] of readCandleRows(result)) {
     const t = align(dayOf(stamp), tf);

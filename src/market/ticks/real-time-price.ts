@@ -7,7 +7,7 @@ import { clamp } from '../../foundation/helpers';
 import { isOlderThan } from '../../foundation/time/age';
 import { QZ } from '../../foundation/qz';
 import { MINUTE } from '../../foundation/time/durations';
-import { getMarketQuote, type TimedPrice } from '../archive/price-changes';
+import { getInstrumentQuote, type TimedPrice } from '../archive/price-changes';
 import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
 import type { Instrument, InstrumentKey } from '../types';
 
@@ -22,14 +22,14 @@ const MAX_DIFFERENCE = 0.03;
 /** `at`: when the price was first known. */
 type PriceListener = (key: InstrumentKey, price: number, at: number) => void;
 
-const prices = new Map<InstrumentKey, RealTimePrice>();
+const prices = new Map<InstrumentKey, RealTimePriceFeed>();
 const listeners = new Set<PriceListener>();
 
 function isNearOne(ratio: number): boolean {
   return Math.abs(ratio - 1) <= MAX_DIFFERENCE;
 }
 
-export class RealTimePrice {
+export class RealTimePriceFeed {
   /** The price that listeners received last. */
   latest: TimedPrice | null = null;
   private quote: TimedPrice | null = null;
@@ -59,7 +59,7 @@ export class RealTimePrice {
 
   /** Reads the latest quote that the app has received. */
   refresh(): void {
-    const quote = getMarketQuote(this.inst);
+    const quote = getInstrumentQuote(this.inst);
     if (quote) this.updateFromQuote(quote);
   }
 
@@ -167,8 +167,8 @@ export class RealTimePrice {
 export const adjustChangeToPrice = (price: number, change: number, originalPrice: number): number =>
   ((1 + change) * price) / originalPrice - 1;
 
-export function getRealTimePrice(inst: Instrument): RealTimePrice {
-  const price = prices.get(inst.key) ?? new RealTimePrice(inst);
+export function getRealTimePriceFeed(inst: Instrument): RealTimePriceFeed {
+  const price = prices.get(inst.key) ?? new RealTimePriceFeed(inst);
   prices.set(inst.key, price);
   if (!price.latest) price.refresh();
   return price;

@@ -6,7 +6,7 @@ export const MAX = 20_000;
 const SLACK = 2000;
 
 /** The last trades of one coin in ascending order. All of them are from the same exchange. */
-export class RecentTrades {
+export class RecentMarketTrades {
   trades: LiveTrade[] = [];
   /** The exchange's id; empty before the first trade. */
   ex = '';

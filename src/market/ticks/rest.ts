@@ -2,8 +2,8 @@
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
-import { valueAtPath } from '../../foundation/type-guards';
-import { parseCandles as readCandles, readCandleFields, parseText } from '../exchanges/adapters/adapter';
+import { getValueAtPath } from '../../foundation/type-guards';
+import { parseCandles as readCandles, readOhlcvRow, parseText } from '../exchanges/adapters/adapter';
 import { klinesRange } from '../average/candles';
 import { type LiveTrade, parseMexcTrade, parseOkxTrade } from './trades';
 import type { Candle } from '../types';
@@ -18,8 +18,8 @@ function requestDirectly(url: string): Promise<unknown> {
 }
 
 function readOkxRows(answer: unknown): unknown[] {
-  const data = valueAtPath(answer, 'data');
-  if (parseText(valueAtPath(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
+  const data = getValueAtPath(answer, 'data');
+  if (parseText(getValueAtPath(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
   return data;
 }
 
@@ -57,7 +57,7 @@ async function fetchOkxSecondCandles(
   let path = `candles?${query}&limit=300`;
   for (let page = 0; page < PAGES; page++) {
     const candles = readCandles(
-      readOkxRows(await requestDirectly(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(readCandleFields),
+      readOkxRows(await requestDirectly(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(readOhlcvRow),
     );
     take(candles);
     const oldest = candles[0]?.t;

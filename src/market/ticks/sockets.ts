@@ -1,6 +1,6 @@
 /** The WebSocket addresses and messages of the exchanges that stream trades, in the order in which they are tried. */
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 import { parseBinanceTrade, parseBitgetTrade, parseBybitTrade, type LiveTrade, parseOkxTrade } from './trades';
 
@@ -16,7 +16,7 @@ export interface TradeSocket {
 const PREFERRED = 'qz-ticks-ws';
 
 function readRows(message: unknown): unknown[] | null {
-  const data = valueAtPath(message, 'data');
+  const data = getValueAtPath(message, 'data');
   return Array.isArray(data) ? data : null;
 }
 
@@ -27,7 +27,8 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trades' ? readRows(message)?.flatMap(parseOkxTrade) : null) ?? null,
+      (getValueAtPath(message, 'arg', 'channel') === 'trades' ? readRows(message)?.flatMap(parseOkxTrade) : null) ??
+      null,
   },
   {
     id: 'bybit',
@@ -35,7 +36,7 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
     ping: JSON.stringify({ op: 'ping' }),
     trades: (message) =>
-      (parseText(valueAtPath(message, 'topic')).startsWith('publicTrade.')
+      (parseText(getValueAtPath(message, 'topic')).startsWith('publicTrade.')
         ? readRows(message)?.flatMap(parseBybitTrade)
         : null) ?? null,
   },
@@ -45,7 +46,7 @@ export const WS: readonly TradeSocket[] = [
     // The address already subscribes to the trades. This request only causes a response when the pair has no trades.
     subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
     ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
-    trades: (message) => (valueAtPath(message, 'e') === 'aggTrade' ? parseBinanceTrade(message) : null),
+    trades: (message) => (getValueAtPath(message, 'e') === 'aggTrade' ? parseBinanceTrade(message) : null),
   },
   {
     id: 'bitget',
@@ -54,7 +55,7 @@ export const WS: readonly TradeSocket[] = [
       JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trade' ? readRows(message)?.flatMap(parseBitgetTrade) : null) ??
+      (getValueAtPath(message, 'arg', 'channel') === 'trade' ? readRows(message)?.flatMap(parseBitgetTrade) : null) ??
       null,
   },
 ];
@@ -62,9 +63,9 @@ export const WS: readonly TradeSocket[] = [
 /** Whether the exchange refuses to send the trades of this pair, or refuses the user's region. */
 export function isSubscriptionRejected(message: unknown): boolean {
   return (
-    valueAtPath(message, 'event') === 'error' ||
-    valueAtPath(message, 'success') === false ||
-    valueAtPath(message, 'error') != null
+    getValueAtPath(message, 'event') === 'error' ||
+    getValueAtPath(message, 'success') === false ||
+    getValueAtPath(message, 'error') != null
   );
 }
 
@@ -74,6 +75,6 @@ export function order(): TradeSocket[] {
   return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
 }
 
-export function storePreferredSocket(exchangeId: string): void {
+export function storePreferredSocketExchange(exchangeId: string): void {
   if (getLocalItem(PREFERRED) !== exchangeId) setLocalItem(PREFERRED, exchangeId);
 }

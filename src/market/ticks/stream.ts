@@ -2,8 +2,8 @@ import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { connectToTradeStream, type TradeConnection } from './trade-connection';
 import { startTradePolling } from './poll';
-import { order, storePreferredSocket, type TradeSocket } from './sockets';
-import { RecentTrades } from './recent-trades';
+import { order, storePreferredSocketExchange, type TradeSocket } from './sockets';
+import { RecentMarketTrades } from './recent-trades';
 import type { LiveTrade } from './trades';
 
 export type TradeListener = (trades: LiveTrade[]) => void;
@@ -18,8 +18,8 @@ const MAX_SOCKET_RETRY_MS = 30 * SOCKET_RETRY_MS;
  * The live trades of one coin, which all its charts share. They come from the first exchange whose stream works, or
  * from polling when none does.
  */
-export class TradeStream {
-  readonly tape = new RecentTrades();
+export class CoinTradeStream {
+  readonly tape = new RecentMarketTrades();
   readonly listeners = new Set<{ hear: TradeListener }>();
   closeTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly sockets: readonly TradeSocket[] = order();
@@ -94,7 +94,7 @@ export class TradeStream {
   private handleFirstTrades(exchange: string): void {
     this.failures = 0;
     this.stopPolling();
-    storePreferredSocket(exchange);
+    storePreferredSocketExchange(exchange);
     this.useExchange(exchange);
   }
 

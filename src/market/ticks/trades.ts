@@ -1,5 +1,5 @@
 /** Reads the trades of several exchanges into one common form. */
-import { valueAtPath } from '../../foundation/type-guards';
+import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
@@ -15,7 +15,7 @@ export interface LiveTrade {
 }
 
 /** Returns the coin of a pair against USDT, such as BTC for "BTC-USDT", "btcusdt" and "BTCUSDT". */
-export function getTradedCoin(symbol: string): string {
+export function getUsdtPairCoin(symbol: string): string {
   return symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, '');
 }
 
@@ -29,12 +29,12 @@ interface FieldNames {
 
 function createTradeParser(ex: string, fields: FieldNames) {
   return (row: unknown): LiveTrade[] => {
-    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => parseNumber(valueAtPath(row, name)));
+    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => parseNumber(getValueAtPath(row, name)));
     if (!t || t < 0 || !p || p < 0 || q == null || q < 0) return [];
     // Some exchanges send no trade ids. Time, price and quantity then identify the trade.
     const id =
-      parseText(valueAtPath(row, fields.id)) ||
-      [fields.t, fields.p, fields.q].map((name) => parseText(valueAtPath(row, name))).join(':');
+      parseText(getValueAtPath(row, fields.id)) ||
+      [fields.t, fields.p, fields.q].map((name) => parseText(getValueAtPath(row, name))).join(':');
     return [{ t, p, q, buy: fields.buy(row), id: ex + id, ex }];
   };
 }
@@ -44,33 +44,33 @@ export const parseOkxTrade = createTradeParser('okx', {
   p: 'px',
   q: 'sz',
   id: 'tradeId',
-  buy: (row) => valueAtPath(row, 'side') === 'buy',
+  buy: (row) => getValueAtPath(row, 'side') === 'buy',
 });
 export const parseBybitTrade = createTradeParser('bybit', {
   t: 'T',
   p: 'p',
   q: 'v',
   id: 'i',
-  buy: (row) => valueAtPath(row, 'S') === 'Buy',
+  buy: (row) => getValueAtPath(row, 'S') === 'Buy',
 });
 export const parseBinanceTrade = createTradeParser('binance', {
   t: 'T',
   p: 'p',
   q: 'q',
   id: 'a',
-  buy: (row) => valueAtPath(row, 'm') === false,
+  buy: (row) => getValueAtPath(row, 'm') === false,
 });
 export const parseBitgetTrade = createTradeParser('bitget', {
   t: 'ts',
   p: 'price',
   q: 'size',
   id: 'tradeId',
-  buy: (row) => valueAtPath(row, 'side') === 'buy',
+  buy: (row) => getValueAtPath(row, 'side') === 'buy',
 });
 export const parseMexcTrade = createTradeParser('mexc', {
   t: 'time',
   p: 'price',
   q: 'qty',
   id: 'id',
-  buy: (row) => valueAtPath(row, 'isBuyerMaker') === false,
+  buy: (row) => getValueAtPath(row, 'isBuyerMaker') === false,
 });

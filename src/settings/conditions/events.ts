@@ -4,7 +4,7 @@ import { clamp, pad } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
 import { appendIdIfMissing } from '../device-record';
-import { config, storedConditions, now } from './stored-conditions';
+import { config, storedOwnerSettings, now } from './stored-conditions';
 import type { ScheduledEvent } from './parse-conditions';
 
 /**
@@ -22,7 +22,7 @@ export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time:
   return clamp(Math.min(...edges) - time + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
 }
 
-export const isBannerDismissed = (id: string): boolean => storedConditions.get().dismissed.includes(id);
+export const isBannerDismissed = (id: string): boolean => storedOwnerSettings.get().dismissed.includes(id);
 
 /** The events with a banner that are on now and that the user hasn't closed. */
 export function banners(at = now()): ScheduledEvent[] {
@@ -32,7 +32,9 @@ export function banners(at = now()): ScheduledEvent[] {
 
 /** Closes a banner permanently. */
 export function dismiss(id: string): void {
-  storedConditions.change({ dismissed: appendIdIfMissing(storedConditions.get().dismissed, id, MAX_DISMISSED_IDS) });
+  storedOwnerSettings.change({
+    dismissed: appendIdIfMissing(storedOwnerSettings.get().dismissed, id, MAX_DISMISSED_IDS),
+  });
   QZ.emit('cond', { dismissed: id });
 }
 

@@ -39,7 +39,7 @@ export interface Announcement {
 
 type Revision = string | number | null;
 
-export interface ServiceState {
+export interface MaintenanceAndAnnouncements {
   maintenance: Maintenance | null;
   /** The only announcement, from an older server that sends no list. */
   notice: Announcement | null;
@@ -51,13 +51,13 @@ export interface ServiceState {
   cond: Revision;
 }
 
-export interface ServerConditions {
+export interface OwnerSettings {
   rev: Revision;
   at: EpochMilliseconds | null;
   items: Record<string, unknown>;
   events: ScheduledEvent[];
   season: string;
-  service: ServiceState | null;
+  service: MaintenanceAndAnnouncements | null;
 }
 
 /** The latest moment that a `Date` can represent. */
@@ -121,7 +121,7 @@ function readMaintenance(data: unknown): Maintenance | null {
   return { on: true, text: stringOrEmpty(text), until: parseTimestamp(until) || null, bypass: bypass === true };
 }
 
-export function parseServiceState(data: unknown): ServiceState | null {
+export function parseMaintenanceAndAnnouncements(data: unknown): MaintenanceAndAnnouncements | null {
   if (!isRecord(data)) return null;
   return {
     maintenance: readMaintenance(data['maintenance']),
@@ -133,7 +133,7 @@ export function parseServiceState(data: unknown): ServiceState | null {
   };
 }
 
-export function parseServerConditions(data: unknown): ServerConditions | null {
+export function parseOwnerSettings(data: unknown): OwnerSettings | null {
   if (!isRecord(data) || !isRecord(data['items'])) return null;
   return {
     rev: parseRevision(data['rev']),
@@ -141,6 +141,6 @@ export function parseServerConditions(data: unknown): ServerConditions | null {
     items: data['items'],
     events: parseList(data['events'], readEvent) ?? [],
     season: stringOrEmpty(data['season']),
-    service: parseServiceState(data['service']),
+    service: parseMaintenanceAndAnnouncements(data['service']),
   };
 }

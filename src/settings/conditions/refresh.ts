@@ -3,10 +3,10 @@ import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { config, storedConditions, CONDITIONS_RECORD, now } from './stored-conditions';
+import { config, storedOwnerSettings, CONDITIONS_RECORD, now } from './stored-conditions';
 import { banners, getDelayUntilEventCheck } from './events';
-import { parseServerConditions, parseServiceState } from './parse-conditions';
-import { getSeasonOrDefault } from './visibility';
+import { parseOwnerSettings, parseMaintenanceAndAnnouncements } from './parse-conditions';
+import { getThemeSeasonOrDefault } from './visibility';
 
 const MAX_AGE = 30 * MINUTE;
 
@@ -23,7 +23,7 @@ export function sig(): string {
     Object.keys(cfg.items).toSorted(),
     banners().map(({ id }) => id),
     cfg.service,
-    getSeasonOrDefault(cfg),
+    getThemeSeasonOrDefault(cfg),
   ]);
 }
 
@@ -43,19 +43,19 @@ function scheduleCheck(): void {
 
 function runCheck(): void {
   emitChange();
-  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void refreshServerConditions(true);
+  if (isOlderThan(storedOwnerSettings.get().at, MAX_AGE)) void refreshOwnerSettings(true);
   else scheduleCheck();
 }
 
 /** Stores the conditions from a response and returns whether anything has changed. */
 function storeConditions(response: unknown, sentAt: number): boolean {
-  const cfg = parseServerConditions(response);
+  const cfg = parseOwnerSettings(response);
   if (!cfg) return false;
   const at = Date.now();
   const before = getCurrentState();
   // The server's time is assumed to be from halfway between request and response.
-  const skew = cfg.at === null ? storedConditions.get().skew : Math.round(cfg.at - (sentAt + at) / 2);
-  storedConditions.change({ cfg, skew, at });
+  const skew = cfg.at === null ? storedOwnerSettings.get().skew : Math.round(cfg.at - (sentAt + at) / 2);
+  storedOwnerSettings.change({ cfg, skew, at });
   return getCurrentState() !== before;
 }
 
@@ -73,26 +73,27 @@ async function requestConditions(): Promise<boolean> {
  * Fetches the conditions if they are older than 30 minutes or `force` is set. Returns whether anything has changed, and
  * never throws.
  */
-export function refreshServerConditions(force = false): Promise<boolean> {
-  if (!server.enabled() || !(force || isOlderThan(storedConditions.get().at, MAX_AGE))) return Promise.resolve(false);
+export function refreshOwnerSettings(force = false): Promise<boolean> {
+  if (!server.enabled() || !(force || isOlderThan(storedOwnerSettings.get().at, MAX_AGE)))
+    return Promise.resolve(false);
   return (pendingFetch ??= requestConditions());
 }
 
 /** Fetches the conditions if the service state announces a newer revision. */
-export function refreshServerConditionsIfRevised(): void {
+export function refreshOwnerSettingsIfRevised(): void {
   const cfg = config();
   const announcedRevision = cfg?.service?.cond ?? null;
-  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshServerConditions(true);
+  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshOwnerSettings(true);
 }
 
 /** Stores the service state and returns whether it has changed. */
 export function setService(data: unknown): boolean {
   const cfg = config();
-  const service = parseServiceState(data);
+  const service = parseMaintenanceAndAnnouncements(data);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
-  if (changed) storedConditions.change({ cfg: { ...cfg, service } });
-  refreshServerConditionsIfRevised();
+  if (changed) storedOwnerSettings.change({ cfg: { ...cfg, service } });
+  refreshOwnerSettingsIfRevised();
   if (changed) QZ.emit('cond', { service: true });
   return changed;
 }
@@ -101,12 +102,12 @@ export function setService(data: unknown): boolean {
 export function start(): void {
   lastState = getCurrentState();
   scheduleCheck();
-  void refreshServerConditions(true);
+  void refreshOwnerSettings(true);
 }
 
 export function onResume(): void {
   emitChange();
-  void refreshServerConditions();
+  void refreshOwnerSettings();
 }
 
 QZ.on('cond', () => {
@@ -119,4 +120,4 @@ QZ.on('aux:changed', (name) => {
   scheduleCheck();
 });
 // A pending request belongs to the former session, so another one follows it.
-QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshServerConditions(true)));
+QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshOwnerSettings(true)));

@@ -4,10 +4,10 @@
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { createDeviceRecord } from '../device-record';
-import { type ServerConditions, parseTimestamp, parseServerConditions, parseTextList } from './parse-conditions';
+import { type OwnerSettings, parseTimestamp, parseOwnerSettings, parseTextList } from './parse-conditions';
 
-interface StoredConditions {
-  cfg: ServerConditions | null;
+interface StoredOwnerSettings {
+  cfg: OwnerSettings | null;
   /** How far the server's clock is ahead of the device's, in milliseconds. */
   skew: number;
   /** When the conditions were received, by the device's clock. */
@@ -19,10 +19,10 @@ interface StoredConditions {
 /** The name of the record in the device's storage. */
 export const CONDITIONS_RECORD = 'qz-conditions';
 
-export const storedConditions = createDeviceRecord<StoredConditions>(
+export const storedOwnerSettings = createDeviceRecord<StoredOwnerSettings>(
   CONDITIONS_RECORD,
   ({ cfg, skew, at, dismissed }) => ({
-    cfg: parseServerConditions(cfg),
+    cfg: parseOwnerSettings(cfg),
     skew: parseTimestamp(skew) ?? 0,
     at: parseTimestamp(at),
     dismissed: parseTextList(dismissed),
@@ -30,11 +30,11 @@ export const storedConditions = createDeviceRecord<StoredConditions>(
 );
 
 /** The stored conditions, or null if none were received yet. */
-export function config(): ServerConditions | null {
-  return storedConditions.get().cfg;
+export function config(): OwnerSettings | null {
+  return storedOwnerSettings.get().cfg;
 }
 
 /** The current time by the server's clock. */
 export function now(): EpochMilliseconds {
-  return Date.now() + storedConditions.get().skew;
+  return Date.now() + storedOwnerSettings.get().skew;
 }

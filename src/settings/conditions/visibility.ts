@@ -1,6 +1,6 @@
 /** Decides which themes and parts of the app users see, and in which season. */
 import { isRecord } from '../../foundation/type-guards';
-import type { ServerConditions } from './parse-conditions';
+import type { OwnerSettings } from './parse-conditions';
 
 export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
 export const SEASONS: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
@@ -17,14 +17,14 @@ export interface FeatureState {
   admin: boolean;
 }
 
-export function isVisibleToUsers(ownerSettings: ServerConditions | null, themeOrFeatureId: string): boolean {
+export function isVisibleToUsers(ownerSettings: OwnerSettings | null, themeOrFeatureId: string): boolean {
   const item = ownerSettings?.items[themeOrFeatureId];
   const show = isRecord(item) && item['show'];
   return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(themeOrFeatureId);
 }
 
 export function getFeatureState(
-  ownerSettings: ServerConditions | null,
+  ownerSettings: OwnerSettings | null,
   featureName: string,
   isAdmin: boolean,
 ): FeatureState {
@@ -37,6 +37,6 @@ export function getFeatureState(
   return { id, visible, open: visible, hidden, admin: isAdmin };
 }
 
-export function getSeasonOrDefault(ownerSettings: ServerConditions | null): string {
+export function getThemeSeasonOrDefault(ownerSettings: OwnerSettings | null): string {
   return ownerSettings && SEASONS.includes(ownerSettings.season) ? ownerSettings.season : 'autumn';
 }

@@ -7,14 +7,14 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { SIGNED_OUT_TEXTS, isSignedOutByServer } from '../notices/signed-out';
 import { isSignedIn } from './groups';
-import { getCloudSyncText } from './summaries';
+import { getEnabledCloudSyncText } from './summaries';
 
 function renderSyncState(): Markup {
   const { conflict, newer, error } = cloud.status();
   if (conflict) return html`<span class="set-sync warn">${T('Не сохраняется: выберите, какие данные оставить')}</span>`;
   if (newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
   if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
-  return html`<span class="set-sync">${getCloudSyncText()}</span>`;
+  return html`<span class="set-sync">${getEnabledCloudSyncText()}</span>`;
 }
 
 function renderSignedOutText(): Markup {

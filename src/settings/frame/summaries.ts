@@ -9,13 +9,13 @@ import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import { type SettingsGroupId, isSignedIn } from './groups';
-import { joinWithMiddleDots, formatExchangeRate, getRateSourceName } from '../texts';
+import { joinWithMiddleDots, formatExchangeRate, getExchangeRateSourceName } from '../texts';
 import { curSym } from '../../foundation/text/money';
 import { relTime } from '../../foundation/time/date-text';
 
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
-export function getCloudSyncText(): string {
+export function getEnabledCloudSyncText(): string {
   const savedAt = cloud.status().savedAt;
   return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
@@ -38,7 +38,7 @@ function money(): string {
   const [code] = getNationalDisplayCurrencies();
   return joinWithMiddleDots(
     ...engine.curList().map((one) => curSym(one)),
-    code && `${getRateSourceName(code, engine.fxSrc(code))} ${formatExchangeRate(code, engine.rate(code))}`,
+    code && `${getExchangeRateSourceName(code, engine.fxSrc(code))} ${formatExchangeRate(code, engine.rate(code))}`,
   );
 }
 
@@ -69,7 +69,7 @@ function about(): string {
 }
 
 export const GROUP_SUMMARIES: Readonly<Record<SettingsGroupId, (settings: Settings) => string>> = {
-  account: () => joinWithMiddleDots(server.user()?.mail, getCloudSyncText()),
+  account: () => joinWithMiddleDots(server.user()?.mail, getEnabledCloudSyncText()),
   look,
   money,
   quotes: ({ pollSec }) => joinWithMiddleDots(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),

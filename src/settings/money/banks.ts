@@ -34,7 +34,7 @@ export async function loadExchangerCurrenciesOnce(): Promise<void> {
 }
 
 /** Returns null until the server has sent the list of currencies. */
-export function hasExchangerBanks(currencyCode: string): boolean | null {
+export function hasExchangerBanksIfKnown(currencyCode: string): boolean | null {
   return exchangerCurrencies?.includes(currencyCode) ?? null;
 }
 

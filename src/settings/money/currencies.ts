@@ -11,7 +11,7 @@ import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
 import { listCurrencyCountryNames } from '../../market/rates/countries';
 import { saveSettings } from '../frame/page';
-import { joinWithMiddleDots, formatExchangeRate, getRateSourceName } from '../texts';
+import { joinWithMiddleDots, formatExchangeRate, getExchangeRateSourceName } from '../texts';
 import { refreshRates } from './refresh-rates';
 import { renderSearchablePicker, type PickerItem } from './picker';
 import { haptic } from '../../foundation/ui/elements';
@@ -25,7 +25,7 @@ function describeCurrency(currencyCode: string): string {
   if (currencyCode === 'USDC') return T('По цене USDC на биржах');
   if (currencyCode === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
   return joinWithMiddleDots(
-    getRateSourceName(currencyCode, engine.fxSrc(currencyCode)),
+    getExchangeRateSourceName(currencyCode, engine.fxSrc(currencyCode)),
     formatExchangeRate(currencyCode, engine.rate(currencyCode)),
   );
 }
@@ -88,7 +88,7 @@ function listCurrenciesToAdd(all: readonly CurrencyInfo[]): PickerItem[] {
   return all.filter(({ code: currencyCode }) => !engine.curList().includes(currencyCode)).map(createPickerItem);
 }
 
-export function openCurrencyPicker(): void {
+export function openAddDisplayCurrencySheet(): void {
   const { compare } = new Intl.Collator(i18n.LOCALE[i18n.lang]);
   renderSearchablePicker(openSheet({ title: T('Добавить валюту') }), {
     search: { id: 'cur-q', placeholder: T('Страна или валюта') },

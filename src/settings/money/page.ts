@@ -1,11 +1,11 @@
 /** The settings page for the display currencies and the sources of their exchange rates. */
 import { app } from '../../app/app';
 import { renderSettingColumns } from '../../app/kit/setting-rows';
-import type { RateKind } from '../../app/rates/fx-errors';
+import type { RateSourceKind } from '../../app/rates/fx-errors';
 import type { RateSource } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { FiatConfig } from '../../diary/types';
-import { readExactNumber } from '../../forms/fields/form-fields';
+import { readExactNumberOrNaN } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
@@ -14,7 +14,7 @@ import { saveSettings, type SettingsPage } from '../frame/page';
 import { getNationalDisplayCurrencies } from '../frame/summaries';
 import { getExchangerQuote, refreshRateWithToast, refreshRates } from './refresh-rates';
 import { loadExchangerCurrenciesOnce, openBankPicker } from './banks';
-import { openCurrencyPicker, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
+import { openAddDisplayCurrencySheet, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
 import { renderRateCard } from './rate-card';
 import './money.css';
@@ -64,9 +64,9 @@ export const money: SettingsPage = {
   clickHandlers: {
     fxmode: createCurrencyHandler(selectRateSource),
     fxbank: openBankPicker,
-    fxload: createCurrencyHandler<RateKind>(refreshRateWithToast),
+    fxload: createCurrencyHandler<RateSourceKind>(refreshRateWithToast),
     bcgo: createCurrencyHandler(openExchangerSite),
-    curadd: openCurrencyPicker,
+    curadd: openAddDisplayCurrencySheet,
     curdel: removeDisplayCurrency,
     dcur(displayCur) {
       haptic();
@@ -77,7 +77,7 @@ export const money: SettingsPage = {
   },
   onFieldEntered(field) {
     const currencyCode = field.dataset['fxman'];
-    const manual = field instanceof HTMLInputElement ? readExactNumber(field) : null;
+    const manual = field instanceof HTMLInputElement ? readExactNumberOrNaN(field) : null;
     if (currencyCode && manual !== null && manual > 0 && Number.isFinite(manual))
       saveCurrencyConfig(currencyCode, { manual }, T('Курс сохранён'));
   },

@@ -2,8 +2,8 @@
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
-import type { RateKind } from '../../app/rates/fx-errors';
-import { getRateSource } from '../../app/rates/rate-source';
+import type { RateSourceKind } from '../../app/rates/fx-errors';
+import { getBankOrMarketRateSource } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate, BankOffer } from '../../diary/types';
 import { formatNumberForInput } from '../../forms/fields/number-format';
@@ -20,7 +20,7 @@ import {
   renderSettingsWarning,
 } from '../texts';
 import { getExchangerQuote } from './refresh-rates';
-import { hasExchangerBanks } from './banks';
+import { hasExchangerBanksIfKnown } from './banks';
 import { seg } from '../../foundation/ui/choices';
 import { curSym } from '../../foundation/text/money';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
@@ -30,19 +30,19 @@ function createElementId(name: string, currencyCode: string): string {
   return currencyCode === 'RUB' ? name : `${name}-${currencyCode}`;
 }
 
-function describeMissingRate(currencyCode: string, kind: RateKind): string {
+function describeMissingRate(currencyCode: string, kind: RateSourceKind): string {
   const e = app.fxError(currencyCode, kind);
   return e ? T('Не загружен: {e}', { e }) : T('не загружен');
 }
 
-function renderRefreshButton(currencyCode: string, kind: RateKind): Markup {
+function renderRefreshButton(currencyCode: string, kind: RateSourceKind): Markup {
   return html`<button type="button" class="btn sm" data-fxload="${currencyCode}|${kind}">${T('Обновить')}</button>`;
 }
 
 function describeOfficialRate(currencyCode: string): string {
   const rate = engine.fxLive(currencyCode).cb;
   if (!rate?.value) return describeMissingRate(currencyCode, 'cb');
-  const source = getRateSource(currencyCode);
+  const source = getBankOrMarketRateSource(currencyCode);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
   return joinWithMiddleDots(
     T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(currencyCode)}`, d: fmtDate(rate.date) }),
@@ -107,7 +107,7 @@ function renderOffers(currencyCode: string, bankName: string): Markup {
 }
 
 function renderExchangerRows(currencyCode: string): MarkupPart {
-  if (hasExchangerBanks(currencyCode) === false) {
+  if (hasExchangerBanksIfKnown(currencyCode) === false) {
     const s = getOfficialSourceName(currencyCode);
     return renderSettingContentRow(
       renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),

@@ -1,7 +1,7 @@
 /** Refreshes an exchange rate at the user's request and shows the outcome. */
 import { app } from '../../app/app';
-import type { RateKind } from '../../app/rates/fx-errors';
-import { getRateSource } from '../../app/rates/rate-source';
+import type { RateSourceKind } from '../../app/rates/fx-errors';
+import { getBankOrMarketRateSource } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -29,7 +29,7 @@ function describeOfficialOutcome(currencyCode: string, hasFailed: boolean): Outc
   return [
     joinWithMiddleDots(
       T('Курс: {v}', { v: formatExchangeRate(currencyCode, rate.value) }),
-      cb.srcName(rate.src || getRateSource(currencyCode)),
+      cb.srcName(rate.src || getBankOrMarketRateSource(currencyCode)),
     ),
     'ok',
   ];
@@ -50,7 +50,7 @@ export async function refreshRates(): Promise<void> {
   redrawSettingsPage();
 }
 
-export async function refreshRateWithToast(currencyCode: string, kind: RateKind): Promise<void> {
+export async function refreshRateWithToast(currencyCode: string, kind: RateSourceKind): Promise<void> {
   const startedAt = Date.now();
   const { bank } = engine.fiatCfg(currencyCode);
   await refreshRates();

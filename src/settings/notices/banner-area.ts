@@ -11,9 +11,9 @@ import type { Maintenance, ScheduledEvent } from '../conditions/parse-conditions
 import { joinWithMiddleDots } from '../texts';
 import { maintenance } from './maintenance';
 import { handleSafariNoticeClick, renderSafariNotice } from './safari';
-import { renderDismissButton, renderNoticeIcon, openStrip, formatMaintenanceEnd } from './notice-sheets';
+import { renderDismissButton, renderNoticeIcon, openStrip, describeMaintenanceEnd } from './notice-sheets';
 import { signinClick, signinHtml } from './sign-ins';
-import { handleSignedOutClick, renderSignedOutNotice } from './signed-out';
+import { handleSignedOutNoticeClick, renderSignedOutNotice } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -24,7 +24,10 @@ function getMaintenanceTexts({ text, until, bypass }: Maintenance): [title: stri
     return [T('Серверы отключены для пользователей'), T('Вы администратор — у вас всё работает.') + told];
   }
   const what = text || T('Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.');
-  return [T('Технические работы на сервере'), joinWithMiddleDots(what, until !== null && formatMaintenanceEnd(until))];
+  return [
+    T('Технические работы на сервере'),
+    joinWithMiddleDots(what, until !== null && describeMaintenanceEnd(until)),
+  ];
 }
 
 export function stripHtml(): Markup {
@@ -50,7 +53,7 @@ export function bannerHtml(): Markup {
 }
 
 function handleClick(event: Event): void {
-  if (signinClick(event) || handleSignedOutClick(event) || handleSafariNoticeClick(event)) return;
+  if (signinClick(event) || handleSignedOutNoticeClick(event) || handleSafariNoticeClick(event)) return;
   const closed = findClosestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
   if (findClosestTarget(event, '[data-maintenance]')) openStrip();
   else if (findClosestTarget(event, '[data-themes]')) app.go('themes');

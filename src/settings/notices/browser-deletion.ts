@@ -5,14 +5,14 @@ import { pf } from '../../app/pf';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { isSafari } from '../../foundation/is-safari';
+import { hasSafariEngine } from '../../foundation/is-safari';
 
 export const getDeletionWarning = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
 
 /** Whether the browser may delete the diary. Safari keeps the data of apps on the home screen. */
-export function canBrowserDeleteDiary(): boolean {
+export function canBrowserDeleteOnlyDiaryCopy(): boolean {
   const { standalone } = navigator as Navigator & { standalone?: boolean };
-  if (!isSafari() || native.available || server.signedIn()) return false;
+  if (!hasSafariEngine() || native.available || server.signedIn()) return false;
   if (standalone || matchMedia('(display-mode: standalone)').matches) return false;
   const db = engine.get();
   return pf.count() > 1 || (db !== null && hasDiaryContent({ db }));

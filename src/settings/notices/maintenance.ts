@@ -31,13 +31,13 @@ export function down(): boolean {
 }
 
 /** Stores the response to a request that the server has refused because of a maintenance. */
-export function recordMaintenanceResponse(responseBody: unknown): void {
+export function recordMaintenanceRefusal(responseBody: unknown): void {
   const { text, until } = recordOrEmpty(responseBody);
   lastRefusal = { at: Date.now(), text: stringOrEmpty(text), until: parseTimestamp(until) };
 }
 
 /** Forgets the response. Returns whether there was one. */
-export function clearMaintenanceResponse(): boolean {
+export function clearMaintenanceRefusal(): boolean {
   const was = lastRefusal !== null;
   lastRefusal = null;
   return was;

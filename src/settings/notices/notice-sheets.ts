@@ -28,7 +28,7 @@ let shownMaintenance: string | null = null;
 /** The maintenance's sheet, which closes when the maintenance ends. */
 let maintenanceSheet: Sheet | null = null;
 
-export function formatMaintenanceEnd(until: EpochMilliseconds): string {
+export function describeMaintenanceEnd(until: EpochMilliseconds): string {
   const end = new Date(until);
   const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
   return T('Ориентировочно до {t}', { t });
@@ -74,7 +74,7 @@ function showMaintenance({ text, until, bypass }: Maintenance): void {
   );
   const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
   const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
-    ${until !== null && html`<p class="notice-until">${formatMaintenanceEnd(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
+    ${until !== null && html`<p class="notice-until">${describeMaintenanceEnd(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
   maintenanceSheet = openNoticeSheet(T('Технические работы'), renderNoticeIcon('cloud', 'warn'), body);
 }
 
@@ -109,12 +109,12 @@ export function show(): void {
   }
 }
 
-export function enableNoticeSheets(): void {
+export function allowMaintenanceAndAnnouncementSheets(): void {
   isEnabled = true;
 }
 
 /** Allows the maintenance, and the announcements that are shown at every start, to be shown again. */
-export function forgetShownNotices(): void {
+export function forgetNoticesShownSinceStart(): void {
   shownAnnouncementIds.clear();
   shownMaintenance = null;
 }

@@ -5,14 +5,14 @@ import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { isBannerDismissed } from '../conditions/events';
-import { getDeletionWarning, canBrowserDeleteDiary } from './browser-deletion';
+import { getDeletionWarning, canBrowserDeleteOnlyDiaryCopy } from './browser-deletion';
 import { renderDismissButton, renderNoticeIcon } from './notice-sheets';
 
 const NOTICE_ID = 'safari-deletes';
 
 export function renderSafariNotice(): MarkupPart {
   return (
-    canBrowserDeleteDiary() &&
+    canBrowserDeleteOnlyDiaryCopy() &&
     !isBannerDismissed(NOTICE_ID) &&
     html`<section class="card strip">${renderNoticeIcon('shield', 'warn')}
     <div class="strip-t"><b>${getDeletionWarning()}</b><small>${T('Без аккаунта данные хранятся только на этом устройстве.')}</small></div>

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import {
-  resetFormerAccountSyncState,
+  resetSignedOutAccountSyncState,
   recordPortfolioCreatedWhileSignedOut,
   handleSessionEnded,
   replaceStoredAccount,
@@ -20,16 +20,16 @@ test.each([
   [
     'a portfolio was created and deleted',
     agreed,
-    () => (recordPortfolioCreatedWhileSignedOut('new'), resetFormerAccountSyncState('new')),
+    () => (recordPortfolioCreatedWhileSignedOut('new'), resetSignedOutAccountSyncState('new')),
     MERGES,
   ],
   [
     'an older portfolio was deleted',
     agreed,
-    () => (recordPortfolioCreatedWhileSignedOut('new'), resetFormerAccountSyncState('main')),
+    () => (recordPortfolioCreatedWhileSignedOut('new'), resetSignedOutAccountSyncState('main')),
     ASKS,
   ],
-  ['a copy was restored', agreed, () => resetFormerAccountSyncState(), ASKS],
+  ['a copy was restored', agreed, () => resetSignedOutAccountSyncState(), ASKS],
   ['a choice was still open', { ...agreed, conflict }, () => {}, ASKS],
 ])('the notice says at once whether the next sign-in merges both sides: %s', (_, sync, done, text) => {
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);

@@ -5,7 +5,7 @@
 import { accountForms } from '../../account/account-forms';
 import { account } from '../../account/client/account-record';
 import { shouldMergeAtSignIn } from '../../account/sync/decide-sync-step';
-import { getSyncState } from '../../account/sync/sync-state';
+import { ensureSyncState } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
@@ -22,7 +22,7 @@ export const SIGNED_OUT_TEXTS = {
    * diary to keep.
    */
   so: (): string =>
-    shouldMergeAtSignIn(getSyncState(account().former ?? {}))
+    shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))
       ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
@@ -40,7 +40,7 @@ export function renderSignedOutNotice(): MarkupPart {
 }
 
 /** Returns whether the click was inside the notice. */
-export function handleSignedOutClick(event: Event): boolean {
+export function handleSignedOutNoticeClick(event: Event): boolean {
   if (!findClosestTarget(event, '[data-signedout]')) return false;
   if (findClosestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });
   return true;

@@ -10,11 +10,11 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
 import { config, now } from '../conditions/stored-conditions';
 import { CHECK_DELAY_MARGIN } from '../conditions/events';
-import { parseServiceState } from '../conditions/parse-conditions';
-import { refreshServerConditionsIfRevised, refreshServerConditions, setService } from '../conditions/refresh';
+import { parseMaintenanceAndAnnouncements } from '../conditions/parse-conditions';
+import { refreshOwnerSettingsIfRevised, refreshOwnerSettings, setService } from '../conditions/refresh';
 import { current, list, getNextAnnouncementChangeTime } from './announcements';
-import { down, clearMaintenanceResponse, maintenance, recordMaintenanceResponse } from './maintenance';
-import { enableNoticeSheets, forgetShownNotices, show } from './notice-sheets';
+import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
+import { allowMaintenanceAndAnnouncementSheets, forgetNoticesShownSinceStart, show } from './notice-sheets';
 
 /** After so long in the background, announcements are shown as at a new start. */
 const RESTART_AFTER = 30 * MINUTE;
@@ -46,8 +46,8 @@ function updateMarketRoute(): void {
 async function pollMaintenance(): Promise<void> {
   if (document.hidden) return;
   updateMarketRoute();
-  await refreshServerConditions(true);
-  if (config()?.service?.maintenance === null) clearMaintenanceResponse();
+  await refreshOwnerSettings(true);
+  if (config()?.service?.maintenance === null) clearMaintenanceRefusal();
   handleStateChange();
 }
 
@@ -75,14 +75,14 @@ function handleStateChange(): void {
   show();
 }
 
-function storeServiceState(response: unknown): boolean {
-  const service = isRecord(response) && response['same'] !== true ? parseServiceState(response) : null;
+function storeMaintenanceAndAnnouncements(response: unknown): boolean {
+  const service = isRecord(response) && response['same'] !== true ? parseMaintenanceAndAnnouncements(response) : null;
   if (!service?.rev) {
     // The conditions that the last service state announced may not have been fetched because of an error.
-    refreshServerConditionsIfRevised();
+    refreshOwnerSettingsIfRevised();
     return false;
   }
-  const ended = !service.maintenance && clearMaintenanceResponse();
+  const ended = !service.maintenance && clearMaintenanceRefusal();
   const stored = setService(service);
   if (ended) handleStateChange();
   return stored;
@@ -96,10 +96,10 @@ export async function check(): Promise<boolean> {
   checkedAt = Date.now();
   const query = cfg.service?.rev ? `?rev=${encodeURIComponent(cfg.service.rev)}` : '';
   try {
-    return storeServiceState(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
+    return storeMaintenanceAndAnnouncements(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // An older server without this path sends the service state together with the conditions.
-    if ((error as ResponseError).status === 404) void refreshServerConditions();
+    if ((error as ResponseError).status === 404) void refreshOwnerSettings();
     return false;
   } finally {
     isChecking = false;
@@ -112,14 +112,14 @@ export async function check(): Promise<boolean> {
 export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
     const wasDown = down();
-    recordMaintenanceResponse(error.body);
+    recordMaintenanceRefusal(error.body);
     if (!wasDown) handleStateChange();
   } else if (
     !error &&
     !PATHS_OPEN_DURING_MAINTENANCE.some((open) => path.startsWith(open)) &&
-    clearMaintenanceResponse()
+    clearMaintenanceRefusal()
   ) {
-    void refreshServerConditions(true);
+    void refreshOwnerSettings(true);
     handleStateChange();
   }
 }
@@ -129,17 +129,17 @@ function checkSignIns(force: boolean): void {
 }
 
 /** If the app was started offline, there are no conditions yet, so they are fetched first. */
-function pollServiceState(): void {
-  if (!document.hidden) void (config() ? check() : refreshServerConditions(true));
+function pollMaintenanceAndAnnouncements(): void {
+  if (!document.hidden) void (config() ? check() : refreshOwnerSettings(true));
 }
 
 /** Starts the regular requests. Called when the app has started. */
 export function start(): void {
-  enableNoticeSheets();
+  allowMaintenanceAndAnnouncementSheets();
   lastSignature = null;
   handleStateChange();
   void check();
-  serviceTimer ??= setInterval(pollServiceState, page.QZ_SVC_POLL_MS || MINUTE);
+  serviceTimer ??= setInterval(pollMaintenanceAndAnnouncements, page.QZ_SVC_POLL_MS || MINUTE);
   checkSignIns(true);
 }
 
@@ -148,7 +148,7 @@ export function onPause(): void {
 }
 
 export function onResume(): void {
-  if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) forgetShownNotices();
+  if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) forgetNoticesShownSinceStart();
   pausedAt = null;
   if (serviceTimer === undefined) return;
   // Announcements may have begun or ended meanwhile without a change of the service state.

@@ -19,7 +19,7 @@ import { joinWithMiddleDots } from '../texts';
 import { latest } from '../release-notes/notes';
 import { full } from '../release-notes/notes-sheets';
 import { available } from '../update/check-for-update';
-import { renderAppHeader } from '../app-header';
+import { renderAppLogoAndName } from '../app-header';
 import { sheet } from '../update/update-sheet';
 import { wipe } from './wipe';
 
@@ -75,7 +75,7 @@ export const about: SettingsPage = {
     const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
     return renderSettingColumns(
       [
-        renderSettingCard({ key: 'version' }, renderSettingContentRow(renderAppHeader('Jovimar', [version]))),
+        renderSettingCard({ key: 'version' }, renderSettingContentRow(renderAppLogoAndName('Jovimar', [version]))),
         renderSettingCard({}, [
           renderUpdateRow(),
           renderLink('whatsnew', renderSettingIcon('note'), T('Что нового'), changes),

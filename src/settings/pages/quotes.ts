@@ -8,7 +8,7 @@ import {
   renderSettingRow,
   renderSettingSwitch,
 } from '../../app/kit/setting-rows';
-import { readDesktopAppSettings, describeTrayMode } from '../../app/kit/background-alerts';
+import { readTrayAndAutostartSettings, describeTrayMode } from '../../app/kit/background-alerts';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
@@ -66,7 +66,7 @@ function renderRouteCard(): MarkupPart {
 
 function renderDesktopCard(): MarkupPart {
   if (!native.desktop) return null;
-  const { tray, autostart } = readDesktopAppSettings();
+  const { tray, autostart } = readTrayAndAutostartSettings();
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
   const hidden = T('Приложение стартует свёрнутым в трей');
   return renderSettingCard({ title: 'Windows' }, [

@@ -6,7 +6,7 @@ import { runAllOrLogErrors } from '../../app/run-or-log-error';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
 import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
-import { readPortfolio } from '../../diary/registry/portfolio-files';
+import { readClosedPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -60,7 +60,7 @@ async function wipeDevice(): Promise<boolean> {
   alerts.pullNative();
   pf.wipeAll();
   const outcomes = await Promise.all([store.clear(), startNewDiary()]);
-  return outcomes.every(Boolean) && !ids.some(readPortfolio);
+  return outcomes.every(Boolean) && !ids.some(readClosedPortfolio);
 }
 
 export async function wipe(): Promise<void> {

@@ -6,7 +6,7 @@ import { native } from '../../foundation/native';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { tour } from '../../views/tour/tour';
-import { renderAppHeader } from '../app-header';
+import { renderAppLogoAndName } from '../app-header';
 import { cmp } from '../update/versions';
 import { collectReleaseNoteLines } from './select-notes';
 import { latest, note, NOTES, type ReleaseNote } from './notes';
@@ -58,7 +58,7 @@ export function show(version?: string, since = ''): Sheet {
   }).map(([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`);
   return openSheet({
     title: T('Что нового в {v}', { v: shown.v }),
-    body: html`${renderAppHeader(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    body: html`${renderAppLogoAndName(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
     buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, createCloseButton(T('Понятно'))],
   });
 }

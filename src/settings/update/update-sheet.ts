@@ -8,7 +8,7 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { renderAppHeader } from '../app-header';
+import { renderAppLogoAndName } from '../app-header';
 import { renderHint, renderSettingsWarning } from '../texts';
 import { available, check, canInstallInApp, updateRecord, hasLastUpdateCheckSucceeded } from './check-for-update';
 import {
@@ -117,7 +117,7 @@ function renderMarkup(asking: CheckState, logo: Markup): Markup {
     T('Установлена версия {v}', { v: app.version || '—' }),
     checkedAt !== null && T('Проверено {t}', { t: relTime(checkedAt) }),
   ];
-  return html`${renderAppHeader('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${renderCheckState(asking)}</div><div class="upd-step">${build && renderOffer(build)}</div>
+  return html`${renderAppLogoAndName('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${renderCheckState(asking)}</div><div class="upd-step">${build && renderOffer(build)}</div>
     <button type="button" class="btn" data-upd="check">${icon('refresh')}${T('Проверить обновления')}</button>`;
 }
 

@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { displayCur } from '../../app/rates/display-currency';
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Mood } from '../mood/moods';
@@ -30,7 +30,7 @@ export function renderMoodIcon(theme: MoodTheme, key: string): Markup {
 
 export function renderMoodSourceChoice(theme: MoodTheme): Markup {
   const sources = [
-    ['market', chooseUnambiguousPhrase('По рынку', 'Вслед за рынком')],
+    ['market', choosePhraseForAmbiguousWord('По рынку', 'Вслед за рынком')],
     ['fixed', 'Своё'],
   ] as const;
   return renderChoice(theme, 'src', sources, 'market');

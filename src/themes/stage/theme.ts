@@ -7,7 +7,7 @@
  * are listed in `../page/sections.ts`, and a row in `tests/themes/animated-themes.ts` has its contrast and its frame
  * rate tested. Autumn and winter share `sky/`, and football and Petersburg share `scene/`.
  */
-import { hasUnclosedDays } from '../../app/days/pending-today-change';
+import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { skin } from '../../app/appearance/skins';
 import { displayCur } from '../../app/rates/display-currency';
@@ -143,7 +143,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
         if (!showsMood() || hiddenWin() || areNoticesDisabled() || QZ.setup?.isOpen()) return false;
         // On a diary's first day the change is the market's, not the user's. While earlier days aren't closed, the
         // change spans several days.
-        if (!liveView || !engine.lastClosed() || hasUnclosedDays(liveView.d)) return false;
+        if (!liveView || !engine.lastClosed() || hasUnclosedDaysBefore(liveView.d)) return false;
         const { ret } = moodState;
         if (ret === null || !isMoodMatchingChange(mood, ret)) return false;
         showStatusToast(

@@ -8,7 +8,7 @@ import { sum } from '../../foundation/lists';
 import { formatMoney } from '../../foundation/text/money';
 import { closeEntirePosition, executeOrder } from './fill';
 import {
-  findFundsError,
+  findInsufficientFundsError,
   getFreeFunds,
   isLossLimitedToMargin,
   getPositionLiquidationPrice,
@@ -19,15 +19,15 @@ import {
 import { notifyPaperAccountListeners } from './account-events';
 import {
   type BracketPrices,
-  createEntryOrder,
+  createOrderFromRequest,
   findBracketError,
-  parseQuantity,
+  normalizeQuantity,
   setBrackets,
   findPositionBracketError,
 } from './orders';
 import {
-  getRemainingDeposit,
-  isFiniteAmount,
+  getUnwithdrawnDeposit,
+  isNumberWithinAmountLimit,
   isLeverage,
   getLeverage,
   getMarginMode,
@@ -39,9 +39,9 @@ import {
   isPositiveNumber,
   getSideSign,
 } from './record';
-import { shouldApplySplit, applySplit, createInstrumentSplit } from './splits';
-import { type TickOutcome, type PriceTick, processPriceTick } from './tick';
-import { getUnpaidOrderText } from './texts';
+import { shouldApplySplit, applySplitToAccount, createInstrumentSplit } from './splits';
+import { type TickOutcome, type PriceTick, applyPriceToOrdersAndPosition } from './tick';
+import { getUnaffordableOrderText } from './texts';
 import type * as Paper from './types';
 import type { Fill, Order, MaybePrice, GetPrice, OrderResult } from './types';
 
@@ -50,7 +50,7 @@ function createRefusal(error: string): OrderResult {
 }
 
 function getTimeOrNow(time: number | undefined): number {
-  return isFiniteAmount(time) ? time : Date.now();
+  return isNumberWithinAmountLimit(time) ? time : Date.now();
 }
 
 export class Account {
@@ -99,7 +99,7 @@ export class Account {
 
   /** Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first. */
   getDeposit(): number {
-    return getRemainingDeposit(this.d);
+    return getUnwithdrawnDeposit(this.d);
   }
 
   /** Returns the leverage of new positions. An open position keeps its own. */
@@ -139,7 +139,7 @@ export class Account {
 
   /** Returns why a trade can't be paid for, or an empty text if it can. */
   afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: GetPrice): string {
-    return findFundsError(this.d, { key, side, qty, price }, this.free(priceOf));
+    return findInsufficientFundsError(this.d, { key, side, qty, price }, this.free(priceOf));
   }
 
   unrealized(key: string, price: MaybePrice): number {
@@ -164,7 +164,7 @@ export class Account {
 
   /** Sets the fee in percent of a trade's value. */
   setFee(rate: number): boolean {
-    if (!isFiniteAmount(rate) || rate < 0 || rate > 1) return false;
+    if (!isNumberWithinAmountLimit(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
     return this.recordUserChange('fee').ok;
   }
@@ -183,7 +183,7 @@ export class Account {
    */
   deposit(amount: number, priceOf?: GetPrice): OrderResult {
     const { d: record } = this;
-    if (!isFiniteAmount(amount) || amount === 0) return createRefusal(T('Введите сумму больше нуля'));
+    if (!isNumberWithinAmountLimit(amount) || amount === 0) return createRefusal(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : createRefusal(T('Сначала укажите депозит'));
     if (
       amount < 0 &&
@@ -229,7 +229,7 @@ export class Account {
   /** Places an order. A market order is executed immediately. */
   place(request: Paper.OrderRequest): OrderResult {
     if (!this.funded()) return { ...createRefusal(T('Сначала укажите депозит в панели под графиком')), fund: true };
-    const order = createEntryOrder(this.d, request, getTimeOrNow(request.t));
+    const order = createOrderFromRequest(this.d, request, getTimeOrNow(request.t));
     if (typeof order === 'string') return createRefusal(order);
     const { mkt } = request;
     this.d.orders.push(order);
@@ -248,7 +248,7 @@ export class Account {
     const order = this.openOrders().find((open) => open.id === id);
     if (!order) return createRefusal(T('Не удалось выставить ордер'));
     if (price != null && !isPositiveNumber(price)) return createRefusal(T('Введите цену больше нуля'));
-    if (qty != null && parseQuantity(qty) === 0) return createRefusal(T('Введите количество больше нуля'));
+    if (qty != null && normalizeQuantity(qty) === 0) return createRefusal(T('Введите количество больше нуля'));
     // The new price must suit the order's own take profit and stop loss, as it had to when the order was placed.
     const refusal = order.role
       ? price && isPositiveNumber(mkt) && this.wrongSide(order.key, order.role, price, mkt)
@@ -256,7 +256,7 @@ export class Account {
     if (refusal) return createRefusal(refusal);
     const at = getTimeOrNow(t);
     if (price != null) Object.assign(order, { price, movedAt: at });
-    if (qty != null) order.qty = parseQuantity(qty);
+    if (qty != null) order.qty = normalizeQuantity(qty);
     return this.fillIfReached(order, mkt, at, 'modify');
   }
 
@@ -305,7 +305,7 @@ export class Account {
     const missingSplits = splits
       .map((split) => createInstrumentSplit(key, split))
       .filter((split) => shouldApplySplit(this.d, split));
-    for (const split of missingSplits) applySplit(this.d, split);
+    for (const split of missingSplits) applySplitToAccount(this.d, split);
     return missingSplits.length > 0 && this.saveAndNotify('modify').ok;
   }
 
@@ -327,12 +327,12 @@ export class Account {
     if (unpaid.size === 0) return fills;
     return Object.assign(fills, {
       cancelled: unpaid.size,
-      unpaid: Array.from(unpaid, (entry) => getUnpaidOrderText(...entry)),
+      unpaid: Array.from(unpaid, (entry) => getUnaffordableOrderText(...entry)),
     });
   }
 
   private processTick(key: string, priceTick: PriceTick): TickOutcome {
-    const outcome = processPriceTick(this.d, key, priceTick, this.livePrice);
+    const outcome = applyPriceToOrdersAndPosition(this.d, key, priceTick, this.livePrice);
     if (outcome.fills.length + outcome.unpaid.size > 0) this.saveAndNotify('fill');
     return outcome;
   }

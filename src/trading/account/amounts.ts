@@ -4,7 +4,7 @@ import type { Account } from './account';
 import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
 import type { MaybePrice, GetPrice, Side } from './types';
 
-export type AmountUnit = 'qty' | 'usd' | 'pct';
+export type QuantityOrMarginUnit = 'qty' | 'usd' | 'pct';
 
 /** The trade for which an amount is converted. Without `side` it is treated as a new position. */
 export interface IntendedTrade {
@@ -41,7 +41,7 @@ function getMaxQuantity({ account, key, side, priceOf }: IntendedTrade, price: n
 /** Returns the quantity in units of the asset, or 0 if it can't be computed. */
 export function convertAmountToQuantity(
   marginOrQuantity: number | null,
-  unit: AmountUnit,
+  unit: QuantityOrMarginUnit,
   trade: IntendedTrade,
 ): number {
   const { account, price } = trade;
@@ -60,7 +60,11 @@ export function convertAmountToQuantity(
 }
 
 /** Converts a quantity to `unit`, rounded for an input field. Returns 0 if the price is unknown. */
-export function convertQuantityToUnit(qty: number, unit: AmountUnit, { account, price }: IntendedTrade): number {
+export function convertQuantityToUnit(
+  qty: number,
+  unit: QuantityOrMarginUnit,
+  { account, price }: IntendedTrade,
+): number {
   if (unit === 'qty') return roundToSignificantDigits(qty, 6);
   const margin = isPositiveNumber(price) ? (qty * price) / account.lev() : 0;
   if (unit === 'usd') return round(margin, 2);
@@ -78,7 +82,7 @@ export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | '
 }
 
 /** Returns the amount that is suggested at first: a tenth of the free funds. */
-export function getDefaultAmount(unit: AmountUnit, { account, price, priceOf }: IntendedTrade): number {
+export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;
   if (unit === 'pct') return margin > 0 ? 10 : 0;
   if (unit === 'usd') return roundToSignificantDigits(margin, 3);

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { formatMoney } from '../../foundation/text/money';
 import {
-  getRemainingDeposit,
+  getUnwithdrawnDeposit,
   getLeverage,
   getMarginMode,
   findOpenPosition,
@@ -103,7 +103,7 @@ export interface ProposedTrade {
  * Returns why a trade can't be paid from `availableFunds`, or an empty text if it can. The part of the trade that
  * closes a position needs no margin.
  */
-export function findFundsError(
+export function findInsufficientFundsError(
   record: PaperRecord,
   { key, side, qty, price, lev }: ProposedTrade,
   availableFunds: number,
@@ -163,7 +163,7 @@ export function getPositionLiquidationPrice(
 
 export function getAccountSummary(record: PaperRecord, priceOf?: GetPrice): PaperAccountSummary {
   const { cash } = record;
-  const start = getRemainingDeposit(record);
+  const start = getUnwithdrawnDeposit(record);
   const open = getUnrealizedProfit(record, priceOf);
   const pnl = cash + open - record.start;
   return {

@@ -8,7 +8,7 @@ import { isRecord } from '../../foundation/type-guards';
 import { executeOrder, MAX_FILLS } from './fill';
 import { getClosingSide, MAX_MONEY_MOVES, applyDepositOrWithdrawal, getOpenOrders, findOpenPosition } from './record';
 import { repairPaperRecord } from './repair';
-import { applyKnownSplits } from './splits';
+import { applySplitsAcrossRecords } from './splits';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
 type RecordedEvents = readonly { id: string; at: number }[];
@@ -160,7 +160,7 @@ export function mergePaperRecords(mergeBase: unknown, lastUsed: unknown, other: 
   const canMerge = (current: PaperRecord): boolean =>
     Boolean(current.funded) && !isReset(base, current) && (base.funded || hasFirstDepositMove(current));
   if (!isRecord(mergeBase) || !canMerge(lastUsedCopy) || !canMerge(otherCopy)) return null;
-  applyKnownSplits([base, lastUsedCopy, otherCopy]);
+  applySplitsAcrossRecords([base, lastUsedCopy, otherCopy]);
   const start = [lastUsedCopy, otherCopy].find((current) => hasRemovedFills(base, current)) ?? base;
   return new PaperRecordMerge(base, deepCopy(start)).merge(lastUsedCopy, otherCopy);
 }

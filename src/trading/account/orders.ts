@@ -2,11 +2,11 @@
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracketOrder, BRACKET_ROLES } from './fill';
-import { findFundsError, getFreeFunds } from './margin';
+import { findInsufficientFundsError, getFreeFunds } from './margin';
 import {
   getOpenBracketOrders,
   cancelOrders,
-  isFiniteAmount,
+  isNumberWithinAmountLimit,
   isLeverage,
   getLeverage,
   findOpenPosition,
@@ -20,13 +20,13 @@ import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from '
 export type BracketPrices = Partial<Record<BracketRole, MaybePrice>>;
 
 /** Returns a quantity rounded to 8 decimals, or 0 if the value isn't a positive number. */
-export function parseQuantity(value: unknown): number {
+export function normalizeQuantity(value: unknown): number {
   return isPositiveNumber(value) ? roundTo8Decimals(value) : 0;
 }
 
 /** Whether a price is given but isn't a number. Such a value means neither "no price" nor "remove the order". */
 function hasUnreadablePrice(brackets: BracketPrices): boolean {
-  return BRACKET_ROLES.some((role) => brackets[role] != null && !isFiniteAmount(brackets[role]));
+  return BRACKET_ROLES.some((role) => brackets[role] != null && !isNumberWithinAmountLimit(brackets[role]));
 }
 
 /**
@@ -64,19 +64,19 @@ export function findPositionBracketError(
 }
 
 /** Returns the new order, or a text with the reason why it is refused. */
-export function createEntryOrder(record: PaperRecord, request: OrderRequest, time: number): Order | string {
+export function createOrderFromRequest(record: PaperRecord, request: OrderRequest, time: number): Order | string {
   const { key, side, usd, tp, sl, mkt: marketPrice, priceOf = (of) => (of === key ? marketPrice : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
   const price = type === 'market' ? marketPrice : request.price;
   const leverage = isLeverage(request.lev) ? request.lev : getLeverage(record);
   const isDollarAmount = !isPositiveNumber(request.qty) && isPositiveNumber(usd) && isPositiveNumber(price);
-  const qty = parseQuantity(isDollarAmount ? roundToSignificantDigits((usd * leverage) / price, 8) : request.qty);
+  const qty = normalizeQuantity(isDollarAmount ? roundToSignificantDigits((usd * leverage) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!isPositiveNumber(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
   const refusal =
     findBracketError(request, getSideSign(side), price) ||
-    findFundsError(record, { key, side, qty, price, lev: leverage }, getFreeFunds(record, priceOf));
+    findInsufficientFundsError(record, { key, side, qty, price, lev: leverage }, getFreeFunds(record, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),

@@ -10,12 +10,12 @@ export const MAX_MONEY_MOVES = 60;
 /** Amounts must be below this limit, so that their sums and products stay finite. */
 const AMOUNT_LIMIT = 1e20;
 
-export function isFiniteAmount(value: unknown): value is number {
+export function isNumberWithinAmountLimit(value: unknown): value is number {
   return typeof value === 'number' && Math.abs(value) < AMOUNT_LIMIT;
 }
 
 export function isPositiveNumber(value: unknown): value is number {
-  return isFiniteAmount(value) && value > 0;
+  return isNumberWithinAmountLimit(value) && value > 0;
 }
 
 /** Rounds by formatting, because multiplying and dividing would change the last digits of very large quantities. */
@@ -59,7 +59,7 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
  * Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first, so withdrawn profits don't
  * reduce this amount. Percentages of the deposit refer to it.
  */
-export function getRemainingDeposit({
+export function getUnwithdrawnDeposit({
   start: depositsLessWithdrawals,
   taken: withdrawnProfits = 0,
 }: Pick<PaperRecord, 'start' | 'taken'>): number {
@@ -71,7 +71,7 @@ export function getRemainingDeposit({
  * remaining deposit stays the same as long as there are profits.
  */
 export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: number): void {
-  const deposit = getRemainingDeposit(record);
+  const deposit = getUnwithdrawnDeposit(record);
   const withdrawnProfit = Math.min(-signedAmount, Math.max(record.cash - deposit, -signedAmount - deposit));
   if (withdrawnProfit > 0) record.taken = roundTo8Decimals((record.taken ?? 0) + withdrawnProfit);
   record.cash = roundTo8Decimals(record.cash + signedAmount);

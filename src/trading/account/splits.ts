@@ -43,7 +43,7 @@ function applySplitToOrder(order: Order, { at, ratio }: InstrumentSplit): void {
 }
 
 /** Applies a split once. Further calls with the same split change nothing. */
-export function applySplit(record: PaperRecord, split: InstrumentSplit): void {
+export function applySplitToAccount(record: PaperRecord, split: InstrumentSplit): void {
   if (isSplitApplied(record, split)) return;
   const { key, at, ratio } = split;
   const position = record.pos[key];
@@ -66,7 +66,7 @@ export function applySplit(record: PaperRecord, split: InstrumentSplit): void {
 /**
  * Applies every split that one of the records knows to all of them, so that their quantities and prices are comparable.
  */
-export function applyKnownSplits(records: readonly PaperRecord[]): void {
+export function applySplitsAcrossRecords(records: readonly PaperRecord[]): void {
   const known = records.flatMap(({ splits = [] }) => splits).toSorted((a, b) => a.at - b.at);
-  for (const record of records) for (const split of known) applySplit(record, split);
+  for (const record of records) for (const split of known) applySplitToAccount(record, split);
 }

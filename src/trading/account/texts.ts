@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { formatMoney } from '../../foundation/text/money';
 import { fmtPrice, fmtQty, getFormattedNumberSign } from '../../foundation/text/numbers';
 import type { Account } from './account';
-import type { AmountUnit } from './amounts';
+import type { QuantityOrMarginUnit } from './amounts';
 import { getProfitAtPrice } from './margin';
 import { isPositiveNumber } from './record';
 import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
@@ -64,7 +64,7 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
  * Returns the message about an order that was cancelled when its price was reached, because there were too few free
  * funds.
  */
-export function getUnpaidOrderText(order: Order, reason: string): string {
+export function getUnaffordableOrderText(order: Order, reason: string): string {
   return `${getSideVerb(order.side)} ${getPendingOrderTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${reason}`;
 }
 
@@ -126,7 +126,7 @@ export function getOrderTypeChoices(): [type: OrderType, label: string][] {
   ];
 }
 
-export function getAmountUnitLabels(unit: AmountUnit): { button: string; field: string } {
+export function getAmountUnitLabels(unit: QuantityOrMarginUnit): { button: string; field: string } {
   if (unit === 'qty') return { button: T('шт.'), field: T('Количество') };
   return unit === 'usd'
     ? { button: 'USDT', field: T('Сумма, USDT') }

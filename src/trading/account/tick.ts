@@ -1,6 +1,6 @@
 /** Processes a new price: fills pending orders that it reaches, and liquidates a position. */
 import { closeEntirePosition, executeOrder } from './fill';
-import { findFundsError, getPositionLiquidationPrice, getFreeFundsWithoutProfits } from './margin';
+import { findInsufficientFundsError, getPositionLiquidationPrice, getFreeFundsWithoutProfits } from './margin';
 import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
@@ -59,7 +59,7 @@ function fillOrderIfReached(
   const availableFunds = getFreeFundsWithoutProfits(record, (key) =>
     key === order.key ? price : getOtherPrice?.(key),
   );
-  const refusal = order.reduce ? '' : findFundsError(record, { ...order, price }, availableFunds);
+  const refusal = order.reduce ? '' : findInsufficientFundsError(record, { ...order, price }, availableFunds);
   if (refusal) {
     order.status = 'cancelled';
     order.why = 'funds';
@@ -91,7 +91,7 @@ function liquidateIfReached(
  * Fills the open orders that a new price reaches, in the order in which they were created, and then liquidates the
  * position if necessary. `getOtherPrice` returns the prices of the account's other positions, which cross margin needs.
  */
-export function processPriceTick(
+export function applyPriceToOrdersAndPosition(
   record: PaperRecord,
   instrumentKey: string,
   priceTick: PriceTick,

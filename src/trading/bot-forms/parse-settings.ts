@@ -3,13 +3,13 @@
 /**
  * Converts a stored number or numeric text. Returns NaN for any other value and for negative or absurdly large numbers.
  */
-export function parseAmount(stored: unknown): number {
+export function parseNonNegativeNumberOrNaN(stored: unknown): number {
   const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
   return typeof value === 'number' && value >= 0 && value < 1e15 ? value : NaN;
 }
 
-export function parseAmountOr(stored: unknown, fallback: number): number {
-  const value = parseAmount(stored);
+export function parseNonNegativeNumberOr(stored: unknown, fallback: number): number {
+  const value = parseNonNegativeNumberOrNaN(stored);
   return Number.isNaN(value) ? fallback : value;
 }
 

@@ -2,11 +2,11 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { parseTickerInput } from '../../market/exchanges/find-coins';
+import { getTickerOfTypedCoin } from '../../market/exchanges/find-coins';
 import { parseNum } from '../../foundation/text/parse-number';
 import { bindClickHandlers } from '../../views/markets/kit/page-session';
 import { renderNumberInput, formatBotSettingForInput } from '../bot-forms/fields';
-import { parseAmountOr } from '../bot-forms/parse-settings';
+import { parseNonNegativeNumberOr } from '../bot-forms/parse-settings';
 import { createWeightedAsset } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, WeightedAsset } from '../rebalance/types';
 import { toast } from '../../foundation/ui/toasts';
@@ -43,7 +43,7 @@ export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (as
     for (const [index, asset] of assets.entries()) {
       const text = input(`w${index}`)?.value.trim();
       // An unreadable weight leaves the old one, so that a typing error doesn't remove the coin.
-      asset.w = text ? parseAmountOr(parseNum(text), asset.w) : 0;
+      asset.w = text ? parseNonNegativeNumberOr(parseNum(text), asset.w) : 0;
     }
   }
 
@@ -54,7 +54,7 @@ export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (as
   }
 
   function add(): void {
-    const ticker = parseTickerInput(input('ticker')?.value ?? '');
+    const ticker = getTickerOfTypedCoin(input('ticker')?.value ?? '');
     if (!ticker) return;
     const entry = createWeightedAsset(ticker, Math.round(100 / (assets.length + 1)));
     if (assets.some((asset) => asset.ticker === ticker || asset.sym === entry.sym))

@@ -6,12 +6,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { isServerEnabled } from '../../market/requests/app-server';
-import { parseTickerInput } from '../../market/exchanges/find-coins';
+import { isServerConfigured } from '../../market/requests/app-server';
+import { getTickerOfTypedCoin } from '../../market/exchanges/find-coins';
 import { liq } from '../../market/liq';
-import { getContractCoin } from '../../market/liquidations/texts';
+import { getCoinWithoutContractSize } from '../../market/liquidations/texts';
 import type { LiquidationSummary } from '../../market/liquidations/types';
-import { renderMissingData, renderMarketCard, renderOfflineNotice } from '../../views/markets/kit/page-markup';
+import { renderEmptyOrLoadingState, renderMarketCard, renderOfflineNotice } from '../../views/markets/kit/page-markup';
 import { bindClickHandlers, type MarketPageSession } from '../../views/markets/kit/page-session';
 import { renderSegmentedChoice } from '../bot-forms/fields';
 import { settings } from '../liqbot/bot-settings';
@@ -32,7 +32,7 @@ const COINS_SHOWN = 12;
 const BOT_OPEN_DELAY_MS = 500;
 
 export function openLiq(coinInput: string, timeframe: string): void {
-  const name = parseTickerInput(coinInput);
+  const name = getTickerOfTypedCoin(coinInput);
   if (!name) return;
   const q = { src: 'binance', sym: `${name}USDT`, name };
   const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf: timeframe }, { tf: true });
@@ -44,7 +44,7 @@ const getChosenTimeframe = (): string => TIMEFRAME_CHOICES.find(([code]) => code
 
 function renderMostLiquidatedCoins({ top = [] }: LiquidationSummary): Markup {
   const coins = top.slice(0, COINS_SHOWN);
-  if (coins.length === 0) return renderMissingData(T('Нет данных о ликвидациях'), 'zap');
+  if (coins.length === 0) return renderEmptyOrLoadingState(T('Нет данных о ликвидациях'), 'zap');
   const maxAmount = Math.max(1, ...coins.map(({ usd }) => usd));
   const renderShare = (usd: number): Markup => html`<i style="width:${((usd / maxAmount) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
@@ -68,9 +68,12 @@ function renderTab(list: Markup): Markup {
 }
 
 export function renderLiquidationsTab(pageSession: MarketPageSession, root: HTMLElement): void {
-  let list = isServerEnabled()
-    ? renderMissingData(T('Загрузка…'))
-    : renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  let list = isServerConfigured()
+    ? renderEmptyOrLoadingState(T('Загрузка…'))
+    : renderEmptyOrLoadingState(
+        T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'),
+        'cloud',
+      );
   const draw = (): boolean => pageSession.isClosed || renew(root, renderTab(list));
   const readCoinInput = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
   bindClickHandlers(root, {
@@ -81,14 +84,14 @@ export function renderLiquidationsTab(pageSession: MarketPageSession, root: HTML
     },
     // Exchanges list some coins as contracts of 1000 units, for example "1000PEPE". The chart is that of the coin
     // itself.
-    coin: (coin) => openLiq(getContractCoin(coin), getChosenTimeframe()),
+    coin: (coin) => openLiq(getCoinWithoutContractSize(coin), getChosenTimeframe()),
     open: () => (readCoinInput() ? openLiq(readCoinInput(), getChosenTimeframe()) : toast(T('Введите монету'), 'err')),
   });
   root.addEventListener('keydown', ({ key, target }) => {
     if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(readCoinInput(), getChosenTimeframe());
   });
   draw();
-  if (!isServerEnabled()) return;
+  if (!isServerConfigured()) return;
   void liq
     .summary(['h=24'])
     .then(renderMostLiquidatedCoins, renderOfflineNotice)

@@ -18,7 +18,11 @@ import type { RebalanceSettings } from '../rebalance/types';
 import { openCategoryAssetsSheet } from './assets-sheet';
 import { renderBotIntro, renderBotPage } from './page-markup';
 import { createSimulationChartData, renderRebalancingResult, renderThresholdComparison } from './result-card';
-import { updateRebalancingSetting, renderStrategyCard, findInvalidTargetPercentTotal } from './strategy-card';
+import {
+  updateRebalancingSetting,
+  renderRebalancingStrategyCard,
+  getTargetTotalUnless100Percent,
+} from './strategy-card';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -57,7 +61,7 @@ export class RebalancingTab {
     const about = T(
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
-    const strategy = html`<div class="win">${renderBotIntro('bot', T('Торговый бот'), about)}${renderStrategyCard(settings, this.progressText !== '')}</div>`;
+    const strategy = html`<div class="win">${renderBotIntro('bot', T('Торговый бот'), about)}${renderRebalancingStrategyCard(settings, this.progressText !== '')}</div>`;
     const result = html`<div class="win">${renderRebalancingResult(lastRun?.result ?? null, this.progressText, lastRun?.page ?? null)}</div>`;
     const comparison =
       this.thresholdComparison &&
@@ -98,7 +102,7 @@ export class RebalancingTab {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const settings = conf();
     const { mode } = settings;
-    if (findInvalidTargetPercentTotal(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (getTargetTotalUnless100Percent(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
     if (filterCategoriesWithTargetAndAssets(settings.cats).length === 0)
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const runNumber = ++this.lastRunNumber;

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import {
-  renderMissingData,
+  renderEmptyOrLoadingState,
   renderMarketCard,
   renderMarketFigures,
   renderBoldNumberColoredBySign,
@@ -115,12 +115,12 @@ export function renderRebalancingResult(
   expandedTradesPage: number | null,
 ): Markup {
   const title = T('Результат');
-  if (progressText) return renderMarketCard(title, null, renderMissingData(progressText));
+  if (progressText) return renderMarketCard(title, null, renderEmptyOrLoadingState(progressText));
   if (!result)
     return renderMarketCard(
       title,
       null,
-      renderMissingData(
+      renderEmptyOrLoadingState(
         T('Настройте стратегию и запустите симуляцию — бот прогонит её по истории цен день за днём.'),
         'line',
       ),

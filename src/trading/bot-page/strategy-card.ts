@@ -46,7 +46,7 @@ const THRESHOLD_EXAMPLES = {
 };
 
 /** Returns the sum of the target weights in percent, or null if it is 100. */
-export function findInvalidTargetPercentTotal({ cats, fund }: RebalanceSettings): number | null {
+export function getTargetTotalUnless100Percent({ cats, fund }: RebalanceSettings): number | null {
   const total = sum([...cats, fund], ({ target }) => target) * 100;
   return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;
 }
@@ -86,7 +86,7 @@ function renderAssetsButton({ assets }: RebalanceCategory, index: number): Marku
 function renderTargets(settings: RebalanceSettings): Markup {
   const rows = settings.cats.map((cat, index) => renderTargetRow(String(index), cat, renderAssetsButton(cat, index)));
   const fund = renderTargetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
-  const total = findInvalidTargetPercentTotal(settings);
+  const total = getTargetTotalUnless100Percent(settings);
   const wrong = total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
@@ -122,7 +122,7 @@ function renderPeriodField(settings: RebalanceSettings): Markup {
   return renderField(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
 }
 
-export function renderStrategyCard(settings: RebalanceSettings, isBusy: boolean): Markup {
+export function renderRebalancingStrategyCard(settings: RebalanceSettings, isBusy: boolean): Markup {
   const disabledAttribute = isBusy && html`disabled`;
   const candleNote = T(
     'Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.',

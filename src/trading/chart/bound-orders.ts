@@ -4,7 +4,7 @@ import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import type { Order, OrderResult } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getOrderErrorText, showFillToast } from '../demo/order-toasts';
+import { describeOrderFailure, showFillToast } from '../demo/order-toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
@@ -53,7 +53,7 @@ export function moveOrderToPrice(
   // At the new price the order may fill immediately, so a current price is needed.
   void tradingService.trade(order.key, () => {
     const result = moveOrder(tradingService, order, price);
-    if (!result.ok) return toast(getOrderErrorText(result), 'err');
+    if (!result.ok) return toast(describeOrderFailure(result), 'err');
     const line = drawings?.find(order.draw ?? null);
     if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
   });
@@ -63,7 +63,7 @@ function moveOrderToLine(tradingService: TradingService, order: Order, price: nu
   const result = moveOrder(tradingService, order, price);
   if (!result.ok) refusedPrices.set(order, price);
   // An order that couldn't be moved needs no message, but a cancelled one does.
-  if (order.why) toast(getOrderErrorText(result), 'err');
+  if (order.why) toast(describeOrderFailure(result), 'err');
 }
 
 export function syncOrdersWithDrawnLines(tradingService: TradingService, drawings: DrawingLayer | undefined): void {

@@ -1,12 +1,12 @@
 /** Trades from a chart with the chart's account, and stores the values of the trading window. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { formatNumberForInput, parseTypedNumber } from '../../forms/fields/number-format';
+import { formatNumberForInput, parseNumberOrNullIfEmpty } from '../../forms/fields/number-format';
 import { i18n, T } from '../../foundation/i18n';
 import { getSmallNumberDecimals } from '../../foundation/text/numbers';
 import {
   replaceNonPositiveByNaN,
   convertAmountToQuantity,
-  type AmountUnit,
+  type QuantityOrMarginUnit,
   getDefaultAmount,
 } from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
@@ -22,14 +22,14 @@ export type PriceField = 'price' | BracketRole;
 /** The values of the trading window's fields, as the user typed them. */
 export interface ChartOrderDraft extends Record<PriceField | 'qty', string> {
   type: OrderType;
-  unit: AmountUnit;
+  unit: QuantityOrMarginUnit;
   /** Whether the user typed the amount. Otherwise the window suggests one. */
   own: boolean;
 }
 
 const EMPTY_DRAFT = { type: 'market', qty: '', price: '', tp: '', sl: '', own: false } as const;
 
-function readLastUnit(): AmountUnit {
+function readLastUnit(): QuantityOrMarginUnit {
   const { unit } = readTradeWindowState();
   return unit === 'usd' || unit === 'pct' ? unit : 'qty';
 }
@@ -57,7 +57,7 @@ export class ChartTradingService extends TradingService {
 
   /** Returns a field's number: null if the field is empty, NaN if it doesn't contain a positive number. */
   parseDraftField(field: PriceField | 'qty'): number | null {
-    return replaceNonPositiveByNaN(parseTypedNumber(this.state[field]));
+    return replaceNonPositiveByNaN(parseNumberOrNullIfEmpty(this.state[field]));
   }
 
   writeDraftField(field: PriceField | 'qty', value: number): void {

@@ -11,7 +11,7 @@ import { on as onChange } from '../account/account-events';
 import { syncOrdersWithDrawnLines } from './bound-orders';
 import { TradeMarks } from './plot/trade-marks';
 import type { ChartRectangle } from './plot/label-placement';
-import { OrderMenu } from './plot/order-menu';
+import { NewOrderMenu } from './plot/order-menu';
 import { PricePicker } from './plot/price-picker';
 import { isInPlot, getPriceAtY } from './plot/coordinates';
 import { TradeLabelGestures } from './plot/trade-label-gestures';
@@ -30,7 +30,7 @@ export class ChartTradeLayer implements TradeLayer {
   private readonly tradingService: ChartTradingService;
   private readonly pricePicker: PricePicker;
   private readonly gestures: TradeLabelGestures;
-  private readonly menu: OrderMenu;
+  private readonly menu: NewOrderMenu;
   private readonly marks: TradeMarks;
   private window: TradeWindow | null = null;
   private coveredWidth = 0;
@@ -41,7 +41,7 @@ export class ChartTradeLayer implements TradeLayer {
     this.state = this.tradingService.state;
     this.pricePicker = new PricePicker(this.tradingService, this.element);
     this.gestures = new TradeLabelGestures(this.tradingService, this.labels, this.pricePicker);
-    this.menu = new OrderMenu(this.tradingService, this.element);
+    this.menu = new NewOrderMenu(this.tradingService, this.element);
     this.marks = new TradeMarks(this.tradingService, this.element);
 
     const { chart, kit } = widget;

@@ -6,7 +6,7 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { Account } from '../account/account';
 import { createPaperRecord, addDepositOrWithdrawalToHistory, isPositiveNumber } from '../account/record';
 import { repairPaperRecord } from '../account/repair';
-import { getLivePriceOrStored } from './last-price';
+import { getLiveOrStoredPositionPrice } from './last-price';
 
 /** The deposit in dollars of the temporary account that is used while no diary is open. */
 export const START = 100_000;
@@ -25,10 +25,20 @@ const saveDiaryImmediately = (): void => void saveDiaryNow();
 export function demo(): Account {
   const settings = engine.get()?.settings;
   if (!settings)
-    return (temporaryAccount ??= new Account(createPaperRecord(START), undefined, 'demo', getLivePriceOrStored));
+    return (temporaryAccount ??= new Account(
+      createPaperRecord(START),
+      undefined,
+      'demo',
+      getLiveOrStoredPositionPrice,
+    ));
   temporaryAccount = null;
   if (!diaryAccount || diaryAccount.d !== settings.paper) {
-    diaryAccount = new Account(repairPaperRecord(settings.paper), saveDiaryImmediately, 'demo', getLivePriceOrStored);
+    diaryAccount = new Account(
+      repairPaperRecord(settings.paper),
+      saveDiaryImmediately,
+      'demo',
+      getLiveOrStoredPositionPrice,
+    );
     settings.paper = diaryAccount.d;
   }
   return diaryAccount;
@@ -54,6 +64,11 @@ export function session(deposit?: number): Account {
     lastSettings,
   );
   if (record.funded) addDepositOrWithdrawalToHistory(record, 'fund', record.start);
-  const account: Account = new Account(record, () => saveReplaySettings(account), 'replay', getLivePriceOrStored);
+  const account: Account = new Account(
+    record,
+    () => saveReplaySettings(account),
+    'replay',
+    getLiveOrStoredPositionPrice,
+  );
   return account;
 }

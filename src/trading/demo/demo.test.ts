@@ -95,9 +95,9 @@ test('a waiting order that can no longer be paid for says so when it goes', asyn
 
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
   const { app, paper, settings } = await opened();
-  const { subscribeToMarket } = await import('../../app/quotes/watched-markets');
+  const { startPollingMarket } = await import('../../app/quotes/watched-markets');
   Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
-  const closeChart = subscribeToMarket(INSTRUMENT_KEY);
+  const closeChart = startPollingMarket(INSTRUMENT_KEY);
   for (const key of [INSTRUMENT_KEY, 'tv:NASDAQ:AAPL']) placeMarketOrder(paper.demo(), 'buy', 1, 100, { key });
   paper.watch();
   closeChart();

@@ -33,7 +33,7 @@ function readStoredPrice(key: string): TimedPrice | null {
 }
 
 /** Returns a position's live price, or the stored one until the first price has been received. */
-export function getLivePriceOrStored(instrumentKey: string): number | null {
+export function getLiveOrStoredPositionPrice(instrumentKey: string): number | null {
   return (
     livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
   );

@@ -19,18 +19,18 @@ export function showFillToast(account: Account, fill: Fill, duration?: number): 
   showToastOnceAccountSaved(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', duration);
 }
 
-export function getOrderErrorText({ error }: OrderResult): string {
+export function describeOrderFailure({ error }: OrderResult): string {
   return error || T('Не удалось выставить ордер');
 }
 
 export function showOrderResultToast(account: Account, result: OrderResult): void {
-  if (!result.ok) toast(getOrderErrorText(result), 'err');
+  if (!result.ok) toast(describeOrderFailure(result), 'err');
   else if (result.fill) showFillToast(account, result.fill);
   else showToastOnceAccountSaved(account, T('Ордер выставлен'), 'ok');
 }
 
 /** Shows the result of closing a position. Without a fill there was no current price. */
-export function showPositionClosedToast(account: Account, fill: Fill | null): void {
+export function showPositionClosingResultToast(account: Account, fill: Fill | null): void {
   if (fill) showFillToast(account, fill);
   else toast(T('Нет текущей цены'), 'err');
 }

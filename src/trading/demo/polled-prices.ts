@@ -5,7 +5,7 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { getLastCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
+import { getLastUsedCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
@@ -33,7 +33,7 @@ export async function refreshPolledPrice(instrumentKey: string): Promise<boolean
     await app.tick(true);
     return true;
   }
-  const feeds = [...new Set([getLastCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
+  const feeds = [...new Set([getLastUsedCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
     (feed) => !feed.startsWith(YAHOO_FEED_PREFIX),
   );
   const quotes = await tv.quotes(feeds);

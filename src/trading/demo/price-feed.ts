@@ -1,6 +1,6 @@
 /** Passes live prices to the demo account, and makes the app poll the prices that the account needs. */
 import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
-import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import { startPollingMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import { ex } from '../../market/ex';
@@ -8,8 +8,8 @@ import { isPositiveNumber } from '../account/record';
 import type { MaybePrice } from '../account/types';
 import { demo } from './accounts';
 import { saveLastPriceAtIntervals } from './last-price';
-import { splitInstrumentKey, getLastReportedPrice } from './prices';
-import { checkPriceAndApplySplits } from './split-guard';
+import { splitInstrumentKey, getLatestPriceEvenOnHold } from './prices';
+import { applySplitsUnlessPriceOnHold } from './split-guard';
 import { showToastOnceAccountSaved, showFillToast } from './order-toasts';
 
 const TOAST_MS = 4000;
@@ -42,7 +42,7 @@ function applyPrice(key: string, price: number, quotedAt?: number): void {
   // Every tab receives the same prices, so only the leader tab may fill orders.
   if (!isLeaderTab() || !areAutomaticDiaryEditsAllowed()) return;
   const account = demo();
-  if (!checkPriceAndApplySplits(account, key, price)) return;
+  if (!applySplitsUnlessPriceOnHold(account, key, price)) return;
   if (account.position(key)) saveLastPriceAtIntervals(key, price);
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) showFillToast(account, fill, TOAST_MS);
@@ -59,7 +59,7 @@ export function feed(instrumentKey: string, price: MaybePrice, quotedAt?: number
 /** Processes the last known prices again, because orders may have been added by another tab or by synchronisation. */
 export function check(): void {
   for (const key of getTradedKeys()) {
-    const quote = getLastReportedPrice(key);
+    const quote = getLatestPriceEvenOnHold(key);
     if (quote) applyPrice(key, quote.p, quote.ts);
   }
 }
@@ -71,7 +71,7 @@ export function watch(): void {
     if (!parts) continue;
     polledKeys.add(key);
     const [source, symbol] = parts;
-    if (source === 'tv') subscribeToMarket(symbol, 'tv');
-    else subscribeToMarket(ex.marketKey(source, symbol));
+    if (source === 'tv') startPollingMarket(symbol, 'tv');
+    else startPollingMarket(ex.marketKey(source, symbol));
   }
 }

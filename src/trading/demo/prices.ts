@@ -2,7 +2,7 @@
 import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
-import { getRealTimePrice } from '../../market/ticks/real-time-price';
+import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import { isPriceOnHold } from './split-guard';
 
 export function splitInstrumentKey(instrumentKey: string): [source: string, symbol: string] | null {
@@ -10,21 +10,21 @@ export function splitInstrumentKey(instrumentKey: string): [source: string, symb
   return colon > 0 ? [instrumentKey.slice(0, colon), instrumentKey.slice(colon + 1)] : null;
 }
 
-export function getLastReportedPrice(instrumentKey: string): TimedPrice | null {
+export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | null {
   const parts = splitInstrumentKey(instrumentKey);
-  return parts && getRealTimePrice(candles.instrument(...parts)).latest;
+  return parts && getRealTimePriceFeed(candles.instrument(...parts)).latest;
 }
 
 /**
  * Returns the last price for the demo account's positions, or null while the price may be in other units because of a
  * share split.
  */
-export function getPriceUnlessOnHold(instrumentKey: string): TimedPrice | null {
-  return isPriceOnHold(instrumentKey) ? null : getLastReportedPrice(instrumentKey);
+export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPrice | null {
+  return isPriceOnHold(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
 }
 
 export function livePrice(instrumentKey: string): number | null {
-  return getPriceUnlessOnHold(instrumentKey)?.p ?? null;
+  return getLastPriceUnlessSplitSuspected(instrumentKey)?.p ?? null;
 }
 
 /** Subscribes to the live trades of instruments, so that their prices are as current as on a chart. */
@@ -41,5 +41,7 @@ export class LivePriceSubscriptions {
 function subscribeToPrice(key: string): () => void {
   const parts = splitInstrumentKey(key);
   const instrument = parts && candles.instrument(...parts);
-  return instrument && ticks.supports(instrument) ? getRealTimePrice(instrument).subscribeToMoves(() => {}) : () => {};
+  return instrument && ticks.supports(instrument)
+    ? getRealTimePriceFeed(instrument).subscribeToMoves(() => {})
+    : () => {};
 }

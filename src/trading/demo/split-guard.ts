@@ -10,15 +10,15 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import {
-  syncInstrumentCandles,
+  forceInstrumentCandleSync,
   MAX_EXCHANGE_CLOSURE,
-  UnreportedSplitGuard,
+  SplitPriceHoldTracker,
   MIN_OVERNIGHT_CLOSURE,
 } from '../../market/split-guard';
 import type { Account } from '../account/account';
 import { showToastOnceAccountSaved } from './order-toasts';
 
-const splitGuard = new UnreportedSplitGuard();
+const splitGuard = new SplitPriceHoldTracker();
 
 export function isPriceOnHold(instrumentKey: string): boolean {
   return splitGuard.isOnHold(instrumentKey);
@@ -41,7 +41,7 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
  * Returns whether the account can use this price. If so, all known splits are applied to the account first. If the
  * price may have jumped because of an unknown split, it is put on hold.
  */
-export function checkPriceAndApplySplits(account: Account, instrumentKey: string, price: number): boolean {
+export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
   const mayHaveSplit =
@@ -60,12 +60,12 @@ export function checkPriceAndApplySplits(account: Account, instrumentKey: string
  * Like `checkPriceAndApplySplits`, but if the price is on hold, loads the daily candles and checks again, because they
  * may show a split.
  */
-export async function checkPriceAfterLoadingSplits(
+export async function checkPriceAndApplyFetchedSplits(
   account: Account,
   instrumentKey: string,
   price: number,
 ): Promise<boolean> {
-  if (checkPriceAndApplySplits(account, instrumentKey, price)) return true;
-  await syncInstrumentCandles(instrumentKey);
-  return checkPriceAndApplySplits(account, instrumentKey, price);
+  if (applySplitsUnlessPriceOnHold(account, instrumentKey, price)) return true;
+  await forceInstrumentCandleSync(instrumentKey);
+  return applySplitsUnlessPriceOnHold(account, instrumentKey, price);
 }

@@ -17,9 +17,9 @@ import { isPositiveNumber } from '../account/record';
 import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
 import { refreshPolledPrice, isPricePolled } from './polled-prices';
 import { findLastPriceIfDelisted } from './last-price';
-import { livePrice, getPriceUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
-import { isPriceOnHold, checkPriceAfterLoadingSplits } from './split-guard';
-import { showPositionClosedToast } from './order-toasts';
+import { livePrice, getLastPriceUnlessSplitSuspected, splitInstrumentKey, getLatestPriceEvenOnHold } from './prices';
+import { isPriceOnHold, checkPriceAndApplyFetchedSplits } from './split-guard';
+import { showPositionClosingResultToast } from './order-toasts';
 
 export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
@@ -58,7 +58,7 @@ export class TradingService {
 
   getTradablePrice(key: string): number | null {
     if (key === this.key) return this.mkt;
-    const quote = getPriceUnlessOnHold(key);
+    const quote = getLastPriceUnlessSplitSuspected(key);
     return quote && isPriceFreshEnoughToTrade(quote.ts, splitInstrumentKey(key)?.[0]) ? quote.p : null;
   }
 
@@ -97,8 +97,8 @@ export class TradingService {
 
   private async hasFreshPrice(key: string): Promise<boolean> {
     if (!(await refreshPolledPrice(key))) return false;
-    const quote = getLastReportedPrice(key);
-    return !quote || checkPriceAfterLoadingSplits(this.account, key, quote.p);
+    const quote = getLatestPriceEvenOnHold(key);
+    return !quote || checkPriceAndApplyFetchedSplits(this.account, key, quote.p);
   }
 
   /**
@@ -129,7 +129,7 @@ export class TradingService {
   async close(key: string, onChange: () => void): Promise<void> {
     const { account } = this;
     const closeAt = (price: MaybePrice): void => {
-      showPositionClosedToast(account, account.close(key, price, this.time));
+      showPositionClosingResultToast(account, account.close(key, price, this.time));
       onChange();
     };
     const offerLastPrice = async (): Promise<void> => {

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isRecord } from '../../foundation/type-guards';
-import { parseAmountOr, parseChoice } from '../bot-forms/parse-settings';
+import { parseNonNegativeNumberOr, parseChoice } from '../bot-forms/parse-settings';
 import { parseRiskLevel } from './engine/strategies';
 import type { LiquidationBotSettings } from './engine/types';
 
@@ -50,7 +50,7 @@ export function settings(): LiquidationBotSettings {
     mode: parseChoice(stored['mode'], ['sim', 'demo'], 'test'),
     tf: TFS.find(([code]) => code === stored['tf'])?.[0] ?? '',
   };
-  for (const name of NUMERIC_SETTINGS) validSettings[name] = parseAmountOr(stored[name], DEFAULTS[name]);
+  for (const name of NUMERIC_SETTINGS) validSettings[name] = parseNonNegativeNumberOr(stored[name], DEFAULTS[name]);
   for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) validSettings[name] = stored[name];
   validSettings.dep ||= DEFAULTS.dep;
   return Object.assign(stored, validSettings);

@@ -14,12 +14,12 @@ import { liquidationBotModule } from '../liqbot';
 import { paperModule } from '../paper';
 import '../replay';
 import { createCandles, NOW, openChart, mockMarket, advanceTime } from '../replay/fixture';
-import type { LiquidationBot } from './bot';
+import type { LiquidationBotController } from './bot';
 
 const SIGNAL_AT = NOW - 3 * DAY;
 
 let widget: AssetChart;
-let bot: LiquidationBot;
+let bot: LiquidationBotController;
 /** The liquidations that the simulated server has recorded, and since when it records. */
 let recorded: { t: number; side: string; usd: number }[];
 let since: number | null;
@@ -59,7 +59,7 @@ beforeEach(async () => {
   [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
   QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
   widget = await openChart('1h');
-  bot = liquidationBotModule.open(widget)?.bot as LiquidationBot;
+  bot = liquidationBotModule.open(widget)?.bot as LiquidationBotController;
 });
 
 afterEach(() => {

@@ -9,7 +9,7 @@ import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../market/archive/instruments';
-import { isServerEnabled } from '../../market/requests/app-server';
+import { isServerConfigured } from '../../market/requests/app-server';
 import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
 import { optimize } from './engine/optimize';
@@ -29,12 +29,12 @@ export type ShownBacktestResult = BacktestResult & Pick<LiquidationBotHistory, '
 
 /** Returns why the bot can't trade live on this chart, or an empty text. */
 function findLiveTradingError({ source, state }: AssetChart): string {
-  if (!isServerEnabled()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
+  if (!isServerConfigured()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingViewInstrument(source.own)) return T('Нет данных о ликвидациях для этой монеты');
   return getTimeframeLengthMs(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
 }
 
-export class LiquidationBot implements BotReporter {
+export class LiquidationBotController implements BotReporter {
   /** The result of the last test, whose trades are shown on the chart. */
   res: ShownBacktestResult | null = null;
   /** What the bot is doing at the moment, or an empty text. */

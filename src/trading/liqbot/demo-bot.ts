@@ -3,7 +3,7 @@
  * position when they reach the threshold.
  */
 import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
-import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import { startPollingMarket } from '../../app/quotes/watched-markets';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -14,11 +14,11 @@ import { liq } from '../../market/liq';
 import type { LiquidationFeed } from '../../market/liquidations/types';
 import { getOverridableDurationMs } from '../../views/markets/kit/page-session';
 import { demo } from '../demo/accounts';
-import { getPriceUnlessOnHold } from '../demo/prices';
+import { getLastPriceUnlessSplitSuspected } from '../demo/prices';
 import { signal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
 import { coinOf } from './bot-history';
-import { formatDollars, enter, closePositionAsExpired, type BotReporter } from './orders';
+import { formatDollars, enter, closePositionAfterTimeLimit, type BotReporter } from './orders';
 import { settings } from './bot-settings';
 
 export class DemoLiquidationBot {
@@ -45,7 +45,7 @@ export class DemoLiquidationBot {
     const { dep, thr: threshold, tf } = settings();
     this.candleLength = getTimeframeLengthMs(tf || widget.state.tf);
     const { src, sym } = widget.source.own;
-    this.unsubscribePrice = subscribeToMarket(ex.marketKey(src, sym));
+    this.unsubscribePrice = startPollingMarket(ex.marketKey(src, sym));
     if (!demo().funded()) demo().fund(dep);
     reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(threshold) }));
     widget.setTrade(true);
@@ -101,7 +101,7 @@ export class DemoLiquidationBot {
    * movement would make an unfair profit.
    */
   private getFreshPrice(): number | null {
-    const quote = getPriceUnlessOnHold(this.widget.paperKey());
+    const quote = getLastPriceUnlessSplitSuspected(this.widget.paperKey());
     return quote && isPriceFreshEnoughToTrade(quote.ts) ? quote.p : null;
   }
 
@@ -115,7 +115,7 @@ export class DemoLiquidationBot {
     const price = this.getFreshPrice();
     const isTimeUp =
       this.positionOpenedAt !== null && now - this.positionOpenedAt >= getTradingTerms(cfg).bars * this.candleLength;
-    if (isTimeUp && price) closePositionAsExpired(account, key, price, now, log);
+    if (isTimeUp && price) closePositionAfterTimeLimit(account, key, price, now, log);
     if (!account.position(key)) {
       this.positionOpenedAt = null;
       const side = !candle.fired && signal(candle, cfg);

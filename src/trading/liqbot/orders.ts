@@ -71,7 +71,7 @@ export function enter(
   return result;
 }
 
-export function closePositionAsExpired(
+export function closePositionAfterTimeLimit(
   account: Account,
   instrumentKey: string,
   price: number,

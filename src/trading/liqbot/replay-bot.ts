@@ -7,7 +7,7 @@ import { type ChartTimeframe, getTimeframeLengthMs } from '../../market/bars/tim
 import { signal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
 import type { LiquidationBotHistory, CandleLiquidations, Side } from './engine/types';
-import { enter, closePositionAsExpired, type BotReporter, getDirectionWord } from './orders';
+import { enter, closePositionAfterTimeLimit, type BotReporter, getDirectionWord } from './orders';
 import { settings } from './bot-settings';
 
 export class ReplayLiquidationBot {
@@ -63,7 +63,8 @@ export class ReplayLiquidationBot {
     }
     if (this.heldDuration !== null) {
       this.heldDuration += getTimeframeLengthMs(replay.tf);
-      if (this.heldDuration >= bars * getTimeframeLengthMs(this.tf)) closePositionAsExpired(account, key, c, t, log);
+      if (this.heldDuration >= bars * getTimeframeLengthMs(this.tf))
+        closePositionAfterTimeLimit(account, key, c, t, log);
     }
     if (!account.position(key)) {
       this.heldDuration = null;

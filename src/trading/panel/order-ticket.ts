@@ -18,7 +18,7 @@ import { isPositiveNumber, roundToSignificantDigits } from '../account/record';
 import { getSideVerb, getOrderTypeChoices, getAmountUnitLabels } from '../account/texts';
 import type { OrderType, Side } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getOrderErrorText, showOrderResultToast } from '../demo/order-toasts';
+import { describeOrderFailure, showOrderResultToast } from '../demo/order-toasts';
 import { seg } from '../../foundation/ui/choices';
 import { haptic } from '../../foundation/ui/elements';
 
@@ -92,7 +92,7 @@ export class OrderTicket {
     const { price, tp, sl } = this.fields;
     const brackets = { tp: replaceNonPositiveByNaN(tp.value), sl: replaceNonPositiveByNaN(sl.value) };
     const result = this.tradingService.placeOrder({ side, type, qty: this.qty(), price: price.value, ...brackets });
-    this.error = result.ok ? '' : getOrderErrorText(result);
+    this.error = result.ok ? '' : describeOrderFailure(result);
     if (!result.ok) return false;
     haptic();
     showOrderResultToast(this.tradingService.account, result);

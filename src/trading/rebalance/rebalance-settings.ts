@@ -9,7 +9,7 @@ import { sum } from '../../foundation/lists';
 import { addDays, isCalendarDay, dayNow } from '../../foundation/time/days';
 import { isRecord, arrayOrEmpty, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { parseAmount, parseAmountOr, parseChoice } from '../bot-forms/parse-settings';
+import { parseNonNegativeNumberOrNaN, parseNonNegativeNumberOr, parseChoice } from '../bot-forms/parse-settings';
 import { filterCategoriesWithTargetAndAssets } from './simulate';
 import { parseRebalanceTimeframe } from './timeframes';
 import type { RebalanceCategory, RebalanceSettings, WeightedAsset } from './types';
@@ -69,12 +69,12 @@ function parsePlan(stored: Record<string, unknown>): TargetPlan {
     .filter(({ name }) => stringOrEmpty(name))
     .map(({ name, target, assets }) => ({
       name: stringOrEmpty(name),
-      target: Math.min(1, parseAmountOr(target, 0)),
+      target: Math.min(1, parseNonNegativeNumberOr(target, 0)),
       assets: filterRecords(assets)
         .map(({ sym, ticker, w }) => ({
           sym: stringOrEmpty(sym),
           ticker: stringOrEmpty(ticker) || getPairTicker(stringOrEmpty(sym)),
-          w: parseAmount(w),
+          w: parseNonNegativeNumberOrNaN(w),
         }))
         .filter(({ sym, w }) => sym && w >= 0),
     }));
@@ -83,7 +83,7 @@ function parsePlan(stored: Record<string, unknown>): TargetPlan {
     cats,
     fund: {
       name: stringOrEmpty(name) || T('Валютный фонд'),
-      target: Math.min(1, parseAmountOr(target, getRemainingShare(cats))),
+      target: Math.min(1, parseNonNegativeNumberOr(target, getRemainingShare(cats))),
     },
   };
 }
@@ -101,7 +101,7 @@ export function conf(): RebalanceSettings {
 
   const { from, to, years } = stored;
   const parseInLimits = (name: keyof typeof SETTING_LIMITS, fallback: number): number =>
-    clamp(parseAmountOr(stored[name], fallback), SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
+    clamp(parseNonNegativeNumberOr(stored[name], fallback), SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
   const tf = parseRebalanceTimeframe(stored['tf']);
   const mode = parseChoice(stored['mode'], ['rel'], 'pp');
   return Object.assign(stored, parsePlan(stored), {
@@ -111,7 +111,9 @@ export function conf(): RebalanceSettings {
     fee: parseInLimits('fee', 0.1),
     capital: parseInLimits('capital', 10_000),
     tf,
-    from: isCalendarDay(from) ? from : addDays(dayNow(), -Math.round(365 * Math.min(100, parseAmount(years) || 2))),
+    from: isCalendarDay(from)
+      ? from
+      : addDays(dayNow(), -Math.round(365 * Math.min(100, parseNonNegativeNumberOrNaN(years) || 2))),
     to: isCalendarDay(to) ? to : '',
   });
 }

@@ -4,7 +4,7 @@
  */
 import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
-import { getNextReplayChunkEnd } from '../../charts/widgets/asset/history-range';
+import { getNextReplayChunkEndTime } from '../../charts/widgets/asset/history-range';
 import { isOlderThan } from '../../foundation/time/age';
 import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
@@ -92,7 +92,7 @@ export class ReplayDataLoader {
     const { replayCandles, loadedTo } = this;
     if (this.isLoadingBars || loadedTo === Infinity || replayCandles.all.length - replayCandles.idx > MIN_LOADED_BARS)
       return;
-    const to = getNextReplayChunkEnd(replayCandles.tf, loadedTo);
+    const to = getNextReplayChunkEndTime(replayCandles.tf, loadedTo);
     this.isLoadingBars = true;
     this.hasFailed = false;
     const bars = await candles.range(this.inst, replayCandles.tf, loadedTo, to).catch(() => null);

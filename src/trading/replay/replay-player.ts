@@ -3,7 +3,7 @@
  * the page that contains the chart.
  */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
-import { findIndexAtTime } from '../../charts/model/points';
+import { findLastPointIndexUpTo } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartExtension, ReplayPlayer } from '../../charts/widgets/asset/types';
@@ -114,7 +114,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
 
   at(time: number, bars: readonly Candle[]): void {
     const { widget, session: oldSession } = this;
-    const startIndex = Math.max(0, findIndexAtTime(bars, time));
+    const startIndex = Math.max(0, findLastPointIndexUpTo(bars, time));
     if (startIndex >= bars.length - 1) {
       toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.startBarPicking();

@@ -15,7 +15,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
 import { openCardVisibilitySheet } from './frame/card-visibility-sheet';
 import { startCardDrag } from './frame/card-drag';
-import { saveVisibleCardsFirst, getVisibleCards, swapCards } from './frame/card-order';
+import { saveVisibleCardOrder, getVisibleCards, swapCards } from './frame/card-order';
 import { getAnalyticsData, CardSlot } from './frame/card-slot';
 import type { AnalyticsData } from './parts/card';
 import './analytics.css';
@@ -109,7 +109,7 @@ function handleDragStart(screen: AnalyticsScreen, event: PointerEvent): void {
     scrollContainer: screen.host,
     onDrop() {
       screen.cancelDrag = undefined;
-      saveVisibleCardsFirst($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      saveVisibleCardOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
       updateMoveButtons(screen.list);
       redraw();
     },

@@ -4,7 +4,7 @@ import type { AssetRow } from '../../diary/figures/asset-rows';
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { sum } from '../../foundation/lists';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 
 /**
  * Finds assets by ticker, by name, and by the category's translated name. Cryptocurrencies are also found by other
@@ -12,7 +12,7 @@ import { CoinSearch } from '../../market/exchanges/find-coins';
  */
 export function searchAssetRows(rows: readonly AssetRow[], query: string): AssetRow[] {
   const normalizedQuery = normalizeForSearch(query);
-  const coins = new CoinSearch(query);
+  const coins = new CoinSearchQuery(query);
   return rows.filter(
     ({ asset, cat: category }) =>
       normalizeForSearch([asset.ticker, asset.name, T(category)].join(' ')).includes(normalizedQuery) ||

@@ -5,8 +5,8 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
-import { correctMissedSplit, renderSplitNotice } from '../../forms/asset-sheet/split-notice';
-import { isManualEntryLocked, getManualEntryLockReason } from '../../forms/manual-entry';
+import { correctMissedSplit, renderMissedSplitNotice } from '../../forms/asset-sheet/split-notice';
+import { isManualEntryLocked, getManualEntryLockedMessage } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
@@ -16,18 +16,18 @@ import { QZ } from '../../foundation/qz';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
-import { normalizeAssetSortOrder } from './asset-sort';
+import { replaceNameSortWithValueSort } from './asset-sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { fitAll } from '../../foundation/ui/fit-text';
-import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
+import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 let screenElement: HTMLElement | null = null;
-let visibleItems: VisibleItemsRenderer | null = null;
+let visibleItems: VisibleItemsUpdater | null = null;
 /** The search text. It stays when the user leaves the screen and returns. */
 let query = '';
 
@@ -81,7 +81,7 @@ function renderCategoryGroups(
 }
 
 function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
-  const sort = normalizeAssetSortOrder();
+  const sort = replaceNameSortWithValueSort();
   const rows = query ? searchAssetRows(allRows, query) : allRows;
   if (rows.length === 0) return renderNothingFound(T('Ничего не найдено'));
   if (sort?.group) return renderCategoryGroups(rows, allRows, sort.dir, live);
@@ -90,14 +90,14 @@ function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
 
 function update(live: LiveView): void {
   const listElement = screenElement && $('#as-list', screenElement);
-  const sort = normalizeAssetSortOrder();
+  const sort = replaceNameSortWithValueSort();
   if (!screenElement || !listElement || !sort) return;
   $('.as-tools', screenElement)?.removeAttribute('hidden');
   const sortBar = $('#as-sort', screenElement);
   if (renew(sortBar, vc.sortBar(sort))) vc.centerSort(sortBar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   renew($('#as-head', screenElement), renderTotals(rows, live));
-  renew($('#as-splits', screenElement), html`${rows.map(({ asset }) => renderSplitNotice(asset))}`);
+  renew($('#as-splits', screenElement), html`${rows.map(({ asset }) => renderMissedSplitNotice(asset))}`);
   renew(listElement, renderAssetList(rows, live));
   visibleItems?.render(listElement);
   const staking = QZ.staking?.cardHtml();
@@ -130,7 +130,7 @@ function handleClick(event: Event): void {
 views['assets'] = {
   render(host) {
     screenElement = host;
-    visibleItems = new VisibleItemsRenderer('asset');
+    visibleItems = new VisibleItemsUpdater('asset');
     setHtml(host, renderLayout());
     host.addEventListener('click', handleClick);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
@@ -142,7 +142,7 @@ views['assets'] = {
     if (app.live) update(app.live);
     else {
       const hint = isManualEntryLocked()
-        ? getManualEntryLockReason()
+        ? getManualEntryLockedMessage()
         : T('Добавьте первый актив кнопкой «Актив» выше.');
       renew($('#as-list', host), renderNothingFound(T('Активов пока нет'), hint));
     }

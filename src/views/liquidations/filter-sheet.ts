@@ -3,8 +3,12 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { liq } from '../../market/liq';
-import { updateLiquidationFilter, filt, resetLiquidationFilter } from '../../market/liquidations/filter';
-import { loadLiquidatedCoins } from '../../market/liquidations/requests';
+import {
+  updateLiquidationFilterWithoutSaving,
+  filt,
+  resetLiquidationFilterKeepingSummaryPeriod,
+} from '../../market/liquidations/filter';
+import { loadStoredLiquidatedCoins } from '../../market/liquidations/requests';
 import type { LiquidationSummary } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import {
@@ -16,7 +20,7 @@ import {
 } from '../markets/kit/form-sheet';
 
 function renderCoinOptions(selectedCoin: string, summary: LiquidationSummary | null): Markup {
-  const known = [...loadLiquidatedCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
+  const known = [...loadStoredLiquidatedCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
   const coins = new Set(selectedCoin && !known.includes(selectedCoin) ? [selectedCoin, ...known] : known);
   return renderSelectOptions([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
 }
@@ -40,7 +44,7 @@ function saveFilterForm(sheet: Sheet): boolean {
   }
   const days = [readFormField(sheet, 'from'), readFormField(sheet, 'to')];
   const [from, to] = days.every(Boolean) ? days.toSorted() : days;
-  updateLiquidationFilter({
+  updateLiquidationFilterWithoutSaving({
     sym: readFormField(sheet, 'sym'),
     ex: [readFormField(sheet, 'ex')],
     side: readFormField(sheet, 'side'),
@@ -58,7 +62,7 @@ export function openLiquidationFilter(summary: LiquidationSummary | null, onAppl
   }
 
   function reset(sheet: Sheet): void {
-    resetLiquidationFilter();
+    resetLiquidationFilterKeepingSummaryPeriod();
     finish(sheet);
   }
 

@@ -1,5 +1,5 @@
 /** Lists the user's alerts about liquidations and edits them. */
-import { explainBackgroundAlertChecks } from '../../app/kit/background-alerts';
+import { explainWhoChecksBackgroundAlerts } from '../../app/kit/background-alerts';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { FormFields } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { parseTickerInput } from '../../market/exchanges/find-coins';
+import { getTickerOfTypedCoin } from '../../market/exchanges/find-coins';
 import { EXS } from '../../market/liquidations/texts';
 import {
   openFormSheet,
@@ -44,7 +44,7 @@ function renderAlertForm(
   );
   const exchange = fields.select('ex', T('Биржа'), renderSelectOptions([['any', T('Все биржи')], ...EXS]), ex || 'any');
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
-    <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('any'), side)}${exchange}</div><p class="hint">${explainBackgroundAlertChecks(note)}</p>`;
+    <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('any'), side)}${exchange}</div><p class="hint">${explainWhoChecksBackgroundAlerts(note)}</p>`;
 }
 
 /** Opens the form for the alert with this ID, or for a new one. `onChange` is called after it was saved or deleted. */
@@ -56,7 +56,7 @@ export function ruleForm(id?: string | null, onChange?: () => void): void {
     if (!min) return void toast(T('Укажите размер ликвидации'), 'err');
     const side = (['long', 'short'] as const).find((one) => one === readFormField(sheet, 'side')) ?? 'any';
     const coin = readFormField(sheet, 'sym').trim();
-    const ticker = parseTickerInput(coin);
+    const ticker = getTickerOfTypedCoin(coin);
     // An empty coin means any coin, so an invalid one must not be saved as empty.
     if (coin && !ticker) return void toast(T('Укажите тикер'), 'err');
     const conditions = { sym: ticker, min, side, ex: readFormField(sheet, 'ex') || 'any' } as const;

@@ -14,7 +14,7 @@ import {
   getLiquidationChartStart,
   getLiquidationColumnDuration,
 } from '../../market/liquidations/columns';
-import { updateLiquidationFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
+import { updateLiquidationFilterWithoutSaving, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
 import { getNoonInChartTimeZone } from '../markets/kit/daily-plots';
 import { renderChoiceButtons, renderOfflineNotice } from '../markets/kit/page-markup';
@@ -88,7 +88,7 @@ export class LiquidationChart {
     this.chart.reset = () => this.showAllLoaded();
     bindClickHandlers(card, {
       range: (chart) => {
-        updateLiquidationFilter({ chart });
+        updateLiquidationFilterWithoutSaving({ chart });
         app.save();
         this.showRange();
       },

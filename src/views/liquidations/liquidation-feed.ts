@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
 import type { PagedLiquidationFeed } from '../../market/liquidations/paged-feed';
 import type { Liquidation, PositionSide } from '../../market/liquidations/types';
-import { renderMissingData, renderOfflineNotice } from '../markets/kit/page-markup';
+import { renderEmptyOrLoadingState, renderOfflineNotice } from '../markets/kit/page-markup';
 import { $, el, $$ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { pick } from '../../foundation/ui/choices';
@@ -41,7 +41,9 @@ function updateRows(list: HTMLElement, { items, fresh }: PagedLiquidationFeed): 
 
 function renderNoRows({ failed, busy }: PagedLiquidationFeed): Markup {
   if (failed) return renderOfflineNotice();
-  return busy ? renderMissingData(T('Загрузка…')) : renderMissingData(T('Ликвидаций с этими фильтрами нет'), 'filter');
+  return busy
+    ? renderEmptyOrLoadingState(T('Загрузка…'))
+    : renderEmptyOrLoadingState(T('Ликвидаций с этими фильтрами нет'), 'filter');
 }
 
 function renderPager({

@@ -4,20 +4,20 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { isServerEnabled } from '../../market/requests/app-server';
+import { isServerConfigured } from '../../market/requests/app-server';
 import { liq } from '../../market/liq';
 import {
-  updateLiquidationFilter,
+  updateLiquidationFilterWithoutSaving,
   filt,
   PAGE_SIZES,
   SUMMARY_PERIODS,
-  resetLiquidationFilter,
+  resetLiquidationFilterKeepingSummaryPeriod,
 } from '../../market/liquidations/filter';
-import { loadStoredSummary, fetchFilteredSummary } from '../../market/liquidations/page-summary';
+import { loadStoredUnfilteredSummary, fetchFilteredSummary } from '../../market/liquidations/page-summary';
 import { PagedLiquidationFeed } from '../../market/liquidations/paged-feed';
 import { refreshLiquidatedCoins } from '../../market/liquidations/requests';
-import { renderMissingData, renderSingleCard } from '../markets/kit/page-markup';
-import { updateScrollShadows, bindTableKeyboardAndScroll } from '../markets/kit/table';
+import { renderEmptyOrLoadingState, renderSingleCard } from '../markets/kit/page-markup';
+import { updateScrollShadows, bindEnterKeyAndScrollShadows } from '../markets/kit/table';
 import {
   registerMarketPage,
   bindClickHandlers,
@@ -42,7 +42,7 @@ const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win">
   <div class="win" id="liq-tables"></div></div><div class="win"><section class="card" id="liq-feed"></section></div></div>`;
 
 class LiquidationsPage {
-  private summary = loadStoredSummary(filt());
+  private summary = loadStoredUnfilteredSummary(filt());
   /** Whether the visible summary still belongs to the previous filter. */
   private isOutdated = false;
   private hasFailed = false;
@@ -58,7 +58,7 @@ class LiquidationsPage {
     void this.loadSummary();
     void refreshLiquidatedCoins();
     bindClickHandlers(session.host, this.createClickHandlers());
-    bindTableKeyboardAndScroll(session.host);
+    bindEnterKeyAndScrollShadows(session.host);
     session.runEvery(
       getOverridableDurationMs('QZ_LIQ_POLL_MS', 3 * SECOND),
       () => document.hidden || this.feed.loadNewRows(),
@@ -132,7 +132,7 @@ class LiquidationsPage {
   private openChoiceMenu(name: string, button: HTMLElement): void {
     if (name === 'period')
       menu(button, SUMMARY_PERIODS, filt().h, (periodHours) => {
-        updateLiquidationFilter({ h: periodHours });
+        updateLiquidationFilterWithoutSaving({ h: periodHours });
         this.reloadSummary();
       });
     else
@@ -141,7 +141,7 @@ class LiquidationsPage {
         PAGE_SIZES.map((size) => [`${size}`, `${size}`]),
         `${filt().size}`,
         (size) => {
-          updateLiquidationFilter({ size });
+          updateLiquidationFilterWithoutSaving({ size });
           this.reloadFeed();
         },
       );
@@ -150,11 +150,11 @@ class LiquidationsPage {
   private createClickHandlers(): ClickHandlers {
     return {
       coin: (ticker) => {
-        updateLiquidationFilter({ sym: ticker === filt().sym ? '' : ticker });
+        updateLiquidationFilterWithoutSaving({ sym: ticker === filt().sym ? '' : ticker });
         this.applyFilter();
       },
       reset: () => {
-        resetLiquidationFilter();
+        resetLiquidationFilterKeepingSummaryPeriod();
         this.applyFilter();
       },
       filter: () => openLiquidationFilter(this.summary, () => this.applyFilter()),
@@ -176,12 +176,15 @@ class LiquidationsPage {
 }
 
 registerMarketPage('mk-liq', (session) =>
-  isServerEnabled()
+  isServerConfigured()
     ? new LiquidationsPage(session)
     : setHtml(
         session.host,
         renderSingleCard(
-          renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud'),
+          renderEmptyOrLoadingState(
+            T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'),
+            'cloud',
+          ),
         ),
       ),
 );

@@ -3,7 +3,7 @@ import { setLiqFocus } from '../../charts/widgets/annotations/reference-lines';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import {
-  getContractCoin,
+  getCoinWithoutContractSize,
   getPricePerCoin,
   exName,
   formatLiquidationTitle,
@@ -19,7 +19,7 @@ export function openOnChart(
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
 ): void {
   if (!liquidation) return;
-  const ticker = getContractCoin(liquidation.sym);
+  const ticker = getCoinWithoutContractSize(liquidation.sym);
   const exchange = ex.is(liquidation.ex) ? liquidation.ex : 'binance';
   const quote = { src: exchange, sym: ex.symFor(exchange, ticker, 'USDT'), name: ticker };
   const price = getPricePerCoin(liquidation);

@@ -5,13 +5,13 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { liq } from '../../market/liq';
 import {
   areAllLiquidationFeedsDown,
-  isFeedDown,
+  isLiquidationFeedDown,
   isLiquidationTotalUnknown,
 } from '../../market/liquidations/total-24-hours';
 import { type LiquidationPageFilter, SUMMARY_PERIODS } from '../../market/liquidations/filter';
 import type { LiquidationTotals, LiquidationSummary } from '../../market/liquidations/types';
 import {
-  renderMissingData,
+  renderEmptyOrLoadingState,
   renderMarketCard,
   renderOfflineNotice,
   renderLongShortBar,
@@ -59,7 +59,7 @@ function renderTotals(filter: LiquidationPageFilter, summary: LiquidationSummary
   const side = (label: string, size: number, cls: string): Markup =>
     html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${formatShare(size, summary)}</span></div>`;
   const noConnectionText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
-  if (isLiquidationTotalUnknown(summary)) return renderMissingData(noConnectionText, 'cloud');
+  if (isLiquidationTotalUnknown(summary)) return renderEmptyOrLoadingState(noConnectionText, 'cloud');
   const feedWarning = areAllLiquidationFeedsDown(summary) && renderMarketWarning(noConnectionText);
   return html`<div class="liq-totals"><p class="liq-l">${describePeriod(filter)}</p>
     <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
@@ -83,7 +83,7 @@ export function renderLiquidationSummaryCard(
   const filters =
     activeFilters.length > 0 &&
     html`<p class="liq-active"><span class="ell">${activeFilters.join(' · ')}</span><button type="button" class="mini" data-reset>${T('Сбросить')}</button></p>`;
-  const placeholder = hasFailed ? renderOfflineNotice() : renderMissingData(T('Загрузка…'));
+  const placeholder = hasFailed ? renderOfflineNotice() : renderEmptyOrLoadingState(T('Загрузка…'));
   const outdatedWarning =
     summary && hasFailed && renderMarketWarning(T('Нет связи с сервером — показаны последние данные.'));
   return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${summary ? renderTotals(filter, summary) : placeholder}${outdatedWarning}`;
@@ -117,7 +117,8 @@ function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Marku
 export function renderLiquidationSummaryTables(summary: LiquidationSummary, pageWidth: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): SummaryRow => {
     const connectionWarning =
-      isFeedDown(summary, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
+      isLiquidationFeedDown(summary, id) &&
+      html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
     return {
       ...(summary.byEx?.[id] ?? NO_LIQUIDATIONS),
       name: html`${liq.exIcon(id)}<b>${name}</b>${connectionWarning}`,

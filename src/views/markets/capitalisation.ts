@@ -3,7 +3,7 @@ import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
-import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/datasets/older-capitalisation';
+import { downloadOlderMarketCapHistory, addOlderMarketCapHistory } from '../../market/datasets/older-capitalisation';
 import { fUsd, isKnownNumber } from '../../market/datasets/texts';
 import type { Capitalisation, DayValue } from '../../market/datasets/types';
 import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
@@ -79,7 +79,7 @@ function renderHistories({ history = [], dom = [] }: Capitalisation, renderChart
 
 function describeHistory(data: Capitalisation): string {
   const historySource = data.histSource ?? data.source;
-  const isExtended = addOlderCapitalisation(data).history?.length !== data.history?.length;
+  const isExtended = addOlderMarketCapHistory(data).history?.length !== data.history?.length;
   return [
     historySource && T('Графики — по данным {s}.', { s: historySource.name }),
     isExtended && T('Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).'),
@@ -113,12 +113,12 @@ registerMarketPage('mk-mcap', (session) => {
     session,
     'mcap',
     (data, renderChart) =>
-      html`<div class="win">${renderToday(data)}</div>${renderHistories(addOlderCapitalisation(data), renderChart)}<div class="win">${topCoinsCard.render()}</div>`,
+      html`<div class="win">${renderToday(data)}</div>${renderHistories(addOlderMarketCapHistory(data), renderChart)}<div class="win">${topCoinsCard.render()}</div>`,
   );
   page.handleClicks({
     help: (id) => (id === 'mktop' ? openTopCoinsHelp() : openCapitalisationHelp(page.data)),
     range: historyRange.choose,
     ...topCoinsCard.clickHandlers,
   });
-  void fetchOlderCapitalisation().then(() => page.render());
+  void downloadOlderMarketCapHistory().then(() => page.render());
 });

@@ -6,7 +6,7 @@ import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/data
 import { fM } from '../../market/datasets/texts';
 import type { EtfFlows } from '../../market/datasets/types';
 import {
-  renderMissingData,
+  renderEmptyOrLoadingState,
   renderMarketCard,
   renderChoiceButtons,
   renderBoldNumberColoredBySign,
@@ -115,7 +115,7 @@ export function renderEtfFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice
     sort,
     sortMark: isSortedBySize && '|↓|',
   });
-  const content = funds.length > 0 ? rows : renderMissingData(T('Нет данных'), 'bank');
+  const content = funds.length > 0 ? rows : renderEmptyOrLoadingState(T('Нет данных'), 'bank');
   return renderMarketCard(T('По фондам'), renderChoiceButtons(flowPeriod, 'period'), [
     content,
     note && html`<p class="hint mk-under">${note}</p>`,

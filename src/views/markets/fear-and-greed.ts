@@ -28,7 +28,7 @@ const EARLIER_DAYS = [
 const ZONE_GAP = 0.7;
 
 /** Renders a value of the index in the color of its zone. */
-export function renderFearAndGreedValue(value: number, zoneNameFromSource?: string): Markup {
+export function renderColoredFearAndGreedValue(value: number, zoneNameFromSource?: string): Markup {
   return html`<b class="num zoned" style="--c:${fngColor(value, zoneNameFromSource)}">${value}</b>`;
 }
 
@@ -46,7 +46,7 @@ function renderGauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
     isKnownNumber(v) &&
     html`<path class="needle" d="M100 92L${getGaugePoint(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
-    <p class="mk-figure fig">${isKnownNumber(v) ? renderFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
+    <p class="mk-figure fig">${isKnownNumber(v) ? renderColoredFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
 }
 
 function renderToday(data: FearAndGreed): Markup {
@@ -59,7 +59,9 @@ function renderToday(data: FearAndGreed): Markup {
     const earlierValue = findFearAndGreedDaysAgo(data, days);
     return [
       T(label),
-      earlierValue ? html`${renderFearAndGreedValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>` : '—',
+      earlierValue
+        ? html`${renderColoredFearAndGreedValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>`
+        : '—',
     ];
   });
   return renderMarketCard(T('Индекс страха и жадности'), vc.helpBtn('mkfng'), [
@@ -89,13 +91,13 @@ function createIndexPlot(rows: readonly DayValue[]): PlotOptions {
 }
 
 const renderValueWithDay = ([day, value]: DayValue): Markup =>
-  html`${renderFearAndGreedValue(value)} · ${fmtDate(day, 'short')}`;
+  html`${renderColoredFearAndGreedValue(value)} · ${fmtDate(day, 'short')}`;
 
 function renderStatistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
   const { lowest, highest } = findLowestAndHighest(rows);
   const average = Math.round(sum(rows, ([, value]) => value) / rows.length);
-  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderFearAndGreedValue(average)}</span><span>${T('Минимум')} ${renderValueWithDay(lowest)}</span><span>${T('Максимум')} ${renderValueWithDay(highest)}</span></p>`;
+  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderColoredFearAndGreedValue(average)}</span><span>${T('Минимум')} ${renderValueWithDay(lowest)}</span><span>${T('Максимум')} ${renderValueWithDay(highest)}</span></p>`;
 }
 
 function renderPage(data: FearAndGreed, renderChart: ChartRenderer): Markup {

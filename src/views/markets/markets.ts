@@ -13,7 +13,7 @@ import { liq } from '../../market/liq';
 import './capitalisation';
 import './difficulty';
 import './etf';
-import { renderFearAndGreedValue } from './fear-and-greed';
+import { renderColoredFearAndGreedValue } from './fear-and-greed';
 import { renderBoldNumberColoredBySign } from './kit/page-markup';
 import { COLLECTING_RETRY } from './kit/market-page';
 import { registerMarketPage, bindClickHandlers } from './kit/page-session';
@@ -60,7 +60,7 @@ const MARKET_PAGES = [
       ({ v, c, prev }) =>
         isKnownNumber(v) &&
         renderDotSeparatedUnbreakableItems([
-          renderFearAndGreedValue(v, c),
+          renderColoredFearAndGreedValue(v, c),
           fngName(v, c),
           isKnownNumber(prev) && T('вчера {v}', { v: prev }),
         ]),

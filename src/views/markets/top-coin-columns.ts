@@ -1,7 +1,7 @@
 /** The columns of the table with the largest coins. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { formatCoinCount, fUsd } from '../../market/datasets/texts';
+import { formatLargeCoinQuantity, fUsd } from '../../market/datasets/texts';
 import type { TopCoin } from '../../market/datasets/types';
 import type { TableColumn } from './kit/table';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
@@ -32,7 +32,7 @@ function renderDollars(value: number | null): MarkupPart {
 }
 
 function renderVolume({ v, p, s }: TopCoin): MarkupPart {
-  return [renderDollars(v), v !== null && p && html`<small>${formatCoinCount(v / p)}\u00a0${s}</small>`];
+  return [renderDollars(v), v !== null && p && html`<small>${formatLargeCoinQuantity(v / p)}\u00a0${s}</small>`];
 }
 
 function renderWeekSparkline({ spark = [], sparkImg, c7 }: TopCoin): Markup {
@@ -69,7 +69,7 @@ export function createTopCoinColumns(): TableColumn<TopCoin>[] {
     createColumn('cap', T('Рыночная капитализация'), ({ cap }) => renderDollars(cap)),
     createColumn('v', T('Объём (24ч)'), renderVolume),
     createColumn('sup', T('Оборотное предложение'), ({ sup, s }) =>
-      sup === null ? '—' : renderWithTooltip(`${formatCoinCount(sup)}\u00a0${s}`, `${num(sup, 0)}\u00a0${s}`),
+      sup === null ? '—' : renderWithTooltip(`${formatLargeCoinQuantity(sup)}\u00a0${s}`, `${num(sup, 0)}\u00a0${s}`),
     ),
     { key: 'spark', head: T('Последние 7 дней'), cell: renderWeekSparkline },
   ];

@@ -10,7 +10,7 @@ import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { kept } from '../../market/datasets/dataset-cache';
 import { STABLECOIN_TICKERS, top, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/datasets/top-coins';
 import type { TopCoin, TopCoinList } from '../../market/datasets/types';
-import { renderMissingData } from './kit/page-markup';
+import { renderEmptyOrLoadingState } from './kit/page-markup';
 import { getInitialTableSort, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
 import { savePageSetting, type MarketPageSession } from './kit/page-session';
 import { createTopCoinColumns } from './top-coin-columns';
@@ -44,7 +44,7 @@ function renderNotFound(query: string): Markup {
     /^[A-Z0-9]{2,12}$/.test(ticker) &&
     !STABLECOIN_TICKERS.has(ticker) &&
     html`<button type="button" class="btn sm" data-coin="${ticker}">${icon('candles')}${T('График {t}/USDT', { t: ticker })}</button>`;
-  return renderMissingData(T('В топ-100 нет «{q}»', { q: query }), 'search', chart);
+  return renderEmptyOrLoadingState(T('В топ-100 нет «{q}»', { q: query }), 'search', chart);
 }
 
 const getRowAttributes = ({ s }: TopCoin): Markup =>
@@ -134,8 +134,8 @@ export class TopCoinsCard {
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;
     return this.hasFailed
-      ? renderMissingData(T('Список монет сейчас недоступен'), 'cloud', retry)
-      : renderMissingData(T('Загрузка…'));
+      ? renderEmptyOrLoadingState(T('Список монет сейчас недоступен'), 'cloud', retry)
+      : renderEmptyOrLoadingState(T('Загрузка…'));
   }
 
   render(): Markup {

@@ -9,7 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { type JournalFilter, filterJournalRecords } from './filter-records';
 import { arrange } from './group-records';
 import { renderEmptyJournal, journal } from './journal';
-import { openClickedRecord } from './open-record';
+import { openClickedJournalRecord } from './open-record';
 import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
@@ -91,7 +91,7 @@ function handleClick(event: Event): void {
     page = Number(target.dataset['page']);
     drawPage();
     $('#ops-all', screenElement)?.scrollIntoView({ behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
-  } else openClickedRecord(target);
+  } else openClickedJournalRecord(target);
 }
 
 views['opsall'] = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findDropPosition } from './drop-position';
+import { findTileDropPosition } from './drop-position';
 
 /** Four tiles in two rows, 0 and 1 above 2 and 3. Each is 100 px wide and 80 px high. */
 const TILES = [
@@ -18,9 +18,9 @@ const CASES: [where: string, x: number, y: number, expected: [tile: number, afte
   ['in the middle of four, the first', 100, 80, [0, true]],
 ];
 test.each(CASES)('%s', (_, x, y, [tile, after]) => {
-  expect(findDropPosition({ x, y }, TILES)).toEqual({ tile, after });
+  expect(findTileDropPosition({ x, y }, TILES)).toEqual({ tile, after });
 });
 
 test('an empty grid has no tile to stand beside', () => {
-  expect(findDropPosition({ x: 1, y: 1 }, [])).toBeNull();
+  expect(findTileDropPosition({ x: 1, y: 1 }, [])).toBeNull();
 });

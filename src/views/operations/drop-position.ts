@@ -19,7 +19,7 @@ export function isPointInside({ x, y }: Point, { left, top, width, height }: Til
  * Returns the index of the nearest other tile and whether the dragged tile comes after it, or null if there are no
  * other tiles.
  */
-export function findDropPosition(
+export function findTileDropPosition(
   pointer: Point,
   otherTiles: readonly TileBounds[],
 ): { tile: number; after: boolean } | null {

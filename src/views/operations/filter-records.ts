@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { ex } from '../../market/ex';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 
 export interface JournalFilter {
   /** The selected option of the type filter, or "all" for every type. */
@@ -38,7 +38,7 @@ function getSearchText(record: JournalRecord): string {
  * them.
  */
 function findCoinIds(query: string): ReadonlySet<string | undefined> {
-  const coins = new CoinSearch(query);
+  const coins = new CoinSearchQuery(query);
   const assets = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];
   return new Set(assets.map(({ id }) => id));
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { arrange, groupJournalRecords, type JournalGrouping, sorted, calculateNetUnits } from './group-records';
+import { arrange, groupJournalRecords, type JournalGrouping, sorted, calculateNetUnitChange } from './group-records';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
   return { id, d, t: 0, type, ...more } as JournalRecord;
@@ -39,6 +39,6 @@ describe('the journal', () => {
 
   test('counts the units that came and went', () => {
     const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
-    expect(['BTC', 'ETH'].map((id) => calculateNetUnits(journal, id, () => 0.25))).toEqual([0.75, 23]);
+    expect(['BTC', 'ETH'].map((id) => calculateNetUnitChange(journal, id, () => 0.25))).toEqual([0.75, 23]);
   });
 });

@@ -75,7 +75,7 @@ function toUnits(value: unknown): number {
  * Returns the units of an asset that came in minus those that went out. Fees aren't subtracted. `getCorrectedUnits`
  * returns the units that a correction has added or removed.
  */
-export function calculateNetUnits(
+export function calculateNetUnitChange(
   records: readonly JournalRecord[],
   assetId: string,
   getCorrectedUnits: (correction: Operation) => number,

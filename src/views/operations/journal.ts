@@ -19,7 +19,7 @@ import {
   type JournalGrouping,
   sorted,
   getRecordTypePhrase,
-  calculateNetUnits,
+  calculateNetUnitChange,
 } from './group-records';
 import { fmtQty, MINUS } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
@@ -61,7 +61,7 @@ function createAssetHeader(key: string, members: readonly JournalRecord[]): Grou
   const asset = key.startsWith('a:') ? engine.asset(id) : null;
   if (!asset) return { label: T('Без актива') };
   const { ticker, name } = asset;
-  const units = calculateNetUnits(members, id, engine.unitsMoved);
+  const units = calculateNetUnitChange(members, id, engine.unitsMoved);
   return {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:

@@ -5,7 +5,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { isManualEntryLocked } from '../../forms/manual-entry';
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -13,7 +13,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { openOperationTileArranger } from './arrange-operations';
 import { openOperationsHelp } from './help';
 import { renderEmptyJournal, journal } from './journal';
-import { openClickedRecord } from './open-record';
+import { openClickedJournalRecord } from './open-record';
 import { resetNotesFilterIfNoNotes } from './all-operations';
 import { cancelTileDrag, getCurrentTileDrag, hasTileDragJustEnded } from './tile-drag';
 import { renderActionTiles, mountDraggableActionTiles, openActionForm } from './action-tiles';
@@ -55,7 +55,7 @@ function renderListOptions(): Markup {
 
 function renderLayout(): Markup {
   return html`<div class="ops"><div class="win">${renderConnectionCard() ?? renderNewOperationCard()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(chooseUnambiguousPhrase('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(choosePhraseForAmbiguousWord('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }
@@ -111,7 +111,7 @@ function handleClick(event: Event): void {
   else if (hasTileDragJustEnded()) return;
   else if (oparrange !== undefined) openArranger();
   else if (action !== undefined) openActionForm(action);
-  else openClickedRecord(target);
+  else openClickedJournalRecord(target);
 }
 
 views['operations'] = {

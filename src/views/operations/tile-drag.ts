@@ -1,7 +1,7 @@
 /** Lets the user drag tiles to another place, with a finger or a mouse. */
 import { app } from '../../app/app';
 import { isOlderThan } from '../../foundation/time/age';
-import { isPointInside, findDropPosition, type Point } from './drop-position';
+import { isPointInside, findTileDropPosition, type Point } from './drop-position';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const LONG_PRESS_MS = 300;
@@ -126,7 +126,7 @@ function moveTile(drag: TileDrag, pointer: Point): void {
   const grid = $('.op-actions', section);
   if (!grid || (tile.parentElement === grid && isPointInside(pointer, tile.getBoundingClientRect()))) return;
   const otherTiles = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
-  const dropPosition = findDropPosition(
+  const dropPosition = findTileDropPosition(
     pointer,
     otherTiles.map((other) => other.getBoundingClientRect()),
   );

@@ -24,7 +24,7 @@ interface BackdropOffset {
 }
 
 /** Keeps the background picture aligned with the card. Returns a function that stops this. */
-export function alignBackdropToCard(
+export function keepBackdropAlignedToCard(
   host: HTMLElement,
   card: Element | null,
   { under, beside }: BackdropOffset = { under: 0, beside: 0 },

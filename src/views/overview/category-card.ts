@@ -9,9 +9,9 @@ import { html, type Markup } from '../../foundation/text/markup';
 import {
   calculateAssetWeightsInCategory,
   calculateCategoryValueInDollars,
-  isCashFund,
+  isCashFundCategory,
   type AssetWeight,
-  getOverviewCategory,
+  getOverviewCardCategory,
   type CategoryValueOnDay,
   listRecentDailyCategoryValues,
 } from './category-value';
@@ -69,7 +69,7 @@ function renderCategoryCard(
   const value = vc.money(calculateCategoryValueInDollars(category, live), live, currency, {
     dec: getDecimals(currency),
   });
-  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isCashFund(category) ? 'database' : 'layers')}</button></p>
+  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isCashFundCategory(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${value}</span></p>
     ${renderAssetShares(calculateAssetWeightsInCategory(category, live))}${renderMonthlyChange(days, currency)}`;
 }
@@ -79,7 +79,7 @@ function getDecimals(currency: string): number {
 }
 
 export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
-  const category = getOverviewCategory();
+  const category = getOverviewCardCategory();
   renew(
     $('#kpi-fund-in', host),
     renderCategoryCard(category, listRecentDailyCategoryValues(category, live), live, currency),
@@ -89,7 +89,7 @@ export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: 
 export function drawCategorySparkline(host: HTMLElement, live: LiveView, currency: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const theme = charts.theme();
-  const days = listRecentDailyCategoryValues(getOverviewCategory(), live);
+  const days = listRecentDailyCategoryValues(getOverviewCardCategory(), live);
   const values = days.map(getDisplayedValue);
   const isKnown = values.length > 1 && values.every(Number.isFinite);
   drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: getDecimals(currency) });

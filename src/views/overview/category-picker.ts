@@ -6,7 +6,7 @@ import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colo
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { calculateCategoryValueInDollars, isCashFund, getOverviewCategory } from './category-value';
+import { calculateCategoryValueInDollars, isCashFundCategory, getOverviewCardCategory } from './category-value';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -22,7 +22,7 @@ function renderCategoryRow(category: Category, index: number, isSelected: boolea
  */
 export function openCategoryPicker(onChange: () => void): void {
   const categories = engine.get()?.categories ?? [];
-  const selectedName = getOverviewCategory().name;
+  const selectedName = getOverviewCardCategory().name;
   const sheet = openSheet({
     title: T('Карточка в «Обзоре»'),
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
@@ -33,7 +33,7 @@ export function openCategoryPicker(onChange: () => void): void {
     const category = categories[Number(button?.dataset['pick'])];
     const settings = engine.get()?.settings;
     if (!category || !settings) return;
-    settings.kpiCat = isCashFund(category) ? null : category.name;
+    settings.kpiCat = isCashFundCategory(category) ? null : category.name;
     app.save();
     sheet.close();
     haptic();

@@ -5,7 +5,7 @@ import { createClosedDay, createDiary, createOperation } from '../../diary/fixtu
 import {
   calculateAssetWeightsInCategory,
   calculateCategoryValueInDollars,
-  getOverviewCategory,
+  getOverviewCardCategory,
   listRecentDailyCategoryValues,
 } from './category-value';
 import { dayNow, addDays } from '../../foundation/time/days';
@@ -37,7 +37,7 @@ const CASES: [what: string, settings: object, name: string, now: number, before:
 test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   open(settings);
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
-  const category = getOverviewCategory();
+  const category = getOverviewCardCategory();
   expect([category.name, calculateCategoryValueInDollars(category, live)]).toEqual([name, now]);
   expect(listRecentDailyCategoryValues(category, live).map(({ d, value: worth }) => [d, worth])).toEqual([
     [yesterday, before],

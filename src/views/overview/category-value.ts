@@ -15,13 +15,13 @@ const MIN_SHOWN_VALUE = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 
 /** Returns the selected category, or the cash fund if none is selected or the selected one no longer exists. */
-export function getOverviewCategory(): Category {
+export function getOverviewCardCategory(): Category {
   const selectedCategory = engine.category(engine.get()?.settings.kpiCat ?? '');
   const name = engine.fundName();
   return selectedCategory ?? engine.category(name) ?? { ...engine.fundCat(), name };
 }
 
-export function isCashFund({ name }: Pick<Category, 'name'>): boolean {
+export function isCashFundCategory({ name }: Pick<Category, 'name'>): boolean {
   return name === engine.fundName();
 }
 
@@ -30,7 +30,7 @@ export function isCashFund({ name }: Pick<Category, 'name'>): boolean {
  * because operations may then have put the money into any category.
  */
 function countsAllStablecoins(category: Category): boolean {
-  return isCashFund(category) && !app.categoriesOn();
+  return isCashFundCategory(category) && !app.categoriesOn();
 }
 
 /** Returns the units of each asset in the category. */

@@ -5,7 +5,7 @@
 import { app } from '../../app/app';
 import type { LiveView } from '../../diary/types';
 import { drawCategorySparkline, updateCategoryCard } from './category-card';
-import { drawReturnSparkline, updateReturnCard } from './return-card';
+import { drawReturnSparkline, updateReturnCardAndGetSign } from './return-card';
 import { drawTotalSparkline, updateTotalCard } from './total-card';
 
 function hasMergedCards(host: HTMLElement): boolean {
@@ -15,7 +15,7 @@ function hasMergedCards(host: HTMLElement): boolean {
 export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
   const currency = app.displayCur();
   const isReturnInTotalCard = hasMergedCards(host);
-  const periodResult = updateReturnCard(host, live, currency, isReturnInTotalCard);
+  const periodResult = updateReturnCardAndGetSign(host, live, currency, isReturnInTotalCard);
   updateTotalCard(host, live, currency, isReturnInTotalCard ? periodResult : null);
   updateCategoryCard(host, live, currency);
 }

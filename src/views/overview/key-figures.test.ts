@@ -6,8 +6,8 @@ import type { LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { series } from '../../market/series';
 import {
-  calculateCumulativeIncome,
-  calculateIncomeAndReturn,
+  calculateCumulativePnl,
+  calculatePnlAndReturn,
   type ReturnPeriodCode,
   getReturnPeriodOrToday,
   getSignAfterRounding,
@@ -55,10 +55,10 @@ describe('a period', () => {
   ];
   test.each(CASES)('%s in %s', (code, currency, income, ret) => {
     const live = tenCoins();
-    const figures = calculateIncomeAndReturn(code, live, currency);
+    const figures = calculatePnlAndReturn(code, live, currency);
     expect(figures?.income).toBeCloseTo(income, 6);
     expect(figures?.ret).toBeCloseTo(ret, 6);
-    expect(calculateCumulativeIncome(code, live, currency).at(-1)).toBeCloseTo(income, 6);
+    expect(calculateCumulativePnl(code, live, currency).at(-1)).toBeCloseTo(income, 6);
   });
 
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
@@ -67,10 +67,10 @@ describe('a period', () => {
     engine.addAsset(createCoin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
     engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
     const unquoted = engine.liveView({ GBP: { p: 1 } });
-    expect(calculateIncomeAndReturn('1D', unquoted, 'USD')?.income).toBeNull();
-    expect(calculateIncomeAndReturn('MTD', unquoted, 'USD')?.income).toBe(400);
+    expect(calculatePnlAndReturn('1D', unquoted, 'USD')?.income).toBeNull();
+    expect(calculatePnlAndReturn('MTD', unquoted, 'USD')?.income).toBe(400);
     engine.addOp({ d: TODAY, type: 'income', asset: 'USDT', qty: 7 });
-    expect(calculateIncomeAndReturn('1D', engine.liveView({}), 'USD')?.income).toBe(7);
+    expect(calculatePnlAndReturn('1D', engine.liveView({}), 'USD')?.income).toBe(7);
   });
 
   test.each([
@@ -89,14 +89,14 @@ describe('a period', () => {
         days,
       }),
     );
-    const figures = calculateIncomeAndReturn('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
+    const figures = calculatePnlAndReturn('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
     expect(figures?.twr).toBe(own);
   });
 
   test('that nobody knows is the day, and one without a day has no figures', () => {
     expect(getReturnPeriodOrToday('2Y')[0]).toBe('1D');
     engine.set(createDiary());
-    expect(calculateIncomeAndReturn('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
+    expect(calculatePnlAndReturn('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });
 });
 
@@ -107,9 +107,9 @@ test('the line of a day goes by the hour, and money is no income', () => {
   };
   const hours = [hour(0, 1590), hour(1, 2120, { flow: 500 }), hour(2, 2150, { live: true })];
   const cached = vi.spyOn(series, 'portfolioCached').mockReturnValue(hours);
-  expect(calculateCumulativeIncome('1D', live, 'USD')).toEqual([0, -10, 20, 50]);
+  expect(calculateCumulativePnl('1D', live, 'USD')).toEqual([0, -10, 20, 50]);
   cached.mockReturnValue(null);
-  expect(calculateCumulativeIncome('1D', live, 'USD')).toEqual([0, 50]);
+  expect(calculateCumulativePnl('1D', live, 'USD')).toEqual([0, 50]);
   cached.mockRestore();
 });
 

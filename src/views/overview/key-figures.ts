@@ -37,7 +37,7 @@ function getFirstDay(code: ReturnPeriodCode, today: Day): Day | null {
   }
 }
 
-export interface IncomeAndReturn {
+export interface PnlAndReturn {
   income: number | null;
   /** The return as a fraction: the money-weighted return if it is known, otherwise the time-weighted one. */
   ret: number | null;
@@ -56,11 +56,7 @@ function differsVisibly(mwr: number, twr: number): boolean {
 }
 
 /** Returns null if the diary has no days in the period. */
-export function calculateIncomeAndReturn(
-  code: ReturnPeriodCode,
-  live: LiveView,
-  currency: string,
-): IncomeAndReturn | null {
+export function calculatePnlAndReturn(code: ReturnPeriodCode, live: LiveView, currency: string): PnlAndReturn | null {
   if (code === '1D') return { ...calculateTodayChange(live, currency), twr: null };
   const stats = engine.stats(getFirstDay(code, live.d), null, live, currency);
   if (!stats) return null;
@@ -81,7 +77,7 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
  * Returns today's income at the end of each hour, beginning with 0. If the hourly prices are unknown, the result is
  * only 0 and the current income.
  */
-function calculateCumulativeIncomeToday(live: LiveView, currency: string): number[] {
+function calculateCumulativePnlToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
   const currentValue = vc.totalIn(live, currency) ?? 0;
   const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], currency);
@@ -97,8 +93,8 @@ function calculateCumulativeIncomeToday(live: LiveView, currency: string): numbe
 /**
  * Returns the income since the start of the period, at the end of each day or, if the period is today, of each hour.
  */
-export function calculateCumulativeIncome(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
-  if (code === '1D') return calculateCumulativeIncomeToday(live, currency);
+export function calculateCumulativePnl(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
+  if (code === '1D') return calculateCumulativePnlToday(live, currency);
   let sum = 0;
   const days = engine
     .rangeViews(getFirstDay(code, live.d), null, live)

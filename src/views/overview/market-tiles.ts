@@ -5,12 +5,12 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { isServerEnabled } from '../../market/requests/app-server';
+import { isServerConfigured } from '../../market/requests/app-server';
 import { listReportedDailyFlows } from '../../market/datasets/etf-flows';
 import { FNG_ZONES } from '../../market/datasets/fear-and-greed';
 import { fM, fUsd, isKnownNumber } from '../../market/datasets/texts';
 import { liq } from '../../market/liq';
-import { loadLiquidationTotal24Hours } from '../../market/liquidations/total-24-hours';
+import { loadLatestLiquidationTotal24Hours } from '../../market/liquidations/total-24-hours';
 import { markets } from '../../market/markets';
 import { renderBoldNumberColoredBySign, renderLongShortBar } from '../markets/kit/page-markup';
 import { getOverridableDurationMs } from '../markets/kit/page-session';
@@ -35,7 +35,7 @@ const renderPlaceholder = (reason: string): Markup =>
   renderTileContent(html`<span class="flat">—</span>`, null, T(reason));
 
 function renderLiquidations(): Markup {
-  const day = loadLiquidationTotal24Hours();
+  const day = loadLatestLiquidationTotal24Hours();
   if (!day) return renderPlaceholder('Нужна связь с сервером');
   const longShare = day.usd ? day.long / day.usd : 0;
   const shares = { l: pct(longShare, 0, false), s: pct(1 - longShare, 0, false) };
@@ -74,7 +74,7 @@ function renderEtfFlows(): Markup {
 
 function renderCapitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
-  if (!isKnownNumber(cap)) return renderPlaceholder(isServerEnabled() ? 'Загрузка…' : 'Нужна связь с сервером');
+  if (!isKnownNumber(cap)) return renderPlaceholder(isServerConfigured() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
   const line = renderDotSeparatedUnbreakableItems([
     isKnownNumber(change) &&

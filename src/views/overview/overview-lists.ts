@@ -5,7 +5,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { normalizeAssetSortOrder } from '../assets/asset-sort';
+import { replaceNameSortWithValueSort } from '../assets/asset-sort';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -21,7 +21,7 @@ function renderHint(text: string): Markup {
  * appear in the card of the cash fund.
  */
 export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: number): void {
-  const sort = normalizeAssetSortOrder();
+  const sort = replaceNameSortWithValueSort();
   if (!sort) return;
   const heldAssets = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
   const sortBar = $('#ov-sort', host);

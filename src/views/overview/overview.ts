@@ -1,6 +1,6 @@
 /** The overview, which is the app's first screen. It shows the portfolio's value, its return and its assets. */
 import { app } from '../../app/app';
-import { isDiaryEmpty } from '../../app/is-diary-empty';
+import { isDiaryEmptyExceptNotes } from '../../app/is-diary-empty';
 import { VisibleElementUpdater } from '../../app/kit/visible-element-updater';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
@@ -18,7 +18,7 @@ import { drawKeyFigureSparklines, updateKeyFigures } from './key-figure-cards';
 import { openCategoryPicker } from './category-picker';
 import { showWelcomeCardAndAlignBackdrop } from './welcome-card';
 import { DEFAULT_ROW_COUNT, countFittingAssetRows } from './visible-rows';
-import { alignBackdropToCard } from './align-backdrop';
+import { keepBackdropAlignedToCard } from './align-backdrop';
 import { renderOverviewLayout } from './overview-layout';
 import { updateAssetTable, updateRecentOperations, updateQuoteListIfChanged } from './overview-lists';
 import { renderMarketTiles, startMarketTileUpdates } from './market-tiles';
@@ -173,7 +173,7 @@ function updateAfterEdit(live: LiveView): boolean {
   if (
     !currentScreen ||
     !doc ||
-    isDiaryEmpty(doc) ||
+    isDiaryEmptyExceptNotes(doc) ||
     currentScreen.doc !== doc ||
     currentScreen.layoutKey !== getLayoutKey()
   )
@@ -185,7 +185,7 @@ function updateAfterEdit(live: LiveView): boolean {
 
 function render(host: HTMLElement): void {
   const doc = engine.get();
-  if (!doc || isDiaryEmpty(doc)) {
+  if (!doc || isDiaryEmptyExceptNotes(doc)) {
     stopAligningBackdrop = showWelcomeCardAndAlignBackdrop(host);
     QZ.cond?.mountBanner($('#ov-banner', host));
     return;
@@ -204,7 +204,7 @@ function render(host: HTMLElement): void {
     donut,
     chart,
     assetTable,
-    cleanups: [alignBackdropToCard(host, $('#kpi-total', host))],
+    cleanups: [keepBackdropAlignedToCard(host, $('#kpi-total', host))],
   };
   host.addEventListener('click', handleClick);
   if (hasMarketTiles) currentScreen.cleanups.push(startMarketTileUpdates(host));

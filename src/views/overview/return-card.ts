@@ -4,14 +4,14 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import {
-  calculateCumulativeIncome,
-  calculateIncomeAndReturn,
-  type IncomeAndReturn,
+  calculateCumulativePnl,
+  calculatePnlAndReturn,
+  type PnlAndReturn,
   getReturnPeriodOrToday,
   RETURN_PERIODS,
   getSignAfterRounding,
@@ -35,7 +35,7 @@ function renderHeading(): Markup {
 }
 
 function renderPeriodMenuButton(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(chooseUnambiguousPhrase('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(choosePhraseForAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders a row of buttons, and a menu that replaces them where five buttons don't fit. */
@@ -44,11 +44,11 @@ function renderPeriodChoice(): Markup {
   return html`${seg(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
 }
 
-function renderTwr({ twr }: IncomeAndReturn): Markup | false {
+function renderTwr({ twr }: PnlAndReturn): Markup | false {
   return twr !== null && html` <button type="button" data-ret-info>TWR ${pct(twr)}</button>`;
 }
 
-function renderSeparateCard(figures: IncomeAndReturn, currency: string): Markup {
+function renderSeparateCard(figures: PnlAndReturn, currency: string): Markup {
   const sign = getSignAfterRounding(figures.income, currency);
   const className = signClass(sign);
   const returnText = pct(figures.ret);
@@ -58,23 +58,23 @@ function renderSeparateCard(figures: IncomeAndReturn, currency: string): Markup 
 }
 
 /** Renders the return inside the card with the total. The income and the return share one line there. */
-function renderUnderTotal(figures: IncomeAndReturn, currency: string): Markup {
+function renderUnderTotal(figures: PnlAndReturn, currency: string): Markup {
   const className = signClass(getSignAfterRounding(figures.income, currency));
   return html`<p class="kpi-l">${renderHeading()}${renderPeriodMenuButton()}</p>
     <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${renderTwr(figures)}</p>`;
 }
 
 /** Shown while closing prices of past days are still missing. */
-const UNKNOWN_FIGURES: IncomeAndReturn = { income: null, ret: null, twr: null };
+const UNKNOWN_FIGURES: PnlAndReturn = { income: null, ret: null, twr: null };
 
 /** Updates the card and returns the sign of the period's income. */
-export function updateReturnCard(
+export function updateReturnCardAndGetSign(
   host: HTMLElement,
   live: LiveView,
   currency: string,
   isInTotalCard: boolean,
 ): { sign: number } {
-  const figures = app.catchingUp ? UNKNOWN_FIGURES : calculateIncomeAndReturn(getSelectedPeriod()[0], live, currency);
+  const figures = app.catchingUp ? UNKNOWN_FIGURES : calculatePnlAndReturn(getSelectedPeriod()[0], live, currency);
   renew(
     $('#kpi-ret-in', host),
     figures ? (isInTotalCard ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
@@ -85,7 +85,7 @@ export function updateReturnCard(
 
 export function drawReturnSparkline(host: HTMLElement, live: LiveView, currency: string, isInTotalCard: boolean): void {
   const theme = charts.theme();
-  const line = calculateCumulativeIncome(getSelectedPeriod()[0], live, currency);
+  const line = calculateCumulativePnl(getSelectedPeriod()[0], live, currency);
   const hasFallen = getSignAfterRounding(line.at(-1) ?? 0, currency) < 0;
   const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getAmountDecimals(currency) };
   const container = $('#kpi-ret-spark', host);

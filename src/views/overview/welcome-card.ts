@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { alignBackdropToCard } from './align-backdrop';
+import { keepBackdropAlignedToCard } from './align-backdrop';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
@@ -51,7 +51,7 @@ const BACKDROP_OFFSET = { under: 150, beside: 190 };
  */
 function showConnectionCard(host: HTMLElement): () => void {
   setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
-  return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
+  return keepBackdropAlignedToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }
 
 /**
@@ -74,5 +74,5 @@ export function showWelcomeCardAndAlignBackdrop(host: HTMLElement): () => void {
     ACTIONS[action as Action]();
   });
   void showPreloadButton(host);
-  return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
+  return keepBackdropAlignedToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }

@@ -1,5 +1,5 @@
 /** The card with the current and the planned share of each category, and how much to buy or sell. */
-import { toWholeCents, formatRoundedMoney } from '../../app/kit/format-money';
+import { toWholeCents, formatMoneyToCents } from '../../app/kit/format-money';
 import { isHundredPercent } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { translateWithMarkup, T } from '../../foundation/i18n';
@@ -8,7 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import {
   getRebalancingAdvice,
   renderPlanBar,
-  renderIconButton,
+  renderSmallIconButton,
   formatPortfolioWeight,
   getPlanBarMaxWeight,
   renderPlanWarning,
@@ -30,12 +30,12 @@ function renderCategoryRow(group: CategoryAllocation, scale: number, hasPlan: bo
   const { name, share, plan, value, planValue, known } = group;
   const color = sanitizeColor(group.color);
   const renderAmount = (label: string, dollars: number): Markup =>
-    html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatRoundedMoney(dollars, live)}</b>` })}</span>`;
+    html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatMoneyToCents(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
     <span class="plan-top">${renderColorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b>${hasPlan && html`<small> / ${formatPortfolioWeight(plan, 0)}</small>`}</span></span>
     ${renderPlanBar(color, scale, share, plan > 0 ? plan : null)}
     <span class="plan-line">${renderAmount(T('Факт'), value)}${plan > 0 && renderAmount(T('План'), planValue)}</span>${hasPlan && renderDeviation(group, live)}</button>
-    ${known && renderIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
+    ${known && renderSmallIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
 }
 
 /** Renders the allocation plan. Deviations are shown only if a plan exists. */

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
 import type { Diary, LiveView } from '../../diary/types';
 import { listCategoryAllocations } from './category-allocations';
-import { renderAssetPlansByCategory, findCategoriesWithoutAssetPlan } from './category-plans';
+import { renderAssetPlansByCategory, findCategoriesWithoutPlannedAssetWeights } from './category-plans';
 import { renderAllocationPlan } from './allocation-plan';
 
 const DAY = '2024-03-01';
@@ -79,7 +79,7 @@ test('the categories add up to the total, also with a debt and with one that the
   const groups = listCategoryAllocations(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
   // Assets can have no shares of a category with a negative value.
-  expect(findCategoriesWithoutAssetPlan(groups).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findCategoriesWithoutPlannedAssetWeights(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
 test('stablecoins outside the shares are free money, a coin without a price is no zero, and deleted assets have no shares', () => {
@@ -97,5 +97,7 @@ test('stablecoins outside the shares are free money, a coin without a price is n
   expect(text).toContain('Свободно 50,00 $');
   expect(text).toContain('—нет котировки');
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
-  expect(findCategoriesWithoutAssetPlan(listCategoryAllocations(live)).map(({ name }) => name)).toEqual(['BTC']);
+  expect(findCategoriesWithoutPlannedAssetWeights(listCategoryAllocations(live)).map(({ name }) => name)).toEqual([
+    'BTC',
+  ]);
 });

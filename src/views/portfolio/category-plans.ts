@@ -1,12 +1,12 @@
 /** The card that compares the weights of the assets inside each category with their planned weights. */
-import { formatRoundedMoney } from '../../app/kit/format-money';
+import { formatMoneyToCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import { isHundredPercent } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
-import { getAssetTicker } from '../../forms/draft/asset-ticker';
+import { getAssetTickerOrId } from '../../forms/draft/asset-ticker';
 import { refuseManualEntryIfLocked } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
-import { type AssetPlanRow, comparePlannedAndActualValues } from '../../forms/plan/category-plan';
+import { type AssetPlanRow, compareAssetValuesWithPlan } from '../../forms/plan/category-plan';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
@@ -14,25 +14,25 @@ import { html, type Markup } from '../../foundation/text/markup';
 import {
   getRebalancingAdvice,
   renderPlanBar,
-  renderIconButton,
+  renderSmallIconButton,
   formatPortfolioWeight,
   getPlanBarMaxWeight,
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
-import type { LazyRowLists } from './lazy-row-lists';
+import type { LazilyUpdatedRowLists } from './lazy-row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { num } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-export function hasAssetPlan({ shares, weighs }: CategoryAllocation): boolean {
+export function hasPlannedAssetWeights({ shares, weighs }: CategoryAllocation): boolean {
   return weighs && Object.keys(shares).length > 0;
 }
 
 /** Returns the categories whose assets have no planned shares yet but could get them. */
-export function findCategoriesWithoutAssetPlan(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
+export function findCategoriesWithoutPlannedAssetWeights(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
   return groups.filter(
-    (group) => group.weighs && !hasAssetPlan(group) && group.known && !group.fund && group.items.length > 0,
+    (group) => group.weighs && !hasPlannedAssetWeights(group) && group.known && !group.fund && group.items.length > 0,
   );
 }
 
@@ -52,19 +52,23 @@ function renderAssetRow(
 ): Markup {
   const asset = engine.asset(id);
   const isFree = !(plan > 0) && value > 0 && engine.isStable(asset);
-  const freeMoneyText = isFree && { text: T('Свободно {v}', { v: formatRoundedMoney(value, live) }), cls: '' };
+  const freeMoneyText = isFree && { text: T('Свободно {v}', { v: formatMoneyToCents(value, live) }), cls: '' };
   const { text, cls } = hasPrice
     ? freeMoneyText || getRebalancingAdvice(target - value, live)
     : { text: T('нет котировки'), cls: '' };
   return html`<li><button type="button" class="plan-row" data-asset="${id}">
-    <span class="plan-top">${renderColorSwatch(sanitizeColor(asset?.color))}<span class="ell">${getAssetTicker(id)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b><small> / ${formatPortfolioWeight(plan)}</small></span></span>
+    <span class="plan-top">${renderColorSwatch(sanitizeColor(asset?.color))}<span class="ell">${getAssetTickerOrId(id)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b><small> / ${formatPortfolioWeight(plan)}</small></span></span>
     ${planBar}
-    <span class="plan-line"><span class="num"><b>${formatRoundedMoney(hasPrice ? value : null, live)}</b>${plan > 0 && ` / ${formatRoundedMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
+    <span class="plan-line"><span class="num"><b>${formatMoneyToCents(hasPrice ? value : null, live)}</b>${plan > 0 && ` / ${formatMoneyToCents(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
-function renderCategory(group: CategoryAllocation, live: LiveView, lists: Pick<LazyRowLists, 'places'>): Markup {
+function renderCategory(
+  group: CategoryAllocation,
+  live: LiveView,
+  lists: Pick<LazilyUpdatedRowLists, 'places'>,
+): Markup {
   const { name, color, value } = group;
-  const { base, sum, list } = comparePlannedAndActualValues(group, group.shares, group.items);
+  const { base, sum, list } = compareAssetValuesWithPlan(group, group.shares, group.items);
   const totalWarning =
     !isHundredPercent(sum) && renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
   const unpricedIds = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
@@ -82,16 +86,16 @@ function renderCategory(group: CategoryAllocation, live: LiveView, lists: Pick<L
   const rows = lists.places(`shares ${name}`, 'pf-rows', list, (assetRow) =>
     renderAssetRow(assetRow, renderBar(assetRow), !unpricedIds.has(assetRow.id), live),
   );
-  return html`<section class="pf-block" data-cat="${name}"><header>${renderColorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>${renderIconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
+  return html`<section class="pf-block" data-cat="${name}"><header>${renderColorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>${renderSmallIconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
     ${totalWarning}${rows}</section>`;
 }
 
 export function renderAssetPlansByCategory(
   groups: readonly CategoryAllocation[],
   live: LiveView,
-  lists: Pick<LazyRowLists, 'places'>,
+  lists: Pick<LazilyUpdatedRowLists, 'places'>,
 ): Markup {
-  const blocks = groups.filter(hasAssetPlan).map((group) => renderCategory(group, live, lists));
+  const blocks = groups.filter(hasPlannedAssetWeights).map((group) => renderCategory(group, live, lists));
   return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
 }
 

@@ -1,16 +1,16 @@
 /** The card with the assets of each category, and with assets that are planned but not held yet. */
-import { formatRoundedMoney } from '../../app/kit/format-money';
+import { formatMoneyToCents } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { CompositionItem } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
-import { getAssetTicker } from '../../forms/draft/asset-ticker';
+import { getAssetTickerOrId } from '../../forms/draft/asset-ticker';
 import { T } from '../../foundation/i18n';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { renderIconButton, MIN_REBALANCING_GAP } from './plan-comparison';
+import { renderSmallIconButton, MIN_REBALANCING_GAP } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
-import type { LazyRowLists } from './lazy-row-lists';
+import type { LazilyUpdatedRowLists } from './lazy-row-lists';
 import { sum } from '../../foundation/lists';
 import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
@@ -19,8 +19,8 @@ const HEADER_ROWS = 1.6;
 
 function renderHeldAsset({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p, live, true);
-  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${getAssetTicker(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
-    engine.asset(assetId) && renderIconButton(html`data-remove="${assetId}"`, 'close', T('Убрать из категории'))
+  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${getAssetTickerOrId(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
+    engine.asset(assetId) && renderSmallIconButton(html`data-remove="${assetId}"`, 'close', T('Убрать из категории'))
   }</li>`;
 }
 
@@ -34,8 +34,8 @@ function renderPlannedAsset(
   const planned = T('в плане {p}%', { p: num(share * 100, 1) });
   const buy =
     missingValue >= MIN_REBALANCING_GAP &&
-    html`<span class="num pos">${T('Докупить {v}', { v: formatRoundedMoney(missingValue, live) })}</span>`;
-  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${getAssetTicker(assetId)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
+    html`<span class="num pos">${T('Докупить {v}', { v: formatMoneyToCents(missingValue, live) })}</span>`;
+  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${getAssetTickerOrId(assetId)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
 }
 
 function renderEmptyRow(isExisting: boolean): Markup {
@@ -49,14 +49,14 @@ function listMissingAssets({ items, shares }: CategoryAllocation): [id: string, 
   return Object.entries(shares).filter(([assetId, share]) => share > 0 && !items.some((item) => item.id === assetId));
 }
 
-function renderCategory(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): Markup {
+function renderCategory(group: CategoryAllocation, live: LiveView, lists: LazilyUpdatedRowLists): Markup {
   const { name, color, value, known, items } = group;
   const missingAssets = listMissingAssets(group);
   const heldRows = lists.places(`held ${name}`, 'pf-rows held', items, (item) => renderHeldAsset(item, live));
   const otherRows = missingAssets.map(([assetId, share]) => renderPlannedAsset(assetId, share, group, live));
   if (items.length + missingAssets.length === 0) otherRows.push(renderEmptyRow(known));
   return html`<section class="pf-block" data-cat="${name}"><header>${renderColorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>
-    <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && renderIconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
+    <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && renderSmallIconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
     ${heldRows}${otherRows.length > 0 && html`<ul class="pf-rows">${otherRows}</ul>`}</section>`;
 }
 
@@ -77,7 +77,7 @@ function splitIntoColumns(groups: readonly CategoryAllocation[]): CategoryAlloca
 export function renderAssetsByCategory(
   groups: readonly CategoryAllocation[],
   live: LiveView,
-  lists: LazyRowLists,
+  lists: LazilyUpdatedRowLists,
 ): Markup {
   const column = (columnGroups: CategoryAllocation[]): Markup =>
     html`<div>${columnGroups.map((group) => renderCategory(group, live, lists))}</div>`;

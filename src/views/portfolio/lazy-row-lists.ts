@@ -1,11 +1,11 @@
 import { html, type Markup } from '../../foundation/text/markup';
-import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
+import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
 
 /** The number of rows that are rendered together. */
 const ROWS_PER_BATCH = 8;
 
 /** Lists whose rows are rendered only when they become visible. */
-export class LazyRowLists extends VisibleItemsRenderer {
+export class LazilyUpdatedRowLists extends VisibleItemsUpdater {
   constructor() {
     super('rows');
   }

@@ -2,7 +2,7 @@
  * Compares a category or an asset with its planned share. The comparison has a bar, a suggestion to buy or sell, and a
  * warning.
  */
-import { formatRoundedMoney } from '../../app/kit/format-money';
+import { formatMoneyToCents } from '../../app/kit/format-money';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -19,7 +19,7 @@ export const formatPortfolioWeight = (weight: number, decimals = 1): string => p
 /** Returns what to buy or sell. `missingDollars` is the planned value less the current value. */
 export function getRebalancingAdvice(missingDollars: number, live: LiveView): { text: string; cls: string } {
   if (Math.abs(missingDollars) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
-  const v = formatRoundedMoney(Math.abs(missingDollars), live);
+  const v = formatMoneyToCents(Math.abs(missingDollars), live);
   return missingDollars > 0
     ? { text: T('Докупить {v}', { v }), cls: 'pos' }
     : { text: T('Сократить на {v}', { v }), cls: 'neg' };
@@ -48,6 +48,6 @@ export function renderPlanWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }
 
-export function renderIconButton(attribute: Markup, iconName: string, label: string): Markup {
+export function renderSmallIconButton(attribute: Markup, iconName: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
 }

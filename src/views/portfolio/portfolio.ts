@@ -11,16 +11,16 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { getCategorySetupButtonLabel } from '../overview/welcome-card';
-import { renderIconButton } from './plan-comparison';
+import { renderSmallIconButton } from './plan-comparison';
 import { renderAssetsByCategory } from './composition';
 import { type CategoryAllocation, listCategoryAllocations } from './category-allocations';
 import { openPortfolioHelp } from './portfolio-help';
-import { LazyRowLists } from './lazy-row-lists';
+import { LazilyUpdatedRowLists } from './lazy-row-lists';
 import {
-  hasAssetPlan,
+  hasPlannedAssetWeights,
   renderAssetPlansByCategory,
   openCategoryPickerForAssetPlan,
-  findCategoriesWithoutAssetPlan,
+  findCategoriesWithoutPlannedAssetWeights,
 } from './category-plans';
 import { renderAllocationPlan } from './allocation-plan';
 import './portfolio.css';
@@ -32,7 +32,7 @@ interface PortfolioScreen {
   donut: AllocationDonut;
   /** Updates the donut chart and the allocation plan while they are visible. */
   topCards: VisibleElementUpdater;
-  rowLists: LazyRowLists;
+  rowLists: LazilyUpdatedRowLists;
   resizeObserver: ResizeObserver;
   /** The data of the last price update. */
   lastUpdate?: { live: LiveView; groups: CategoryAllocation[] };
@@ -48,7 +48,7 @@ function renderCard(id: string, title: string, tools: MarkupPart, content: Marku
 
 function renderLayout(): Markup {
   const edit = html`<button type="button" class="link" data-editplan aria-label="${T('Изменить план')}"><span>${T('Изменить план')}</span>${icon('edit')}</button>`;
-  const add = renderIconButton(html`data-addshares`, 'plus', T('Задать доли'));
+  const add = renderSmallIconButton(html`data-addshares`, 'plus', T('Задать доли'));
   return html`<div class="win pf-top">
     ${renderCard('struct', T('Структура портфеля'), html`<span class="badge" id="pf-sd-pill"></span>`, html`<div id="pf-sd"></div>`)}
     ${renderCard('plan', T('Стратегия накопления'), [vc.helpBtn('plan'), edit], html`<div id="pf-plan-in"></div>`)}</div>
@@ -84,13 +84,13 @@ function update(live: LiveView): void {
   const { host, topCards, rowLists } = currentScreen;
   const groups = listCategoryAllocations(live);
   currentScreen.lastUpdate = { live, groups };
-  currentScreen.unplannedCategories = findCategoriesWithoutAssetPlan(groups);
+  currentScreen.unplannedCategories = findCategoriesWithoutPlannedAssetWeights(groups);
   renew($('#pf-comp-in', host), renderAssetsByCategory(groups, live, rowLists));
   renew($('#pf-sub-in', host), renderAssetPlansByCategory(groups, live, rowLists));
   rowLists.render(host);
   const hasUnplanned = currentScreen.unplannedCategories.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !hasUnplanned);
-  $('#pf-sub', host)?.toggleAttribute('hidden', !hasUnplanned && !groups.some(hasAssetPlan));
+  $('#pf-sub', host)?.toggleAttribute('hidden', !hasUnplanned && !groups.some(hasPlannedAssetWeights));
   // This comes last, because the donut chart measures its size, and the browser then computes the layout only once.
   topCards.update();
 }
@@ -138,7 +138,7 @@ function render(host: HTMLElement): void {
     host,
     donut,
     topCards,
-    rowLists: new LazyRowLists(),
+    rowLists: new LazilyUpdatedRowLists(),
     resizeObserver: new ResizeObserver(fitDonut),
     unplannedCategories: [],
   };

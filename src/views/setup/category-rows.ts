@@ -3,7 +3,7 @@ import { findOrCreateCategoryByExactName, fundCat } from '../../diary/document/c
 import type { Allocation, Category, Diary } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import {
-  resolveTypedCategoryName,
+  convertTypedToStoredCategoryName,
   type CategoryRename,
   renameCategoriesOrGetDuplicate,
 } from '../../forms/category/rename-categories';
@@ -41,7 +41,7 @@ export function getCategoryRowName({ typed, phrase }: SetupCategoryRow): string 
 }
 
 function getStoredName(row: SetupCategoryRow): string {
-  return resolveTypedCategoryName(getCategoryRowName(row), row.storedName);
+  return convertTypedToStoredCategoryName(getCategoryRowName(row), row.storedName);
 }
 
 function createRow({ name, plan, color, fund }: Category): SetupCategoryRow {
@@ -72,7 +72,7 @@ export function getNextCategoryColor(color: string): string {
 }
 
 /** Returns the names of the categories that contain assets, or in which units of an asset are held. */
-export function findUsedCategories(doc: Diary, allocation: Allocation): Set<string> {
+export function findUsedCategoryNames(doc: Diary, allocation: Allocation): Set<string> {
   const nonEmptyCategories = Object.entries(allocation).filter(([, { a }]) =>
     Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
   );

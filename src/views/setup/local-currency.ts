@@ -34,7 +34,7 @@ const listDefaultCurrencies = (language: string): string[] => ['USD', CURRENCY_B
  * Returns the first national currency among the user's display currencies. If there is none, the currency depends on
  * the language.
  */
-export function getLocalCurrency(): string {
+export function getPreferredNationalCurrency(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? CURRENCY_BY_LANGUAGE[i18n.lang] ?? 'RUB';
 }
 

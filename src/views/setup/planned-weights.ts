@@ -16,20 +16,20 @@ export function convertPercentToWeight(percent: number | null): number {
 }
 
 /** Changes a weight by steps of 5%. The result is a multiple of 5%. */
-export function changeWeightBySteps(weight: number, fivePercentSteps: number): number {
+export function changeWeightFractionBySteps(weight: number, fivePercentSteps: number): number {
   return clamp(Math.round(weight * STEPS_PER_WHOLE + fivePercentSteps) / STEPS_PER_WHOLE, 0, 1);
 }
 
 /**
  * Returns the weight of one category if all categories get the same. The last one gets the remainder of the rounding.
  */
-export function getEvenWeight(index: number, count: number): number {
+export function getEqualWeightFraction(index: number, count: number): number {
   const evenWeight = Math.floor(1000 / count);
   return (index === count - 1 ? 1000 - evenWeight * (count - 1) : evenWeight) / 1000;
 }
 
 /** Returns the weight that is left for the cash fund. The result is negative if the other weights exceed 100%. */
-export function getRemainingWeight(sumOfOtherWeights: number): number {
+export function getRemainingWeightFraction(sumOfOtherWeights: number): number {
   return Math.round((1 - sumOfOtherWeights) * 1000) / 1000;
 }
 

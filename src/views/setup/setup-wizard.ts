@@ -4,7 +4,7 @@ import { ensureExchangeRate } from '../../app/rates/fx-rates';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Operation } from '../../diary/types';
-import { validateTypedAmount } from '../../forms/fields/form-editor';
+import { findAmountAmbiguityOrCurrencyError } from '../../forms/fields/form-editor';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
@@ -12,7 +12,7 @@ import type { Markup, MarkupPart } from '../../foundation/text/markup';
 import { STARTING_CASH_ASSET, replaceStartingDeposit } from './starting-deposit';
 import {
   saveCategoryRows,
-  findUsedCategories,
+  findUsedCategoryNames,
   type SetupCategoryRow,
   createCategoryRowsFromDiary,
 } from './category-rows';
@@ -84,7 +84,7 @@ export class SetupWizard {
   }
 
   get usedCategories(): Set<string> {
-    return findUsedCategories(requireOpenDiary(), engine.allocNow());
+    return findUsedCategoryNames(requireOpenDiary(), engine.allocNow());
   }
 
   /**
@@ -173,7 +173,7 @@ export class SetupWizard {
 
   private saveDeposit(): string | null {
     if (this.cashField.isUnreadable)
-      return validateTypedAmount(this.cashField.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
+      return findAmountAmbiguityOrCurrencyError(this.cashField.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
     this.deposit = replaceStartingDeposit(this.cashField.value ?? 0, this.deposit);
     void app.saveChange();
     return null;

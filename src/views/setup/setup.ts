@@ -1,6 +1,6 @@
 /** The setup, which leads a new user from an empty diary to a configured portfolio. */
 import { app } from '../../app/app';
-import { isDiaryEmpty } from '../../app/is-diary-empty';
+import { isDiaryEmptyExceptNotes } from '../../app/is-diary-empty';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';
@@ -22,7 +22,7 @@ function hasGlobalFlag(name: 'QZ_NO_START' | 'QZ_NO_TOUR'): boolean {
 /** Whether the diary is new and empty, so that the setup should open. */
 function needed(): boolean {
   const doc = engine.get();
-  return doc?.settings.setup === 'new' && doc.assets.length === 0 && isDiaryEmpty(doc);
+  return doc?.settings.setup === 'new' && doc.assets.length === 0 && isDiaryEmptyExceptNotes(doc);
 }
 
 /**

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { renderStakingWarning } from './staking-calculator';
-import type { StakeEditor } from './stake-editor';
+import type { StakeEditorModel } from './stake-editor';
 import { formatDayCount, joinWithMiddleDots, formatPercentWithTwoDecimals, formatCompactPercent } from './stake-texts';
 import { fmtQtyShort, num } from '../../foundation/text/numbers';
 
@@ -26,7 +26,7 @@ function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
     <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentWithTwoDecimals(product.apr)}</b></span></button>`;
 }
 
-export function renderStakingProductList({ draft, products, errorText: failure }: StakeEditor): Markup {
+export function renderStakingProductList({ draft, products, errorText: failure }: StakeEditorModel): Markup {
   if (failure) return renderStakingWarning(T('Биржа не отдала ставки: {e}. Укажите процент вручную.', { e: failure }));
   if (!products) return html`<p class="stk-wait">${T('Загрузка ставок биржи…')}</p>`;
   const ticker = engine.asset(draft.asset)?.ticker ?? '';

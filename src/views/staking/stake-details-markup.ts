@@ -2,12 +2,12 @@
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
 import { isManualEntryLocked } from '../../forms/manual-entry';
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { renderStakingWarning } from './staking-calculator';
 import { renderStakingFigure } from './staking-card';
-import { findDepletingOperation, isStakeLargerThanHoldings } from './stake-holdings';
+import { findOperationEmptyingRunningStake, isStakeLargerThanHoldings } from './stake-holdings';
 import {
   changeText,
   formatNumericDate,
@@ -43,7 +43,7 @@ function renderHeader(stake: Stake, plan: StakePlan): Markup {
 function renderMissingUnitsWarning(stake: Stake): MarkupPart {
   if (isManualEntryLocked()) return null;
   const ticker = engine.asset(stake.asset)?.ticker ?? stake.asset;
-  const depletingOperation = findDepletingOperation(stake);
+  const depletingOperation = findOperationEmptyingRunningStake(stake);
   if (!depletingOperation)
     return (
       isStakeLargerThanHoldings(stake) &&
@@ -70,7 +70,10 @@ function renderFacts(stake: Stake, plan: StakePlan): Markup {
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    renderStakingFigure(T(chooseUnambiguousPhrase('Депозит', 'Сумма в стейкинге')), formatUnits(stake.qty, assetId)),
+    renderStakingFigure(
+      T(choosePhraseForAmbiguousWord('Депозит', 'Сумма в стейкинге')),
+      formatUnits(stake.qty, assetId),
+    ),
     renderStakingFigure(
       T('Начислено'),
       `+${formatUnits(plan.earned, assetId)}`,

@@ -8,7 +8,7 @@ import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { renderStakeDetails } from './stake-details-markup';
 import { form } from './stake-form';
-import { findDepletingOperation, getStakeRewardsAndStatus } from './stake-holdings';
+import { findOperationEmptyingRunningStake, getStakeRewardsAndStatus } from './stake-holdings';
 import { formatNumericDate } from './stake-texts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fitAll } from '../../foundation/ui/fit-text';
@@ -65,7 +65,7 @@ async function confirmEnd({ autoRenew }: Stake, plan: StakePlan): Promise<StakeE
 
 async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
   if (refuseManualEntryIfLocked()) return;
-  const depletingOperation = findDepletingOperation(stake);
+  const depletingOperation = findOperationEmptyingRunningStake(stake);
   const stakeEnd = await (depletingOperation ? askForEndDay(depletingOperation) : confirmEnd(stake, plan));
   const currentStake = stakeEnd && engine.stake(stake.id);
   if (!currentStake) return;

@@ -42,7 +42,7 @@ function createStake(preset: StakePreset): Stake {
   };
 }
 
-export class StakeEditor {
+export class StakeEditorModel {
   /** The stake that is being edited. Its quantity, rate, term and payout interval are in the number fields instead. */
   readonly draft: Stake;
   readonly edit: StakeEdit | null;

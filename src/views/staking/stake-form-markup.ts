@@ -6,11 +6,11 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { renderButtonBesideLabel, renderOptionElements } from '../../forms/fields/form-fields';
 import type { NumberField } from '../../forms/fields/number-field';
-import { chooseUnambiguousPhrase, T } from '../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderStakingCalculator } from './staking-calculator';
-import { type StakeEditor, listStakeableAssets, STAKE_TERMS } from './stake-editor';
+import { type StakeEditorModel, listStakeableAssets, STAKE_TERMS } from './stake-editor';
 import { renderStakingProductList } from './product-list';
 import { formatDayCount, renderStakeLogo, formatUnits } from './stake-texts';
 import { seg, chips, toggle } from '../../foundation/ui/choices';
@@ -39,7 +39,7 @@ function renderNumberField(
   return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${labelExtra}</div>${field.renderInput({ label, unit })}${hint}</div>`;
 }
 
-function renderChangeMode({ edit }: StakeEditor): MarkupPart {
+function renderChangeMode({ edit }: StakeEditorModel): MarkupPart {
   if (!edit?.isRunning) return null;
   const modes = [
     ['today', T('С сегодняшнего дня')],
@@ -54,7 +54,7 @@ function renderChangeMode({ edit }: StakeEditor): MarkupPart {
   );
 }
 
-function renderAssetAndExchange({ draft, edit }: StakeEditor): Markup {
+function renderAssetAndExchange({ draft, edit }: StakeEditorModel): Markup {
   const isFixed = Boolean(edit?.fromToday);
   const assets = listStakeableAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   const list = renderOptionElements(assets, draft.asset, engine.asset(draft.asset)?.ticker);
@@ -63,17 +63,17 @@ function renderAssetAndExchange({ draft, edit }: StakeEditor): Markup {
   return html`<div class="two">${renderBoxedField(T('Актив'), asset, isFixed)}${renderBoxedField(T('Биржа'), exchange)}</div>`;
 }
 
-function renderAmounts(editor: StakeEditor, availableUnits: number): Markup {
+function renderAmounts(editor: StakeEditorModel, availableUnits: number): Markup {
   const { draft, apr } = editor;
   const hint = html`<p class="hint">${T('Доступно: {q}', { q: formatUnits(availableUnits, draft.asset) })}</p>`;
   const yearlyLabel = html`<small>${T('годовых')}</small>`;
   const readonlyRate = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearlyLabel}</div>
     <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
-  return html`<div class="two">${renderNumberField(editor.qty, T(chooseUnambiguousPhrase('Депозит', 'Сумма в стейкинге')), { more: renderButtonBesideLabel('all', T('Всё')), under: hint })}
+  return html`<div class="two">${renderNumberField(editor.qty, T(choosePhraseForAmbiguousWord('Депозит', 'Сумма в стейкинге')), { more: renderButtonBesideLabel('all', T('Всё')), under: hint })}
     ${draft.src ? readonlyRate : renderNumberField(apr, T('Процент'), { more: yearlyLabel, unit: '%' })}</div>`;
 }
 
-function renderRateSource(editor: StakeEditor): MarkupPart {
+function renderRateSource(editor: StakeEditorModel): MarkupPart {
   if (editor.draft.ex !== 'mexc') return null;
   const modes = [
     ['manual', T('Вручную')],
@@ -91,7 +91,7 @@ function formatTermOption(term: number): string {
   return term === 365 ? T('1 год') : formatDayCount(term);
 }
 
-function renderTerm(editor: StakeEditor): MarkupPart {
+function renderTerm(editor: StakeEditorModel): MarkupPart {
   const terms = [...STAKE_TERMS.map((term) => [term, formatTermOption(term)] as const), ['own', T('Свой')] as const];
   const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
     ${toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
@@ -103,7 +103,7 @@ function renderTerm(editor: StakeEditor): MarkupPart {
   ];
 }
 
-function renderPayouts({ draft, every }: StakeEditor): MarkupPart {
+function renderPayouts({ draft, every }: StakeEditorModel): MarkupPart {
   const periods = PAYOUT_PERIODS.map(([code, name]) => [code, T(name)] as const);
   return [
     renderChoice(T('Выплата процента'), chips(periods, draft.payout, 'payout')),
@@ -111,7 +111,7 @@ function renderPayouts({ draft, every }: StakeEditor): MarkupPart {
   ];
 }
 
-function renderInterest({ draft }: StakeEditor): Markup {
+function renderInterest({ draft }: StakeEditorModel): Markup {
   const kinds = [
     ['compound', T('Сложный процент')],
     ['simple', T('Фиксированный')],
@@ -119,14 +119,14 @@ function renderInterest({ draft }: StakeEditor): Markup {
   return renderChoice(T('Начисление'), seg(kinds, draft.compound ? 'compound' : 'simple', 'interest'));
 }
 
-function renderStartAndNote({ edit }: StakeEditor): Markup {
+function renderStartAndNote({ edit }: StakeEditorModel): Markup {
   const isFixed = Boolean(edit?.fromToday);
   const start = html`<input type="date" data-f="start" ${isFixed && html`readonly`}>${!isFixed && icon('calendar')}`;
   const note = html`<input data-f="note" autocomplete="off" placeholder="${T('например, Bybit Earn')}">`;
   return html`<div class="two stk-start">${renderBoxedField(T('Дата начала'), start, isFixed)}${renderBoxedField(T('Комментарий'), note)}</div>`;
 }
 
-export function renderStakeForm(editor: StakeEditor): Markup {
+export function renderStakeForm(editor: StakeEditorModel): Markup {
   const { available: availableUnits } = editor;
   const groups = [
     renderChangeMode(editor),

@@ -3,11 +3,11 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
 import { refuseManualEntryIfLocked } from '../../forms/manual-entry';
-import { isValidDay } from '../../forms/draft/operation-time';
+import { hasValidDayFormat } from '../../forms/draft/operation-time';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { StakeEditor, type StakePreset } from './stake-editor';
+import { StakeEditorModel, type StakePreset } from './stake-editor';
 import { renderStakeForm } from './stake-form-markup';
 import { copyStakeWithChangeLogEntry } from './stake-record';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -15,7 +15,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 
-type EditorActions = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
+type EditorActions = Readonly<Record<string, (editor: StakeEditorModel, value: string) => void>>;
 
 /** What a click on a control does, by the control's data attribute. */
 const CLICK_ACTIONS: EditorActions = {
@@ -36,16 +36,16 @@ const INPUT_ACTIONS: EditorActions = {
   note: ({ draft }, text) => (draft.note = text),
 };
 
-function findProblem(editor: StakeEditor): string | null {
+function findProblem(editor: StakeEditorModel): string | null {
   const { asset, qty, apr, start, payout } = editor.record;
   if (!engine.asset(asset)) return T('Выберите актив');
   if (!(qty > 0)) return T('Укажите депозит');
   if (!(apr > 0)) return T('Укажите процент');
-  if (!isValidDay(start)) return T('Укажите дату начала');
+  if (!hasValidDayFormat(start)) return T('Укажите дату начала');
   return editor.term.isUnreadable || (payout === 'N' && editor.every.isUnreadable) ? T('Укажите число дней') : null;
 }
 
-function saveStake(editor: StakeEditor, sheet: Sheet): void {
+function saveStake(editor: StakeEditorModel, sheet: Sheet): void {
   const problem = findProblem(editor);
   if (problem) {
     toast(problem, 'err');
@@ -84,7 +84,7 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
     ],
   });
   const numberFields = new NumberFields(sheet.body, draw);
-  const editor = new StakeEditor(stake, preset, numberFields);
+  const editor = new StakeEditorModel(stake, preset, numberFields);
 
   function draw(): void {
     if (sheet.closed) return;

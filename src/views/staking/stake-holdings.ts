@@ -48,7 +48,7 @@ export function freeQty(assetId: string, exceptStakeId?: string): number {
 }
 
 /** Returns the operation that removed the last units of a running stake from the portfolio, or null. */
-export function findDepletingOperation(stake: Stake): Operation | null {
+export function findOperationEmptyingRunningStake(stake: Stake): Operation | null {
   return getStakeRewardsAndStatus(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }
 

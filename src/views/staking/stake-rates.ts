@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { current } from './stake-holdings';
-import { getRateHistoryWithNewRate } from './stake-record';
+import { getStakeRatesReplacedFromDay } from './stake-record';
 import { dayNow } from '../../foundation/time/days';
 
 const RATE_TOLERANCE = 1e-6;
@@ -29,7 +29,7 @@ export function updateStakeRate(
   const product = stake.src && findCurrentProduct(stake.src, products);
   if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < RATE_TOLERANCE) return false;
   const hasStarted = stake.start <= today;
-  const rates = getRateHistoryWithNewRate(stake, hasStarted ? today : stake.start, product.apr);
+  const rates = getStakeRatesReplacedFromDay(stake, hasStarted ? today : stake.start, product.apr);
   if (rates.length > 1) stake.rates = rates;
   else delete stake.rates;
   if (hasStarted) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });

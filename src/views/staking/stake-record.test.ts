@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { calculateStakePlan } from '../../diary/staking/plan';
 import type { Asset, Stake } from '../../diary/types';
 import { NumberFields } from '../../forms/fields/number-field';
-import { StakeEditor } from './stake-editor';
+import { StakeEditorModel } from './stake-editor';
 import {
   createStakeFromDraft,
   createStakeEdit,
@@ -132,7 +132,7 @@ test('a stake that was saved without an exchange has none until somebody chooses
   vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
   const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
   expect(
-    copyStakeWithChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
+    copyStakeWithChangeLogEntry(new StakeEditorModel(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
   ).not.toHaveProperty('log');
-  expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
+  expect(new StakeEditorModel(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });

@@ -48,7 +48,7 @@ function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
  * Returns the history of the rate with a new rate from `firstDay` on. All entries from this day on are replaced. No
  * entry is added if the rate was the same before. The stake itself isn't changed.
  */
-export function getRateHistoryWithNewRate(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
+export function getStakeRatesReplacedFromDay(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
   const earlier = steps.filter(({ d }) => d < firstDay);
   return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: firstDay, apr }];
@@ -82,7 +82,7 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
   const hasNewTerms = STAKE_VKEYS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
-    if (hasNewRate) stake.rates = getRateHistoryWithNewRate(old, today, stake.apr);
+    if (hasNewRate) stake.rates = getStakeRatesReplacedFromDay(old, today, stake.apr);
     if (hasNewTerms) stake.vers = addVersion(old, stake, today);
     return stake;
   }

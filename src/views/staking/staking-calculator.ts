@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { isValidDay } from '../../forms/draft/operation-time';
+import { hasValidDayFormat } from '../../forms/draft/operation-time';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -57,7 +57,7 @@ export function renderStakingWarning(text: string): Markup {
 }
 
 export function renderStakingCalculator(stake: Stake, availableUnits: number): Markup {
-  if (!(stake.qty > 0 && stake.apr > 0 && isValidDay(stake.start)))
+  if (!(stake.qty > 0 && stake.apr > 0 && hasValidDayFormat(stake.start)))
     return html`<p class="stk-wait">${T('Укажите депозит и процент — здесь появится расчёт дохода.')}</p>`;
   const importDay = engine.get()?.baseline?.d;
   const importNote =

@@ -7,7 +7,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { current, findDepletingOperation, getStakeRewardsAndStatus, getAssetPriceInDollars } from './stake-holdings';
+import {
+  current,
+  findOperationEmptyingRunningStake,
+  getStakeRewardsAndStatus,
+  getAssetPriceInDollars,
+} from './stake-holdings';
 import {
   joinWithMiddleDots,
   getInterestTypeLabel,
@@ -27,7 +32,7 @@ import { fmtQtyShort } from '../../foundation/text/numbers';
 /** Renders a stake as a row of a list. */
 export function row(stake: Stake): Markup {
   const plan = getStakeRewardsAndStatus(stake);
-  const status = findDepletingOperation(stake)
+  const status = findOperationEmptyingRunningStake(stake)
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
     : renderStakeStatusBadge(plan);
   const title = joinWithMiddleDots(engine.asset(stake.asset)?.ticker ?? stake.asset, formatCompactPercent(stake.apr));

@@ -9,7 +9,7 @@ import { restoreFocus, trapFocus } from '../../foundation/ui/focus';
 import { getTourCardPosition, getTourCardWidth, getSpotlightBounds } from './tour-position';
 import { findTourTarget, type TourStep, TOUR_STEPS } from './tour-steps';
 import './tour.css';
-import { el, hasFinePointer, getTopInset, $ } from '../../foundation/ui/elements';
+import { el, hasFinePointer, getTopSafeAreaInset, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 const DELAYS = { menu: 320, layout: 60, fade: 260 };
@@ -66,7 +66,7 @@ function positionCard(): void {
   const { above: isAbove, ...position } = getTourCardPosition(target, card.offsetHeight || DEFAULT_CARD_HEIGHT, {
     width: innerWidth,
     height: innerHeight,
-    above: getTopInset(),
+    above: getTopSafeAreaInset(),
   });
   setPixels(card, position);
   card.classList.toggle('above', isAbove);

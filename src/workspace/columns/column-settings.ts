@@ -21,7 +21,7 @@ export function getStoredColumnSettings(listName: string): ColumnSettings {
   return settings;
 }
 
-export function resetColumnSettings(listName: string): void {
+export function resetColumnSettingsInMemory(listName: string): void {
   delete readSettings()[listName];
 }
 

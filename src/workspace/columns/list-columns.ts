@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { enableColumnCustomization } from './column-customization';
-import { getStoredColumnSettings, resetColumnSettings, saveColumnSettings } from './column-settings';
+import { getStoredColumnSettings, resetColumnSettingsInMemory, saveColumnSettings } from './column-settings';
 import { clampColumnWidth, type ColumnDefinition, getColumnGrid, isColumnShown, getColumnWidth } from './column-widths';
 import './columns.css';
 
@@ -71,7 +71,7 @@ export class ListColumns {
   }
 
   reset(): void {
-    resetColumnSettings(this.list);
+    resetColumnSettingsInMemory(this.list);
     this.changed();
   }
 

@@ -1,8 +1,8 @@
 /** Updates the prices in the rows of the favourites. There can be 500 rows, so only visible ones are updated. */
 import type { QuoteItem } from '../../market/types';
-import { getNumberCellCssClass, isFiniteValue, getChangeCssClass } from '../kit/price-change';
-import { TextUpdater } from '../kit/text-updater';
-import { PriceFlashes } from '../kit/price-flashes';
+import { getNumberCellCssClass, isFiniteNumber, getChangeCssClass } from '../kit/price-change';
+import { ElementTextUpdater } from '../kit/text-updater';
+import { PriceChangeHighlighter } from '../kit/price-flashes';
 import type { DisposableStore } from '../kit/disposable-store';
 import { type FavouriteGroup, key } from './favourites-model';
 import { $$ } from '../../foundation/ui/elements';
@@ -19,7 +19,7 @@ export interface FavouritePrice {
 interface FavouriteRow {
   element: HTMLElement;
   q: QuoteItem;
-  cells: { column: string; figure: TextUpdater }[];
+  cells: { column: string; figure: ElementTextUpdater }[];
 }
 
 /** Larger prices, for example the value of a whole market, are shortened because the columns are narrow. */
@@ -33,9 +33,9 @@ function formatPriceChange(change: number, price: number): string {
 
 /** Returns the texts of the price columns by column id. */
 export function formatFavouritePriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
-  const hasChange = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
+  const hasChange = isFiniteNumber(ch) && isFiniteNumber(p) && ch > -1;
   return {
-    price: isFiniteValue(p) && p >= MIN_COMPACT_PRICE ? compact(p) : text || '—',
+    price: isFiniteNumber(p) && p >= MIN_COMPACT_PRICE ? compact(p) : text || '—',
     chg: pct(ch),
     abs: hasChange ? formatPriceChange(p - p / (1 + ch), p) : '—',
   };
@@ -44,15 +44,15 @@ export function formatFavouritePriceColumns({ text, ch, p }: FavouritePrice): Re
 function findPriceCells(row: HTMLElement): FavouriteRow['cells'] {
   return $$('[data-figure]', row).map((cell) => ({
     column: cell.dataset['figure'] ?? '',
-    figure: new TextUpdater(cell),
+    figure: new ElementTextUpdater(cell),
   }));
 }
 
-export class FavouritePriceUpdater {
+export class FavouriteRowUpdater {
   private rows = new Map<Element, FavouriteRow>();
   private rowsByInstrument = new Map<string, FavouriteRow>();
   private readonly visibleRows = new Set<FavouriteRow>();
-  private readonly flashes: PriceFlashes;
+  private readonly flashes: PriceChangeHighlighter;
   private readonly visibilityObserver: IntersectionObserver;
   private activeRow: HTMLElement | undefined;
 
@@ -61,7 +61,7 @@ export class FavouritePriceUpdater {
     private readonly getPrice: (q: QuoteItem) => FavouritePrice,
     disposables: DisposableStore,
   ) {
-    this.flashes = new PriceFlashes(disposables);
+    this.flashes = new PriceChangeHighlighter(disposables);
     this.visibilityObserver = new IntersectionObserver(
       (entries) => entries.forEach((entry) => this.onVisibilityChange(entry)),
       {
@@ -117,7 +117,7 @@ export class FavouritePriceUpdater {
   private updateRow({ element, q, cells }: FavouriteRow): void {
     const price = this.getPrice(q);
     const figures = formatFavouritePriceColumns(price);
-    const changeClass = isFiniteValue(price.ch) ? getChangeCssClass(figures['chg'] ?? '') : '';
+    const changeClass = isFiniteNumber(price.ch) ? getChangeCssClass(figures['chg'] ?? '') : '';
     for (const { column, figure } of cells) {
       const text = figures[column] ?? '';
       figure.write(text, getNumberCellCssClass(text, column === 'price' ? '' : changeClass));

@@ -12,10 +12,10 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
 import { add, collapse, remove } from './changes';
 import { enableFavouriteDragging } from './favourite-dragging';
-import { FavouritePriceUpdater, type FavouritePrice } from './favourite-price-updater';
+import { FavouriteRowUpdater, type FavouritePrice } from './favourite-price-updater';
 import { openFavouriteGroupSheet } from './group-sheet';
 import { openFavouriteColourMenu } from './mark-menu';
-import { FAVOURITE_COLUMNS, renderEmptyFavouritesPanel, renderFavouriteGroups } from './markup';
+import { FAVOURITE_COLUMNS, renderFavouritesPanelFrame, renderFavouriteGroups } from './markup';
 import { find, fromSpec, findFavouriteGroup, has, onFavouritesChange, state } from './favourites-store';
 import { showFavouriteNotAddedToast, saveDiaryAndShowToast } from './favourite-button';
 import './favourites.css';
@@ -46,7 +46,7 @@ function removeWithMessage(id: string): void {
 export class FavouritesPanel {
   private readonly disposables = new DisposableStore();
   private readonly columns = new ListColumns('list', FAVOURITE_COLUMNS, { onChange: () => this.refresh() });
-  private readonly prices: FavouritePriceUpdater;
+  private readonly prices: FavouriteRowUpdater;
 
   constructor(
     private readonly host: HTMLElement,
@@ -54,8 +54,8 @@ export class FavouritesPanel {
   ) {
     const { disposables } = this;
     host.classList.add('watchlist');
-    setInnerHtml(host, renderEmptyFavouritesPanel());
-    this.prices = new FavouritePriceUpdater(
+    setInnerHtml(host, renderFavouritesPanelFrame());
+    this.prices = new FavouriteRowUpdater(
       requireElement(host, '.wl-scroll'),
       (q) => hooks.price?.(q) ?? {},
       disposables,

@@ -20,7 +20,7 @@ function renderIconButton(attribute: string, label: string, name: string): Marku
   return html`<button type="button" class="wl-tool" data-${attribute} aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
 
-export function renderEmptyFavouritesPanel(): Markup {
+export function renderFavouritesPanelFrame(): Markup {
   return html`<div class="wl-tools"><span class="hint ell">${T('Перетаскивайте строки за ⠿')}</span>
       ${renderIconButton('wladd', T('Добавить инструмент'), 'plus')}${renderIconButton('wlnew', T('Создать раздел'), 'layers')}</div>
     <div class="wl-scroll"><div class="kc-list"><div class="kc-head"></div><div class="wl-groups"></div></div></div>`;

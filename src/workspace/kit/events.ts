@@ -4,7 +4,7 @@ import type { DisposableStore } from './disposable-store';
  * With Ctrl or Command, a click opens an instrument in its own tab. Otherwise the instrument replaces the one in the
  * active chart.
  */
-export function getOpenInstrumentOptions({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
+export function getTabOptionsFromClick({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;
   newTab?: true;
 } {

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 
-export function isFiniteValue(value: number | null | undefined): value is number {
+export function isFiniteNumber(value: number | null | undefined): value is number {
   return Number.isFinite(value);
 }
 
@@ -21,7 +21,7 @@ export function getNumberCellCssClass(numberText: string, changeClass = ''): str
 
 /** Returns the text and CSS classes of a change. The text is empty while the change is unknown. */
 export function formatPercentChange(fraction: number | null | undefined): [text: string, classes: string] {
-  const text = isFiniteValue(fraction) ? pct(fraction) : '';
+  const text = isFiniteNumber(fraction) ? pct(fraction) : '';
   return [text, `num ${text && getChangeCssClass(text)}`];
 }
 

@@ -1,11 +1,11 @@
-import { isFiniteValue } from './price-change';
+import { isFiniteNumber } from './price-change';
 import type { DisposableStore } from './disposable-store';
 
 /** How long a row stays highlighted. The style sheet then fades the highlight out. */
 const HIGHLIGHT_MS = 400;
 
 /** Highlights rows for about a second when their price has changed. This class only sets CSS classes. */
-export class PriceFlashes {
+export class PriceChangeHighlighter {
   private prices = new WeakMap<HTMLElement, number>();
   private readonly timers = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
@@ -20,7 +20,7 @@ export class PriceFlashes {
   }
 
   flashOnChange(row: HTMLElement, price: number | null | undefined): void {
-    if (!isFiniteValue(price)) return;
+    if (!isFiniteNumber(price)) return;
     const oldPrice = this.prices.get(row);
     this.prices.set(row, price);
     if (oldPrice !== undefined && oldPrice !== price) this.highlight(row, price > oldPrice);

@@ -1,5 +1,10 @@
 import type { Markup } from '../../foundation/text/markup';
-import { openMenu, type MenuHandle, positionBelowAnchor, moveFocusByKey } from '../../foundation/ui/menus/menus';
+import {
+  openMenu,
+  type MenuHandle,
+  positionBelowAnchor,
+  moveFocusByNavigationKey,
+} from '../../foundation/ui/menus/menus';
 import { $$ } from '../../foundation/ui/elements';
 
 interface SmallMenuOptions {
@@ -15,7 +20,11 @@ export function openSmallMenu(
   { cls, content, at: position }: SmallMenuOptions,
 ): MenuHandle | null {
   const getFocusableElements = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
-  const menu = openMenu(anchor, { cls, content, onKey: (event) => moveFocusByKey(event, getFocusableElements()) });
+  const menu = openMenu(anchor, {
+    cls,
+    content,
+    onKey: (event) => moveFocusByNavigationKey(event, getFocusableElements()),
+  });
   if (!menu) return null;
   menu.element.setAttribute('role', 'menu');
   positionBelowAnchor(

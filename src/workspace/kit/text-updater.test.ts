@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { TextUpdater } from './text-updater';
+import { ElementTextUpdater } from './text-updater';
 
 test('a figure goes on where a browser that translates the page has put an element in its place', () => {
   const element = document.createElement('b');
-  const figure = new TextUpdater(element);
+  const figure = new ElementTextUpdater(element);
   figure.write('1', 'pos');
   element.innerHTML = '<font>1</font>';
   figure.write('2', 'pos');

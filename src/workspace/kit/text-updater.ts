@@ -2,7 +2,7 @@
  * Updates the text and classes of an element that changes often. The last values are stored here, so that unchanged
  * ones aren't written to the page.
  */
-export class TextUpdater {
+export class ElementTextUpdater {
   private readonly node = document.createTextNode('');
   private text = '';
   private classes = '';

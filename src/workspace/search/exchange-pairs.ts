@@ -7,7 +7,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex, type MarketPair } from '../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { baseKind, type InstrumentType, getTokenName, getTokenDescription } from './instrument-types';
+import { baseKind, type InstrumentType, formatTokenTicker, getTokenDescription } from './instrument-types';
 
 export interface ExchangePair {
   src: string;
@@ -38,7 +38,7 @@ async function loadPairList(source: string): Promise<MarketPair[]> {
 }
 
 /** Returns one pair for each coin: that of the default exchange, or else the average of all exchanges. */
-export function mergePairsByCoin(
+export function pickOnePairPerCoin(
   exchangePairs: readonly MarketPair[],
   averagePairs: readonly MarketPair[],
 ): ExchangePair[] {
@@ -46,7 +46,7 @@ export function mergePairsByCoin(
   const addPair = (src: string, { sym, base: listedBase, p }: MarketPair): void => {
     const base = (listedBase ?? '').toUpperCase();
     if (!base || pairs.has(base)) return;
-    const [name, sub] = [getTokenName(base), getTokenDescription(base)];
+    const [name, sub] = [formatTokenTicker(base), getTokenDescription(base)];
     const searchText = { name: normalizeForSearch(name), sub: normalizeForSearch(sub) };
     pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, searchText });
   };
@@ -60,5 +60,5 @@ export async function loadExchangePairs(): Promise<ExchangePair[]> {
     loadPairList(DEFAULT_EXCHANGE),
     loadPairList(AVERAGE_EXCHANGE),
   ]);
-  return mergePairsByCoin(exchangePairs, averagePairs);
+  return pickOnePairPerCoin(exchangePairs, averagePairs);
 }

@@ -3,14 +3,14 @@ import { describeSearchError } from '../../app/quotes/instrument-results';
 import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { moveFocusByKey } from '../../foundation/ui/menus/menus';
+import { moveFocusByNavigationKey } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
 import { toggleFavourite } from '../favourites/favourite-button';
 import { DisposableStore } from '../kit/disposable-store';
-import { getAssetsAndQuotesWithCharts, findAssetOrQuoteByCellKey } from '../tabs/assets-and-quotes';
+import { listChartableAssetsAndQuotes, findAssetOrQuoteByCellKey } from '../tabs/assets-and-quotes';
 import type { OpenInstrumentRequest } from '../tabs/types';
-import { getQuoteItemForFavourite, renderSearchForm, renderSearchResults } from './markup';
+import { convertSearchResultToFavourite, renderSearchForm, renderSearchResults } from './markup';
 import type { SearchResult } from './search-results';
 import { loadExchangePairs } from './exchange-pairs';
 import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './search-sections';
@@ -59,7 +59,7 @@ class InstrumentSearchSheet {
     { text = '', favorites = false }: InstrumentSearchOptions,
   ) {
     const category = parseCategory(store.loadAux(CATEGORY_RECORD));
-    this.search = { text, favorites, category, assetsAndQuotes: getAssetsAndQuotesWithCharts(), pairs: null, tv: [] };
+    this.search = { text, favorites, category, assetsAndQuotes: listChartableAssetsAndQuotes(), pairs: null, tv: [] };
     this.sheet = openSheet({
       title: T('Инструмент'),
       cls: 'pick-sheet',
@@ -85,7 +85,8 @@ class InstrumentSearchSheet {
         // The focus returns to the button that opened the sheet. Without this, the Enter key would click that button.
         event.preventDefault();
         this.choose(this.rows[0]);
-      } else if (event.key.startsWith('Arrow')) moveFocusByKey(event, [this.field, ...$$('[data-choose]', body)]);
+      } else if (event.key.startsWith('Arrow'))
+        moveFocusByNavigationKey(event, [this.field, ...$$('[data-choose]', body)]);
     });
     bindButtonClicks(body, this.disposables.signal, {
       category: (id) => this.setCategory(parseCategory(id)),
@@ -139,7 +140,7 @@ class InstrumentSearchSheet {
   }
 
   private toggleFavouriteResult(result: SearchResult | undefined): void {
-    const favourite = result && getQuoteItemForFavourite(result);
+    const favourite = result && convertSearchResultToFavourite(result);
     if (!favourite) return;
     haptic();
     toggleFavourite(favourite);

@@ -62,9 +62,9 @@ export function getInstrumentType({
   return isStockToken(quote?.name) ? 'stock' : baseKind(market.sym.replace(/[-_]?USDT$/i, ''));
 }
 
-export function getTokenName(token: string): string {
+export function formatTokenTicker(token: string): string {
   const [, exchangeName, innerToken] = NAME_WITH_TOKEN.exec(token) ?? [];
-  if (innerToken) return innerToken === 'XAUT' ? token : `${exchangeName} (${getTokenName(innerToken)})`;
+  if (innerToken) return innerToken === 'XAUT' ? token : `${exchangeName} (${formatTokenTicker(innerToken)})`;
   return isTokenizedShare(token) ? `${token.slice(0, -2)}on` : token;
 }
 

@@ -5,8 +5,8 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
 import { fromSpec } from '../favourites/favourites-store';
 import { renderFavouriteButton } from '../favourites/favourite-button';
-import { getCellKey } from '../tabs/tab-layouts';
-import { getInstrumentPrice } from '../tabs/instrument-info';
+import { getAssetOrQuoteKey } from '../tabs/tab-layouts';
+import { getInstrumentPriceTextAndChange } from '../tabs/instrument-info';
 import type { SearchResult } from './search-results';
 import type { SearchSection } from './search-sections';
 
@@ -16,23 +16,23 @@ export function renderSearchForm(searchText: string): Markup {
     <div class="pick-cats" role="group" aria-label="${T('Тип инструмента')}"></div><div class="pick-found"></div>`;
 }
 
-export function getQuoteItemForFavourite(result: SearchResult): QuoteItem | null {
+export function convertSearchResultToFavourite(result: SearchResult): QuoteItem | null {
   return 'favourite' in result ? result.favourite : fromSpec({ a: result.asset?.id, q: result.quote });
 }
 
 function renderSearchRow(result: SearchResult, index: number): Markup {
   const shown =
     'q' in result
-      ? { ...result, key: getCellKey(result), badge: logos.badge(result.q) }
+      ? { ...result, key: getAssetOrQuoteKey(result), badge: logos.badge(result.q) }
       : {
           key: result.key,
           badge: result.coin(),
           sub: result.name || result.src,
-          price: getInstrumentPrice(result).text,
+          price: getInstrumentPriceTextAndChange(result).text,
           note: '',
         };
   const right = shown.price ? html`<b class="num">${shown.price}</b>` : html`<small>${shown.note}</small>`;
-  const favourite = getQuoteItemForFavourite(result);
+  const favourite = convertSearchResultToFavourite(result);
   return html`<div class="pick-row" data-found="${index}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${result.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && renderFavouriteButton(favourite)}</div>`;
 }
 

@@ -3,7 +3,7 @@ import { createSimulatedMarket } from '../../../server/simulated';
 import { net } from '../../foundation/net';
 import { DAY } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
-import { AndroidOnlyError } from '../../market/shares/history';
+import { AndroidAppRequiredError } from '../../market/shares/history';
 import { POPULAR } from './popular-instruments';
 
 /** Only TradingView has candles for these instruments; Yahoo Finance doesn't. */
@@ -19,7 +19,7 @@ test('every index and future that the search offers has candles in a browser, or
   for (const [ticker] of [...POPULAR.index, ...POPULAR.futures]) {
     const asked = candles.direct(candles.instrument('tv', ticker), '1D', Date.now() - 30 * DAY);
     const found = await asked.catch((error: unknown) => error);
-    if (found instanceof AndroidOnlyError) without.push(ticker);
+    if (found instanceof AndroidAppRequiredError) without.push(ticker);
     else if (!Array.isArray(found) || found.length < 10) empty.push(ticker);
   }
   expect([without, empty]).toEqual([ELSEWHERE, []]);

@@ -1,5 +1,5 @@
 /** The instruments that the search suggests before anything is typed. */
-import { getCoinName } from '../../market/exchanges/coin-names';
+import { findEnglishCoinName } from '../../market/exchanges/coin-names';
 
 /** An instrument of TradingView. `name` is a Russian phrase. */
 export type SuggestedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
@@ -58,7 +58,7 @@ const FUTURES: readonly SuggestedInstrument[] = [
 ];
 
 export const POPULAR = {
-  crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, getCoinName(ticker)] as const),
+  crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, findEnglishCoinName(ticker)] as const),
   index: INDICES,
   futures: FUTURES,
 };

@@ -1,7 +1,7 @@
 /** Creates the rows of the search results for each type of instrument. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
-import { getCoinName } from '../../market/exchanges/coin-names';
+import { findEnglishCoinName } from '../../market/exchanges/coin-names';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { USDT } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
@@ -33,7 +33,7 @@ function createPairQuote(src: string, sym: string, name: string, sub2: string): 
 
 export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrumentResult {
   const q = createPairQuote(src, sym, name, sub);
-  const description = [getCoinName(base), sym].filter(Boolean).join(' · ');
+  const description = [findEnglishCoinName(base), sym].filter(Boolean).join(' · ');
   return { title: name, sub: sub || description, price: p ? formatUsd(p) : undefined, q, favourite: q };
 }
 

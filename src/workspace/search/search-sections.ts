@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { baseOf } from '../../market/exchanges/exchanges';
-import { CoinSearch } from '../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import { FX, STABLE } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
@@ -116,7 +116,7 @@ function searchExchangePairs(
     if (category === 'index' || category === 'futures') return { rows: [] };
     return createNoteSection(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
   }
-  const coins = new CoinSearch(text);
+  const coins = new CoinSearchQuery(text);
   const matches = ({ base, searchText: sought }: ExchangePair): boolean =>
     coins.matchesTicker(base) || sought.name.startsWith(query) || sought.sub.includes(query);
   const found = pairs.filter((pair) => isInCategory(pair.kind, category) && matches(pair) && !shownPairs.has(pair.sym));
@@ -162,7 +162,7 @@ function createTradingViewSection({ category, tv, favorites, assetsAndQuotes: ow
 
 export function getSearchSections(search: SearchState): SearchSection[] {
   const query = normalizeForSearch(search.text.trim());
-  const coins = new CoinSearch(search.text);
+  const coins = new CoinSearchQuery(search.text);
   const isFound = ({ title, name, src, market }: InstrumentInfo): boolean =>
     normalizeForSearch(`${title} ${name} ${src}`).includes(query) ||
     (market.src !== 'tv' && coins.matchesTicker(baseOf(market.src, market.sym)));

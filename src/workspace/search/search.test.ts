@@ -2,9 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { ex, type MarketPair } from '../../market/ex';
 import type { TradingViewSearchResult } from '../../market/shares/search';
-import { getAssetsAndQuotesWithCharts } from '../tabs/assets-and-quotes';
-import { baseKind, getTokenName, getTokenDescription, tvKind } from './instrument-types';
-import { loadExchangePairs, mergePairsByCoin } from './exchange-pairs';
+import { listChartableAssetsAndQuotes } from '../tabs/assets-and-quotes';
+import { baseKind, formatTokenTicker, getTokenDescription, tvKind } from './instrument-types';
+import { loadExchangePairs, pickOnePairPerCoin } from './exchange-pairs';
 import { type SearchState, getSearchSections } from './search-sections';
 
 afterEach(() => vi.useRealTimers());
@@ -23,7 +23,7 @@ test.each([
   ['TON', 'crypto', 'TON', ''],
   ['constructor', 'crypto', 'constructor', ''],
 ])('%s is %s, written %s', (base, ...expected) => {
-  expect([baseKind(base), getTokenName(base), getTokenDescription(base)]).toEqual(expected);
+  expect([baseKind(base), formatTokenTicker(base), getTokenDescription(base)]).toEqual(expected);
 });
 
 test.each([
@@ -63,7 +63,7 @@ function found(search: Partial<SearchState>): string[] {
   for (const id of ['BTC', 'ETH'])
     engine.addAsset({ id, ticker: id, sym: `${id}USDT`, cat: engine.FUND, kind: 'market' });
   Object.assign(engine.asset('ETH') ?? {}, { archived: true });
-  const pairs = mergePairsByCoin(
+  const pairs = pickOnePairPerCoin(
     entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'),
     entries('BTC BTCB SLVON ZZZ'),
   );
@@ -71,7 +71,7 @@ function found(search: Partial<SearchState>): string[] {
     text: '',
     category: 'all',
     favorites: false,
-    assetsAndQuotes: getAssetsAndQuotesWithCharts(),
+    assetsAndQuotes: listChartableAssetsAndQuotes(),
     pairs,
     tv: [],
   } as const;

@@ -10,7 +10,7 @@ import { ex } from '../../market/ex';
 import { key } from '../favourites/favourites-model';
 import { FavouritesPanel } from '../favourites/favourites-panel';
 import { instruments } from '../favourites/favourites-store';
-import { getOpenInstrumentOptions } from '../kit/events';
+import { getTabOptionsFromClick } from '../kit/events';
 import { pick } from '../search/instrument-search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { PostPicture, CreateSidePanelContent } from './types';
@@ -32,7 +32,7 @@ export const createFavouritesPanel: CreateSidePanelContent = (host, charts, disp
       return { p, ch, text: p ? text : '—' };
     },
     active: () => key(charts.getActiveCell().meta.market),
-    open: (q, event) => charts.open({ q }, getOpenInstrumentOptions(event)),
+    open: (q, event) => charts.open({ q }, getTabOptionsFromClick(event)),
     pick(done) {
       const sheet = pick(done, { favorites: true });
       disposables.add(() => sheet.close());
@@ -55,7 +55,7 @@ interface CommunityView extends View {
 
 const getCommunityView = (): CommunityView | undefined => views['voice'];
 
-export function hasCommunityFeed(): boolean {
+export function isCommunityFeedAvailable(): boolean {
   return getCommunityView()?.panel !== undefined && featureOk('voice');
 }
 

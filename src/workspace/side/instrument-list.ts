@@ -2,12 +2,12 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderPercentChange } from '../kit/price-change';
-import { throttleUpdates, getOpenInstrumentOptions } from '../kit/events';
+import { throttleUpdates, getTabOptionsFromClick } from '../kit/events';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
-import { type InstrumentInfo, getInstrumentPrice } from '../tabs/instrument-info';
+import { type InstrumentInfo, getInstrumentPriceTextAndChange } from '../tabs/instrument-info';
 import {
   type InstrumentGroup,
-  getAssetsAndQuotesWithCharts,
+  listChartableAssetsAndQuotes,
   findAssetOrQuoteByCellKey,
 } from '../tabs/assets-and-quotes';
 import type { SidePanelHost, CreateSidePanelContent } from './types';
@@ -20,7 +20,7 @@ export function openInstrumentOnRowClick(listElement: HTMLElement, tab: SidePane
     const request = findAssetOrQuoteByCellKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
     haptic();
-    tab.open(request, getOpenInstrumentOptions(event));
+    tab.open(request, getTabOptionsFromClick(event));
   });
 }
 
@@ -29,7 +29,7 @@ export function renderNoInstrumentsNote(): Markup {
 }
 
 function renderInstrumentRow(instrument: InstrumentInfo, isActive: boolean): Markup {
-  const { text, ch } = getInstrumentPrice(instrument);
+  const { text, ch } = getInstrumentPriceTextAndChange(instrument);
   return html`<button type="button" class="ts-row ${isActive && 'on'}" data-opens="${instrument.key}" aria-current="${String(isActive)}">${instrument.coin()}
     <span><b class="ell">${instrument.title}</b><small class="ell">${instrument.name}</small></span><span><b class="num">${text}</b>${renderPercentChange(ch)}</span></button>`;
 }
@@ -43,7 +43,7 @@ function renderInstrumentGroups(groups: readonly InstrumentGroup[], activeKey: s
 
 export const createInstrumentList: CreateSidePanelContent = (host, charts, disposables) => {
   const draw = (): unknown =>
-    renew(host, renderInstrumentGroups(getAssetsAndQuotesWithCharts(), charts.getActiveCell().meta.key));
+    renew(host, renderInstrumentGroups(listChartableAssetsAndQuotes(), charts.getActiveCell().meta.key));
   openInstrumentOnRowClick(host, charts);
   draw();
   return { onActiveChartChange: draw, updatePrices: throttleUpdates(disposables, draw) };

@@ -1,6 +1,6 @@
 /** Details of the active chart's instrument: in the side panel, or in a sheet if the side panel has the favourites. */
 import { pctPill } from '../../app/kit/pills';
-import { renderDayPriceRange, getQuoteTime } from '../../app/quotes/quote-sheet';
+import { renderDayOpenHighLow, getQuoteReceivedAt } from '../../app/quotes/quote-sheet';
 import { requireElement } from '../../charts/widgets/chart-controls';
 import { assetForInst } from '../../charts/widgets/annotations/find-assets';
 import { engine } from '../../diary/engine';
@@ -17,7 +17,7 @@ import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { DisposableStore } from '../kit/disposable-store';
 import { openSheetOwnedBy } from '../kit/owned-sheet';
-import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestInstrumentPrice } from '../tabs/instrument-info';
+import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
@@ -40,10 +40,10 @@ function renderHeading({ title, name }: InstrumentInfo, category?: string): Mark
 }
 
 function renderQuote(meta: InstrumentInfo): Markup {
-  const { text, ch } = getNewestInstrumentPrice(meta);
-  const at = meta.quote && getQuoteTime(meta.quote);
+  const { text, ch } = getNewestPriceTextAndChange(meta);
+  const at = meta.quote && getQuoteReceivedAt(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedUnbreakableItems([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayPriceRange(meta.quote)}`;
+    <p class="sub">${renderDotSeparatedUnbreakableItems([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayOpenHighLow(meta.quote)}`;
 }
 
 function renderAddAssetButton(): Markup {

@@ -9,7 +9,7 @@ import { isDesktopApp, saveWorkspace, getWorkspaceState } from '../tabs/workspac
 import type { SidePanelMode } from '../tabs/types';
 import { createInstrumentPanel } from './instrument-panel';
 import { createInstrumentList } from './instrument-list';
-import { createFavouritesPanel, createCommunityFeedPanel, hasCommunityFeed } from './favourites-and-feed';
+import { createFavouritesPanel, createCommunityFeedPanel, isCommunityFeedAvailable } from './favourites-and-feed';
 import { createPortfolioPanel } from './portfolio/portfolio-table';
 import type { SidePanelHost, SidePanelContent, CreateSidePanelContent } from './types';
 import { enableSidePanelResizing } from './side-panel-width';
@@ -31,7 +31,10 @@ const BROWSER_CHOICES: readonly [SidePanelChoice, SidePanelChoice] = [
 const FEED_CHOICE: SidePanelChoice = ['voice', 'Ruzer', createCommunityFeedPanel];
 
 function getAvailableChoices(): readonly [SidePanelChoice, ...SidePanelChoice[]] {
-  return [...(isDesktopApp() ? DESKTOP_CHOICES : BROWSER_CHOICES), ...(hasCommunityFeed() ? [FEED_CHOICE] : [])];
+  return [
+    ...(isDesktopApp() ? DESKTOP_CHOICES : BROWSER_CHOICES),
+    ...(isCommunityFeedAvailable() ? [FEED_CHOICE] : []),
+  ];
 }
 
 /** Returns the content with a stored id, or the first one if that isn't available. */

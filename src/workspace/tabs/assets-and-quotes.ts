@@ -2,7 +2,7 @@
 import { quoteList } from '../../app/quotes/quote-list';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { getCellKey } from './tab-layouts';
+import { getAssetOrQuoteKey } from './tab-layouts';
 import { type InstrumentInfo, getInstrumentInfo } from './instrument-info';
 import { parseStoredQuote } from './parse-workspace-state';
 import type { OpenInstrumentRequest } from './types';
@@ -25,7 +25,7 @@ function getQuoteListRequests(): OpenInstrumentRequest[] {
   });
 }
 
-export function getAssetsAndQuotesWithCharts(): InstrumentGroup[] {
+export function listChartableAssetsAndQuotes(): InstrumentGroup[] {
   const quantities = engine.qtyNow();
   const getHeldRank = ({ asset }: InstrumentInfo): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
   const assets = (engine.get()?.assets ?? []).flatMap(({ id }) => getInstrumentInfo({ a: id }) ?? []);
@@ -41,7 +41,7 @@ export function getAssetsAndQuotesWithCharts(): InstrumentGroup[] {
 /** Returns the asset or quote with a cell key, or null if it no longer exists. */
 export function findAssetOrQuoteByCellKey(cellKey: string): OpenInstrumentRequest | null {
   if (!cellKey.startsWith('a:'))
-    return getQuoteListRequests().find((request) => getCellKey(request) === cellKey) ?? null;
+    return getQuoteListRequests().find((request) => getAssetOrQuoteKey(request) === cellKey) ?? null;
   const a = cellKey.slice(2);
   return engine.asset(a) ? { a } : null;
 }

@@ -14,11 +14,11 @@ import type { Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getMarketQuote } from '../../market/archive/price-changes';
+import { getInstrumentQuote } from '../../market/archive/price-changes';
 import { tv } from '../../market/shares/tv';
-import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
+import { adjustChangeToPrice, getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import type { Instrument, QuoteItem } from '../../market/types';
-import { getCellKey } from './tab-layouts';
+import { getAssetOrQuoteKey } from './tab-layouts';
 import type { OpenInstrumentRequest } from './types';
 import { formatUsd } from '../../foundation/text/money';
 
@@ -106,17 +106,19 @@ export function getInstrumentInfo(cell: OpenInstrumentRequest): InstrumentInfo |
   const described = asset ? describeAsset(asset, market) : cell.q && describeQuote(cell.q);
   if (!described) return null;
   const source = market.src === 'tv' ? 'TradingView' : ex.name(described.inst.src);
-  return { ...described, key: getCellKey(cell), market, src: `${source} · ${market.sym}` };
+  return { ...described, key: getAssetOrQuoteKey(cell), market, src: `${source} · ${market.sym}` };
 }
 
 /**
  * Returns the price and the day's change. If an open chart has received a newer price than the last poll, that price is
  * used.
  */
-export function getNewestInstrumentPrice(instrument: InstrumentInfo): ReturnType<typeof getInstrumentPrice> {
-  const polledPrice = getInstrumentPrice(instrument);
-  const now = getRealTimePrice(instrument.inst).current;
-  const last = getMarketQuote(instrument.inst)?.p;
+export function getNewestPriceTextAndChange(
+  instrument: InstrumentInfo,
+): ReturnType<typeof getInstrumentPriceTextAndChange> {
+  const polledPrice = getInstrumentPriceTextAndChange(instrument);
+  const now = getRealTimePriceFeed(instrument.inst).current;
+  const last = getInstrumentQuote(instrument.inst)?.p;
   if (instrument.market.src === 'tv' || !now || !last) return polledPrice;
   return {
     text: instrument.fmt(now),
@@ -125,7 +127,10 @@ export function getNewestInstrumentPrice(instrument: InstrumentInfo): ReturnType
 }
 
 /** Returns the formatted price and the day's change as a fraction. */
-export function getInstrumentPrice({ asset, quote, market }: InstrumentInfo): { text: string; ch: number | null } {
+export function getInstrumentPriceTextAndChange({ asset, quote, market }: InstrumentInfo): {
+  text: string;
+  ch: number | null;
+} {
   if (quote) {
     const { p, text, ch } = quoteData(quote);
     return { text: p ? text : '—', ch };

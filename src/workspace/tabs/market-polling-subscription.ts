@@ -1,6 +1,6 @@
 import { tick } from '../../app/live/tick';
 import { tvTick } from '../../app/live/tv-loop';
-import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import { startPollingMarket } from '../../app/quotes/watched-markets';
 import { state } from '../../app/state';
 import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
 import { ex } from '../../market/ex';
@@ -21,7 +21,7 @@ export class MarketPollingSubscription {
     this.marketsKey = newKey;
     const oldUnsubscribers = this.unsubscribers;
     this.unsubscribers = markets.map(({ src, sym }) =>
-      src === 'tv' ? subscribeToMarket(sym, 'tv') : subscribeToMarket(ex.marketKey(src, sym)),
+      src === 'tv' ? startPollingMarket(sym, 'tv') : startPollingMarket(ex.marketKey(src, sym)),
     );
     for (const unsubscribe of oldUnsubscribers) unsubscribe();
     if (markets.some(({ src }) => src === 'tv')) void tvTick();

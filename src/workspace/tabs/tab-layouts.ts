@@ -27,13 +27,15 @@ export function findTabLayout(id: unknown): TabLayout | null {
  * Returns the key of a cell's content. Two cells have the same key only if they show the same asset or the same symbol
  * of the same source.
  */
-export function getCellKey({ a, q }: OpenInstrumentRequest): string {
+export function getAssetOrQuoteKey({ a, q }: OpenInstrumentRequest): string {
   return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
 }
 
 /** Creates a cell with the same instrument and the next timeframe that the tab doesn't show yet. */
 function createNextCell(tab: WorkspaceTab, sourceCell: ChartCell): ChartCell {
-  const used = new Set(tab.cells.filter((cell) => getCellKey(cell) === getCellKey(sourceCell)).map(({ tf }) => tf));
+  const used = new Set(
+    tab.cells.filter((cell) => getAssetOrQuoteKey(cell) === getAssetOrQuoteKey(sourceCell)).map(({ tf }) => tf),
+  );
   const after = TF_LIST.findIndex((tf) => tf === sourceCell.tf) + 1;
   const timeframes = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
   return { ...sourceCell, tf: timeframes.find((tf) => !used.has(tf)) ?? sourceCell.tf };
@@ -62,7 +64,7 @@ export function fitCellsToLayout(tab: WorkspaceTab): void {
 }
 
 /** Chooses a smaller layout after cells were removed. */
-export function fitLayoutToCells(tab: WorkspaceTab): void {
+export function shrinkLayoutToCellCount(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (findTabLayout(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';
 }
@@ -71,5 +73,5 @@ export function removeCell(tab: WorkspaceTab, index: number): void {
   if (tab.cells.length < 2) return;
   tab.cells.splice(index, 1);
   tab.act = Math.min(tab.act > index ? tab.act - 1 : tab.act, tab.cells.length - 1);
-  fitLayoutToCells(tab);
+  shrinkLayoutToCellCount(tab);
 }

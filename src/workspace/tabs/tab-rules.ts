@@ -2,7 +2,7 @@
  * Rules for tabs: where an instrument opens, and which tabs are closed. An instrument has at most one tab of its own.
  */
 import { uid } from '../../foundation/helpers';
-import { getCellKey, fitLayoutToCells } from './tab-layouts';
+import { getAssetOrQuoteKey, shrinkLayoutToCellCount } from './tab-layouts';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from './types';
 
 export const MAX_TABS = 16;
@@ -22,7 +22,7 @@ export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
  * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether anything was
  * removed.
  */
-export function removeUnavailableAndDuplicateCells(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
+export function removeUnavailableCellsAndDuplicateTabs(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
   const count = (): number => tabRow.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
   const singleInstruments = new Set<string | null>();
@@ -31,7 +31,7 @@ export function removeUnavailableAndDuplicateCells(tabRow: TabRow, getInstrument
     tab.cells = tab.cells.filter((cell) => getInstrumentKey(cell) !== null);
     tab.aside = tab.aside?.filter((cell) => cell === null || getInstrumentKey(cell) !== null);
     tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
-    fitLayoutToCells(tab);
+    shrinkLayoutToCellCount(tab);
     const [first, second] = tab.cells;
     if (!first || second) return first !== undefined;
     const key = getInstrumentKey(first);
@@ -57,7 +57,7 @@ function showExistingCell(
   isSame: (other: ChartCell) => boolean,
   tf: string | undefined,
 ): void {
-  const exact = tab.cells.findIndex((other) => getCellKey(other) === getCellKey(cell));
+  const exact = tab.cells.findIndex((other) => getAssetOrQuoteKey(other) === getAssetOrQuoteKey(cell));
   tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
   const shown = tab.cells[tab.act];
   if (!shown) return;
@@ -126,7 +126,7 @@ export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => 
 }
 
 /** Returns the next or previous tab. After the last one comes the diary, whose id is null. */
-export function getNeighbourTabId({ tabs, cur }: TabRow, step: 1 | -1): string | null {
+export function getNeighbourTabIdOrDiary({ tabs, cur }: TabRow, step: 1 | -1): string | null {
   const order = [null, ...tabs.map(({ id }) => id)];
   return order.at((order.indexOf(cur) + step) % order.length) ?? null;
 }

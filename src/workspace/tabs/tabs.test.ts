@@ -4,9 +4,9 @@ import {
   closeTab,
   previewRemovedCells,
   type GetInstrumentKey,
-  getNeighbourTabId,
+  getNeighbourTabIdOrDiary,
   openInstrumentInTabs,
-  removeUnavailableAndDuplicateCells,
+  removeUnavailableCellsAndDuplicateTabs,
 } from './tab-rules';
 import { parseWorkspaceState } from './parse-workspace-state';
 import type { ChartCell, LayoutId, OpenInstrumentOptions, WorkspaceTab, TabRow } from './types';
@@ -79,7 +79,7 @@ test.each([
   ['>2v: BTC *ETH', '>2v: BTC *ETH', false],
 ])('pruned, %s is %s', (before, after, changed) => {
   const tabs = row(before);
-  expect([removeUnavailableAndDuplicateCells(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([removeUnavailableCellsAndDuplicateTabs(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
   expect(tabs.cur === null).toBe(!after.includes('>'));
 });
 
@@ -107,7 +107,7 @@ test.each<[string, (tabs: TabRow) => unknown, string[]]>([
 
 test('the keys go round through the diary', () => {
   const { tabs } = row('1: A | 1: B');
-  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTabId({ tabs, cur }, step));
+  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTabIdOrDiary({ tabs, cur }, step));
   expect([from(1), from(-1)]).toEqual([
     ['0', '1', null],
     ['1', null, '0'],
@@ -139,7 +139,7 @@ test('what a smaller layout leaves out comes back in its place, but for what was
   turn('2v');
   openInstrumentInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
   removeCell(one, 0);
-  removeUnavailableAndDuplicateCells({ tabs: [one], cur: one.id }, instKey);
+  removeUnavailableCellsAndDuplicateTabs({ tabs: [one], cur: one.id }, instKey);
   expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
 });
 

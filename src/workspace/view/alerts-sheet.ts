@@ -5,7 +5,7 @@ import { chartAlert } from '../../charts/widgets/asset/asset-chart';
 import { type AlertTarget, setAlertFocus } from '../../charts/widgets/annotations/reference-lines';
 import { assetDetail } from '../../forms/asset-sheet/asset-sheet';
 import { T } from '../../foundation/i18n';
-import { getOpenInstrumentOptions } from '../kit/events';
+import { getTabOptionsFromClick } from '../kit/events';
 import { openSheetOwnedBy } from '../kit/owned-sheet';
 import type { TabView } from './tab-view';
 
@@ -14,11 +14,11 @@ let isOpen = false;
 
 function openAlert(view: TabView, target: AlertTarget, event: MouseEvent): void {
   setAlertFocus(target);
-  if (!view.open(target, getOpenInstrumentOptions(event)) && target.a) assetDetail(target.a);
+  if (!view.open(target, getTabOptionsFromClick(event)) && target.a) assetDetail(target.a);
   view.refreshLines();
 }
 
-export function openTabAlertsSheet(view: TabView): void {
+export function openAllAlertsSheet(view: TabView): void {
   if (isOpen) return;
   isOpen = true;
   const { sheet, life: disposables } = openSheetOwnedBy(view.disposables, {

@@ -9,7 +9,7 @@ import { pick } from '../search/instrument-search';
 import { openInstrumentInfoSheet } from '../side/instrument-panel';
 import { fitCellsToLayout, findTabLayout, removeCell } from '../tabs/tab-layouts';
 import { saveWorkspace } from '../tabs/workspace-state';
-import { openTabAlertsSheet } from './alerts-sheet';
+import { openAllAlertsSheet } from './alerts-sheet';
 import type { ChartCellView } from './chart-cell-view';
 import { saveChartImage } from './chart-image';
 import type { TabView } from './tab-view';
@@ -61,7 +61,7 @@ const BUTTON_ACTIONS: Readonly<Record<string, (press: ButtonClick) => unknown>> 
   wtype: setChartType,
   wstudies: () => studiesSheet(),
   wavg: toggleAverageLine,
-  wbell: ({ view }) => openTabAlertsSheet(view),
+  wbell: ({ view }) => openAllAlertsSheet(view),
   wshot: ({ cellView }) => saveChartImage(cellView),
   wsim: ({ cellView }) => toggleReplay(cellView.widget),
   wdemo: ({ view }) => view.tradingPanel.toggle(),

@@ -15,8 +15,8 @@ import type { QuoteItem } from '../../market/types';
 import { fromSpec } from '../favourites/favourites-store';
 import { renderFavouriteButton } from '../favourites/favourite-button';
 import { formatPercentChange } from '../kit/price-change';
-import { TextUpdater } from '../kit/text-updater';
-import { type InstrumentInfo, getNewestInstrumentPrice } from '../tabs/instrument-info';
+import { ElementTextUpdater } from '../kit/text-updater';
+import { type InstrumentInfo, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace } from '../tabs/workspace-state';
 import type { ChartCell } from '../tabs/types';
 import { $$, el } from '../../foundation/ui/elements';
@@ -36,7 +36,7 @@ export class ChartCellView {
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
-  private priceTexts: TextUpdater[] = [];
+  private priceTexts: ElementTextUpdater[] = [];
   /** The data source that the header shows. The chart may have switched to another one since. */
   private shownSource = '';
   private readonly unsubscribePrices: () => void;
@@ -134,13 +134,13 @@ export class ChartCellView {
   drawHeader(): void {
     this.shownSource = this.widget.sourceLabel();
     renew(this.element.firstElementChild, this.renderHeader());
-    this.priceTexts = $$('.tc-price > *', this.element).map((element) => new TextUpdater(element));
+    this.priceTexts = $$('.tc-price > *', this.element).map((element) => new ElementTextUpdater(element));
     this.writePrice();
   }
 
   private writePrice(): void {
     const [price, change] = this.priceTexts;
-    const { text, ch } = getNewestInstrumentPrice(this.meta);
+    const { text, ch } = getNewestPriceTextAndChange(this.meta);
     price?.write(text, 'num');
     change?.write(...formatPercentChange(ch));
   }

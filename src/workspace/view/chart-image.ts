@@ -5,7 +5,7 @@ import { tfLabel } from '../../charts/widgets/timeframes';
 import { T, appendReason } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import type { PostPicture } from '../side/types';
-import { getInstrumentPrice } from '../tabs/instrument-info';
+import { getInstrumentPriceTextAndChange } from '../tabs/instrument-info';
 import type { ChartCellView } from './chart-cell-view';
 import { toast } from '../../foundation/ui/toasts';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -34,7 +34,7 @@ function drawChartWithHeader({ widget, meta }: ChartCellView): HTMLCanvasElement
   context.textBaseline = 'middle';
 
   // During a replay the current price is left out, because the chart doesn't show it.
-  const price = widget.replay ? [] : [getInstrumentPrice(meta).text];
+  const price = widget.replay ? [] : [getInstrumentPriceTextAndChange(meta).text];
   const title = [meta.title, tfLabel(widget.state.tf), ...price].join(' · ');
   Object.assign(context, {
     fillStyle: text,

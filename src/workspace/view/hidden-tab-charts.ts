@@ -6,7 +6,7 @@ import { runOrLogError } from '../../app/run-or-log-error';
 import type { ChartCell, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
 
-export class HiddenTabCharts {
+export class HiddenTabChartCache {
   private readonly charts = new Map<ChartCell, ChartCellView>();
 
   add(cellView: ChartCellView): void {

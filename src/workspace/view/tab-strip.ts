@@ -5,8 +5,8 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { formatPercentChange } from '../kit/price-change';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
-import { TextUpdater } from '../kit/text-updater';
-import { type InstrumentInfo, getInstrumentInfo, getInstrumentPrice } from '../tabs/instrument-info';
+import { ElementTextUpdater } from '../kit/text-updater';
+import { type InstrumentInfo, getInstrumentInfo, getInstrumentPriceTextAndChange } from '../tabs/instrument-info';
 import { getWorkspaceState } from '../tabs/workspace-state';
 import type { WorkspaceTab } from '../tabs/types';
 import { MarketPollingSubscription } from '../tabs/market-polling-subscription';
@@ -98,9 +98,9 @@ export class TabStrip {
   }
 
   private trackChange(element: Element, instrument: InstrumentInfo | null | undefined): void {
-    const changeText = new TextUpdater(element);
+    const changeText = new ElementTextUpdater(element);
     const updateText = (): void =>
-      changeText.write(...formatPercentChange(instrument && getInstrumentPrice(instrument).ch));
+      changeText.write(...formatPercentChange(instrument && getInstrumentPriceTextAndChange(instrument).ch));
     updateText();
     this.changeUpdaters.set(element, updateText);
     this.visibilityObserver.observe(element);

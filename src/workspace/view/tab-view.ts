@@ -20,7 +20,7 @@ import { MarketPollingSubscription } from '../tabs/market-polling-subscription';
 import { drawWorkspaceToolbar } from './toolbar';
 import { ChartCellView } from './chart-cell-view';
 import { TabTradingPanel } from './tab-trading-panel';
-import type { HiddenTabCharts } from './hidden-tab-charts';
+import type { HiddenTabChartCache } from './hidden-tab-charts';
 import { createPostPicture } from './chart-image';
 import { handleTabButtonClick } from './button-actions';
 import './tab.css';
@@ -28,7 +28,7 @@ import { el } from '../../foundation/ui/elements';
 
 /** The functions of the workspace that a tab uses. */
 export interface TabHost {
-  readonly hiddenTabCharts: HiddenTabCharts;
+  readonly hiddenTabCharts: HiddenTabChartCache;
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): boolean;
   /** Changes the cells of a tab. Charts that stay aren't created again. */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;

@@ -10,7 +10,7 @@ import { TAB_LAYOUTS } from '../tabs/tab-layouts';
 import { getWorkspaceState } from '../tabs/workspace-state';
 import type { LayoutId, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
-import { isReplayActive, getAllowedTradingTools } from './trading-tools';
+import { isReplayActiveOrStarting, getAllowedTradingTools } from './trading-tools';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 type IconRectangle = readonly [x: number, y: number, width: number, height: number];
@@ -83,7 +83,7 @@ function renderTradingButtons({ widget }: ChartCellView): MarkupPart[] {
         picture: ICON_REPLAY,
         title: T('Симулятор торговли: торговля на прошлых барах'),
         label: T('Симулятор торговли'),
-        on: isReplayActive(widget),
+        on: isReplayActiveOrStarting(widget),
       }),
     demo &&
       renderToolbarButton('wdemo', {

@@ -9,12 +9,12 @@ export function getAllowedTradingTools(): Record<'sim' | 'demo' | 'bot', boolean
 }
 
 /** Whether the chart has a replay, or waits until the user picks its first candle. */
-export function isReplayActive({ replay, chart }: AssetChart): boolean {
+export function isReplayActiveOrStarting({ replay, chart }: AssetChart): boolean {
   return replay !== null || Boolean(chart.picking);
 }
 
 export function toggleReplay(chart: AssetChart): void {
-  if (isReplayActive(chart)) chart.replayExit();
+  if (isReplayActiveOrStarting(chart)) chart.replayExit();
   else if (toolTry('sim')) chart.replayStart();
 }
 

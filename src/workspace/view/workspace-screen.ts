@@ -10,20 +10,20 @@ import { isPopoverOpen } from '../../foundation/ui/menus/popover';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
 import { pick } from '../search/instrument-search';
-import { hasCommunityFeed } from '../side/favourites-and-feed';
+import { isCommunityFeedAvailable } from '../side/favourites-and-feed';
 import { getChartInstrumentKey } from '../tabs/instrument-info';
 import {
   closeTab,
   getCurrentTab,
   previewRemovedCells,
-  getNeighbourTabId,
+  getNeighbourTabIdOrDiary,
   openInstrumentInTabs,
-  removeUnavailableAndDuplicateCells,
+  removeUnavailableCellsAndDuplicateTabs,
 } from '../tabs/tab-rules';
 import { enabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
-import { HiddenTabCharts } from './hidden-tab-charts';
+import { HiddenTabChartCache } from './hidden-tab-charts';
 import { getKeyAction } from './workspace-keys';
 import { TabStrip } from './tab-strip';
 import { type TabHost, TabView } from './tab-view';
@@ -37,12 +37,12 @@ const EDITABLE_SELECTOR = 'input, textarea, select, [contenteditable]:not([conte
  * its charts stay when the app's shell is drawn again.
  */
 function getDrawingKey(): string {
-  return [i18n.wording, hasCommunityFeed()].join();
+  return [i18n.wording, isCommunityFeedAvailable()].join();
 }
 
 export class WorkspaceScreen implements TabHost {
   tabView: TabView | null = null;
-  readonly hiddenTabCharts = new HiddenTabCharts();
+  readonly hiddenTabCharts = new HiddenTabChartCache();
   private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
   private readonly tabStrip = new TabStrip({
     activate: (id) => this.activate(id),
@@ -223,7 +223,7 @@ export class WorkspaceScreen implements TabHost {
 
   private onDataChange(): void {
     this.replaceMissingAssets();
-    if (removeUnavailableAndDuplicateCells(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
+    if (removeUnavailableCellsAndDuplicateTabs(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
     if (this.tabView?.tab !== getCurrentTab(getWorkspaceState()) || !this.tabView?.refreshInstruments())
       this.removeTabView();
     this.draw();
@@ -244,6 +244,6 @@ export class WorkspaceScreen implements TabHost {
     event.preventDefault();
     if (action === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
     else if (action === 'close') this.close(getWorkspaceState().cur ?? '');
-    else this.activate(getNeighbourTabId(getWorkspaceState(), action === 'next' ? 1 : -1));
+    else this.activate(getNeighbourTabIdOrDiary(getWorkspaceState(), action === 'next' ? 1 : -1));
   }
 }

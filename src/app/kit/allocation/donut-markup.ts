@@ -5,7 +5,7 @@ import { renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { displayCur } from '../../rates/display-currency';
-import { conv, formatRoundedMoney } from '../format-money';
+import { conv, formatMoneyToCents } from '../format-money';
 import type { AllocationSegment, AllocationDonutData } from './donut-data';
 import { compact } from '../../../foundation/text/money';
 import { pct } from '../../../foundation/text/numbers';
@@ -23,7 +23,7 @@ export interface AllocationDonutStyle {
 
 function renderLegendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = segment;
-  const amount = hasAmount && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
+  const amount = hasAmount && html`<b class="num">${formatMoneyToCents(value, live)}</b>`;
   const inner = html`${renderColorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
@@ -33,7 +33,7 @@ function renderLegendRow(segment: AllocationSegment, live: LiveView, hasAmount: 
 
 function renderDonutCentre({ total, openCategory }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
   const cur = displayCur();
-  const figure = hasAmounts ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
+  const figure = hasAmounts ? formatMoneyToCents(total, live) : compact(conv(total, live), cur);
   return html`<div class="ring-c">${openCategory && html`<small class="ell">${T(openCategory.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 

@@ -17,12 +17,12 @@ export function formatAssetWeight(weightFraction: number): string {
  * The length of the line under an asset, which shows its weight in the portfolio: a number of per cent without the
  * sign. One decimal keeps the line still during small price changes.
  */
-export function formatWeightBarPercent(weightFraction: number): string {
+export function formatWeightBarPercentWithoutUnit(weightFraction: number): string {
   return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
 }
 
 /** Formats a gain in the display currency. A gain of less than a cent has no plus sign. */
-export function formatGain(usd: Amount, dayRates: RatesOfDay): string {
+export function formatGainInDisplayCurrency(usd: Amount, dayRates: RatesOfDay): string {
   return money(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
 }
 

@@ -5,10 +5,10 @@ import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import {
   getPriceWarning,
-  formatGain,
+  formatGainInDisplayCurrency,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarPercent,
+  formatWeightBarPercentWithoutUnit,
   formatAssetWeight,
   renderStakedUnitsBadge,
   getTickerOrId,
@@ -28,7 +28,7 @@ function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Ma
     case 'gain':
       return [pct(row.gainPct), moneyPill(row.gain, live)];
     case 'gainPct':
-      return [formatGain(row.gain, live), pctPill(row.gainPct)];
+      return [formatGainInDisplayCurrency(row.gain, live), pctPill(row.gainPct)];
     default:
       return [formatAssetWeight(row.share), pctPill(row.dayPct)];
   }
@@ -50,5 +50,5 @@ function renderAssetContent(row: AssetRow, live: LiveView): Markup {
 
 /** An asset as a row of the list on a phone. */
 export function assetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarPercent(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarPercentWithoutUnit(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
 }

@@ -12,10 +12,10 @@ import { save } from '../../save';
 import { state } from '../../state';
 import { wide } from '../../wide';
 import { toWholeCents, sym } from '../format-money';
-import { getDisplayedAssetRows } from '../today-change';
+import { getHeldAssetRows } from '../today-change';
 import { chips } from '../../../foundation/ui/choices';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
-import { scrollToCenter } from '../../../foundation/ui/scroll-to-center';
+import { scrollToHorizontalCenter } from '../../../foundation/ui/scroll-to-center';
 
 export type AssetSort = Settings['sort'];
 
@@ -54,7 +54,7 @@ export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolea
 
 /** Scrolls the chosen chip to the middle of its row. */
 export function centerSort(bar: Element | null | undefined): void {
-  scrollToCenter(bar?.querySelector('[data-sort].active'));
+  scrollToHorizontalCenter(bar?.querySelector('[data-sort].active'));
 }
 
 /** Choosing the same key again reverses the order. Names start in ascending order, figures in descending order. */
@@ -82,11 +82,11 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
 /** Includes assets that were sold since the last close, so that the rows add up to today's change. */
 export function getAssetRowsIncludingSoldToday(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
-  return [...getDisplayedAssetRows(live), ...sold];
+  return [...getHeldAssetRows(live), ...sold];
 }
 
 /** The asset rows in the order that the user has chosen. */
-export function assetRowsSorted(live: LiveView, rows = getDisplayedAssetRows(live)): AssetRow[] {
+export function assetRowsSorted(live: LiveView, rows = getHeldAssetRows(live)): AssetRow[] {
   const { key, dir } = getAssetSort();
   return engine.sortRows(rows, key, dir);
 }

@@ -8,10 +8,10 @@ import { compact } from '../../../foundation/text/money';
 import { getFormattedNumberSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
 import {
   getPriceWarning,
-  formatGain,
+  formatGainInDisplayCurrency,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarPercent,
+  formatWeightBarPercentWithoutUnit,
   formatAssetWeight,
   getTickerOrId,
 } from './format-asset';
@@ -36,7 +36,7 @@ export interface AssetTotals {
 }
 
 /** Today's change of all assets, including those that were sold since the last close. */
-export function getTodayChangeOfAllAssets(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+export function getTodayPortfolioChangeInDollars(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   const cur = displayCur();
   const { income, ret } = calculateTodayChange(live, cur);
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
@@ -48,7 +48,13 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...getTodayChangeOfAllAssets(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
+  return {
+    v,
+    ...getTodayPortfolioChangeInDollars(live),
+    cost,
+    gain,
+    gainPct: cost > MONEY_EPSILON ? gain / cost : null,
+  };
 }
 
 /** `groupLabel` is the name of the column group, which screen readers read before a "%". */
@@ -86,7 +92,7 @@ function createFullFormatters(live: LiveView): AmountFormatters {
   return {
     formatValue: (usd) => money(usd, live),
     formatChange: (usd) => money(usd, live, undefined, { sign: true }),
-    formatGain: (usd) => formatGain(usd, live),
+    formatGain: (usd) => formatGainInDisplayCurrency(usd, live),
   };
 }
 
@@ -133,7 +139,7 @@ function renderTableRow(
   formatters: AmountFormatters,
   renderRow: AssetRowRenderer,
 ): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarPercent(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarPercentWithoutUnit(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
 }
 
 /**

@@ -4,7 +4,7 @@ import type { StakeChangeRecord } from '../../../diary/staking/journal';
 import type { Operation, OperationType } from '../../../diary/types';
 import { displayCur } from '../../rates/display-currency';
 import { state } from '../../state';
-import { getFiatAssetCurrency } from '../../../diary/document/asset-currency';
+import { getNonDollarFiatCurrency } from '../../../diary/document/asset-currency';
 import { depCurOf } from '../fiat-deposits';
 import { conv, dayView } from '../format-money';
 import type { JournalRecord } from './journal';
@@ -33,7 +33,7 @@ function getCurrentPrice(op: Operation): number | undefined {
   const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as a currency.
   const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
-  const isMoney = getFiatAssetCurrency(heldAsset) || (asset === displayCur() && !isStock);
+  const isMoney = getNonDollarFiatCurrency(heldAsset) || (asset === displayCur() && !isStock);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 

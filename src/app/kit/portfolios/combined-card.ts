@@ -76,7 +76,7 @@ export function redraw(): void {
 }
 
 /** Handles the clicks on cards of combined portfolios on all screens. */
-export function handleCombinedPortfolioCardClicks(openMembersSheet: () => void): void {
+export function listenToCombinedPortfolioCards(openMembersSheet: () => void): void {
   document.addEventListener('click', (event) => {
     const pressed = findClosestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;

@@ -4,7 +4,7 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
 import { get } from '../../../diary/opening/open-diary';
-import { readPortfolio } from '../../../diary/registry/portfolio-files';
+import { readClosedPortfolio } from '../../../diary/registry/portfolio-files';
 import { current, list } from '../../../diary/registry/portfolio-registry';
 import { getPortfolioConnectionName } from './rows';
 import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
@@ -49,7 +49,7 @@ async function saveMembers(id: string, selected: readonly string[], onSaved?: ()
 
 /** Opens the sheet in which the members of a combined portfolio are selected. */
 export function membersSheet(id = current(), onSaved?: () => void): ReturnType<typeof openSheet> | null {
-  const doc = id === current() ? get() : readPortfolio(id);
+  const doc = id === current() ? get() : readClosedPortfolio(id);
   if (!isCombinedPortfolio(doc)) return null;
   // The selection may include deleted portfolios, which aren't listed.
   let selected = memberIds(doc);

@@ -30,7 +30,7 @@ function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
  * Saves the diary and then confirms the new alert. If the drawing ends in the past, warns instead that the alert can't
  * fire until the drawing is extended.
  */
-export function saveAndAnnounceDrawingAlert(drawing: Drawing): void {
+export function confirmDrawingAlertOrWarn(drawing: Drawing): void {
   const [, until = Infinity] = DEF[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];
   if (until >= Date.now()) return void saveDiaryNow(T('Оповещение: когда цена пересечёт рисунок'));
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
@@ -47,7 +47,7 @@ export function toggleDrawingAlert(editor: DrawingEditor, id: string): void {
     editor.show();
   } else {
     addDrawingAlert(editor, drawing);
-    saveAndAnnounceDrawingAlert(drawing);
+    confirmDrawingAlertOrWarn(drawing);
   }
 }
 

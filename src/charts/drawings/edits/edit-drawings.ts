@@ -7,14 +7,14 @@ import { askText } from '../../../foundation/ui/sheets/dialogs';
 import { showHintToast, toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/chart-settings';
 import { TRADINGVIEW } from '../../../market/archive/instruments';
-import { saveLastStyleOfTool, getLastStyleOfTool } from '../store/last-styles';
-import { validateDrawingPatch } from '../store/validate-drawing-patch';
+import { setLastStyleOfTool, getLastStyleOfTool } from '../store/last-styles';
+import { copyDrawingPatchIfValid } from '../store/validate-drawing-patch';
 import { drawings } from '../store/drawing-store';
 import {
   normalizeDrawingText,
   type Drawing,
   type DrawingPatch,
-  copyDrawingPoints,
+  pickDrawingPoints,
   type DrawingSketch,
 } from '../tools/drawing';
 import { STYLE_FIELDS } from '../tools/drawing-style';
@@ -113,8 +113,8 @@ export function applyDrawingPatch(editor: DrawingEditor, id: string, patch: Draw
   const old = editor.find(id);
   if (!old) return;
   const drawing = { ...old, ...patch };
-  if (STYLE_FIELDS.some((field) => patch[field] !== undefined)) saveLastStyleOfTool(drawing);
-  saveDrawing(editor, Object.keys(copyDrawingPoints(patch)).length > 0 ? withCurrentUnits(editor, drawing) : drawing);
+  if (STYLE_FIELDS.some((field) => patch[field] !== undefined)) setLastStyleOfTool(drawing);
+  saveDrawing(editor, Object.keys(pickDrawingPoints(patch)).length > 0 ? withCurrentUnits(editor, drawing) : drawing);
 }
 
 /** Changes a drawing if all new values are valid; otherwise changes nothing and returns false. */
@@ -124,7 +124,7 @@ export function applyDrawingPatchIfValid(
   requestedPatch: DrawingPatch | null,
 ): boolean {
   const drawing = editor.find(id);
-  const patch = drawing && requestedPatch && validateDrawingPatch(drawing, requestedPatch, editor.locked(drawing));
+  const patch = drawing && requestedPatch && copyDrawingPatchIfValid(drawing, requestedPatch, editor.locked(drawing));
   if (patch) applyDrawingPatch(editor, id, patch);
   return Boolean(patch);
 }

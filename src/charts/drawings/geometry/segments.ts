@@ -38,7 +38,7 @@ export function createBox(a: Point, b: Point): Box {
   return { left: Math.min(a.x, b.x), top: Math.min(a.y, b.y), right: Math.max(a.x, b.x), bottom: Math.max(a.y, b.y) };
 }
 
-export function expandBox(box: Box, marginX: number, marginY = marginX): Box {
+export function expandBoxByMargin(box: Box, marginX: number, marginY = marginX): Box {
   return { left: box.left - marginX, top: box.top - marginY, right: box.right + marginX, bottom: box.bottom + marginY };
 }
 
@@ -54,7 +54,7 @@ export function getTopEdge({ left, top, right }: Box): Segment {
 }
 
 /** Returns the four corners in order, with the first one again at the end. */
-export function getBoxOutline(box: Box): Point[] {
+export function getClosedBoxOutline(box: Box): Point[] {
   const [start, next] = getTopEdge(box);
   return [start, next, { x: box.right, y: box.bottom }, { x: box.left, y: box.bottom }, start];
 }

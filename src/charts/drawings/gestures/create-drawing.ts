@@ -7,7 +7,7 @@ import { addDrawing, askForDrawingText } from '../edits/edit-drawings';
 import { getDistance, toSegments } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { limitBrushPoints } from '../tools/brush';
-import { getChannelWidthThroughPoint } from '../tools/channel';
+import { getChannelPriceOffsetThroughPoint } from '../tools/channel';
 import { getDrawingEnds, type ToolId } from '../tools/drawing';
 import { DEF } from '../tools/drawing-tools';
 
@@ -40,7 +40,7 @@ export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordina
   }
   draft.moved ||= getDistance(draft.from, pointer) >= CLICK_TOLERANCE;
   const point = getPointAtPointer(coordinates, pointer);
-  if (draft.stage === 2) draft.off = getChannelWidthThroughPoint(draft, point, coordinates);
+  if (draft.stage === 2) draft.off = getChannelPriceOffsetThroughPoint(draft, point, coordinates);
   else draft.b = point;
 }
 

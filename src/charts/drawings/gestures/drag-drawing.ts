@@ -15,7 +15,7 @@ const DOUBLE_TAP_MS = 420;
  * Updates the points of the dragged drawing. They are always computed from the stored drawing, so that rounding errors
  * don't add up.
  */
-export function dragDrawingTo(
+export function updateDrawingDrag(
   editor: DrawingEditor,
   drag: DrawingDrag,
   coordinates: DrawingCoordinates,

@@ -23,7 +23,7 @@ import {
   handlePointerMove,
   handlePointerDown,
   handlePointerUp,
-  handlePinchStart,
+  endPressOnPinchStart,
 } from './pointer-events';
 
 vi.mock('../../../foundation/ui/toasts');
@@ -106,7 +106,7 @@ describe('a finger', () => {
       board.setTool(tool);
       handlePointerDown(board, getScreenPoint(15, 150), true);
       handlePointerMove(board, getScreenPoint(16, 160));
-      handlePinchStart(board, getScreenPoint(16, 160));
+      endPressOnPinchStart(board, getScreenPoint(16, 160));
       expect([drawings(KEY).map((one) => one.id), board.draft, board.tool]).toEqual([[id], null, tool]);
     },
   );

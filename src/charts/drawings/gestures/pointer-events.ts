@@ -9,7 +9,7 @@ import { isInBox } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import { DEF } from '../tools/drawing-tools';
-import { dragDrawingTo, finishDrawingDrag, detectDoubleTap } from './drag-drawing';
+import { updateDrawingDrag, finishDrawingDrag, detectDoubleTap } from './drag-drawing';
 import { findDrawingAt, findSelectedDrawingHandleAt } from './hit-test';
 import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing';
 
@@ -84,7 +84,7 @@ export function handlePointerDown(editor: DrawingEditor, pointer: Point, isTouch
 /**
  * Ends the press because a second finger has turned it into a pinch. A drawing that was only just begun is discarded.
  */
-export function handlePinchStart(editor: DrawingEditor, pointer: Point): void {
+export function endPressOnPinchStart(editor: DrawingEditor, pointer: Point): void {
   editor.pendingTap = null;
   if (editor.drag) handlePointerUp(editor, pointer, true);
   else if (editor.draft && !editor.draft.armed) editor.draft = null;
@@ -95,7 +95,7 @@ export function handlePointerMove(editor: DrawingEditor, pointer: Point): void {
   const coordinates = editor.view();
   if (editor.pendingTap) editor.pendingTap = pointer;
   else if (coordinates && editor.draft) moveDraftPoint(editor.draft, coordinates, pointer);
-  else if (coordinates && editor.drag) dragDrawingTo(editor, editor.drag, coordinates, pointer);
+  else if (coordinates && editor.drag) updateDrawingDrag(editor, editor.drag, coordinates, pointer);
   else return;
   editor.chart.draw();
 }

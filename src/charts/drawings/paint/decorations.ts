@@ -40,7 +40,7 @@ export function paintAlertBell(ctx: CanvasRenderingContext2D, [from, to]: Segmen
   ctx.restore();
 }
 
-export function paintSelectionFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, isSelected: boolean): void {
+export function paintDashedFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, isSelected: boolean): void {
   ctx.setLineDash([3, 3]);
   ctx.lineWidth = 1;
   ctx.strokeStyle = hexA(color, isSelected ? 0.9 : 0.5);

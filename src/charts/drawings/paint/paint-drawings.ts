@@ -12,7 +12,7 @@ import { getDrawingStyle } from '../tools/drawing-style';
 import type { TextMeasurer } from '../tools/tool';
 import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
 import { paintShape } from './paint-shape';
-import { paintAlertBell, paintHandleDot, paintSelectionFrame, paintDrawingLabel } from './decorations';
+import { paintAlertBell, paintHandleDot, paintDashedFrame, paintDrawingLabel } from './decorations';
 
 interface PaintContext {
   ctx: CanvasRenderingContext2D;
@@ -44,7 +44,7 @@ function paintSelectionMarks(
 ): void {
   const { color } = getDrawingStyle(drawing);
   const { frame, dots } = computeDrawingGeometry(drawing, coordinates, textMeasurer);
-  if (frame) return paintSelectionFrame(ctx, frame, color, isSelected);
+  if (frame) return paintDashedFrame(ctx, frame, color, isSelected);
   const places =
     dots ?? DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => coordinates.toScreen(point));
   for (const place of places) paintHandleDot(ctx, place, color, theme().bg, isSelected);

@@ -4,7 +4,7 @@ import type { Point } from '../../model/types';
 import { theme } from '../../paint/theme-colours';
 import { alignToPixel, traceRoundRect } from '../../paint/canvas-shapes';
 import { getChartFont } from '../../paint/chart-font';
-import { type Box, clipSegmentToBox, toSegments, expandBox } from '../geometry/segments';
+import { type Box, clipSegmentToBox, toSegments, expandBoxByMargin } from '../geometry/segments';
 import { getDashPattern, type DrawingStyle } from '../tools/drawing-style';
 import type { Shape } from '../tools/tool';
 
@@ -13,7 +13,7 @@ import type { Shape } from '../tools/tool';
  * which is slow for long lines.
  */
 function strokeInsidePlot(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: Box): void {
-  const strokeArea = expandBox(plot, 8);
+  const strokeArea = expandBoxByMargin(plot, 8);
   let end: Point | null = null;
   ctx.beginPath();
   for (const segment of toSegments(points)) {

@@ -9,7 +9,7 @@ import { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
 import { getDrawingStyle } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
-import { createPriceLabelAvoider } from '../../model/price-label';
+import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 
 /** A coloured label with a price on the price scale. */
 export interface PriceScaleLabel {
@@ -26,7 +26,7 @@ const MIN_LABEL_DISTANCE = 15;
 export function getDrawingPriceScaleLabels(editor: DrawingEditor, layout: ChartLayout): PriceScaleLabel[] {
   if (flag('hide')) return [];
   const coordinates = new DrawingCoordinates(editor.chart, layout);
-  const avoidPriceLabel = createPriceLabelAvoider(editor.chart.points(), layout);
+  const avoidPriceLabel = createShiftAwayFromPriceLabel(editor.chart.points(), layout);
   const createLabels = (drawing: Drawing): PriceScaleLabel[] =>
     DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
       v: point.v,

@@ -6,7 +6,7 @@ import { DAY, HOUR, MINUTE, WEEK } from '../../../foundation/time/durations';
 import { toggle } from '../../../foundation/ui/choices';
 import type { TimePricePoint } from '../geometry/coordinates';
 import { MONTH_TIMEFRAME } from '../store/drawing-store';
-import { type Drawing, getDrawingEnds, MAX_DRAWING_TEXT_LENGTH, getChannelWidth } from '../tools/drawing';
+import { type Drawing, getDrawingEnds, MAX_DRAWING_TEXT_LENGTH, getChannelPriceOffset } from '../tools/drawing';
 import { getDrawingStyle, TEXT_SIZE_RANGE } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
 import {
@@ -87,7 +87,7 @@ function renderPointsPanel(drawing: Drawing, isLocked: boolean): Markup {
   return html`${isLocked && html`<p class="warnbox">${icon('lock')}${T('Разблокируйте рисунок, чтобы изменить координаты')}</p>`}
     <fieldset ${isLocked && 'disabled'}>
       ${getEditablePoints(drawing).map(group)}
-      ${pts === 3 && renderPriceField('off', T('Ширина канала (цена)'), getChannelWidth(drawing))}
+      ${pts === 3 && renderPriceField('off', T('Ширина канала (цена)'), getChannelPriceOffset(drawing))}
     </fieldset>`;
 }
 

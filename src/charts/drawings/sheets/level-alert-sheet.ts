@@ -13,7 +13,7 @@ import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Candle, ValueFormatter } from '../../model/types';
-import { addHorizontalLineWithAlert, saveAndAnnounceDrawingAlert } from '../edits/drawing-alerts';
+import { addHorizontalLineWithAlert, confirmDrawingAlertOrWarn } from '../edits/drawing-alerts';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { renderPriceField } from './price-field';
 import './sheets.css';
@@ -48,7 +48,7 @@ export function levelAlertSheet(
   const createAlert = (value: number): void => {
     if (!asset) {
       const level = addHorizontalLineWithAlert(editor, value);
-      if (level) saveAndAnnounceDrawingAlert(level);
+      if (level) confirmDrawingAlertOrWarn(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';

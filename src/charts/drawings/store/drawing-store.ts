@@ -6,7 +6,7 @@ import { save } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
 import { DAY } from '../../../foundation/time/durations';
 import { isFiniteNumber, isRecord } from '../../../foundation/type-guards';
-import { setInstrumentSetting, ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
+import { setInstrumentSetting, ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import { type Drawing, isBrushPath, isTimePricePoint } from '../tools/drawing';
 import { DEF, isToolId } from '../tools/drawing-tools';
 
@@ -31,7 +31,7 @@ export function isValidDrawing(entry: unknown): entry is Drawing {
 
 /** Returns all stored drawings of an instrument, including invalid entries. */
 export function getStoredDrawings(instrumentKey: string): readonly unknown[] {
-  const list = readSettingsRecord('chartDraw')[instrumentKey];
+  const list = readNestedSettings('chartDraw')[instrumentKey];
   return Array.isArray(list) ? list : [];
 }
 
@@ -49,7 +49,7 @@ export function findDrawing(instrumentKey: string, id: string | null | undefined
 /** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
 export function setDrawings(instrumentKey: string, list: readonly unknown[]): void {
   if (list.length > 0) setInstrumentSetting('chartDraw', instrumentKey, list.slice(-MAX_DRAWINGS));
-  else delete ensureSettingsRecord('chartDraw')[instrumentKey];
+  else delete ensureNestedSettings('chartDraw')[instrumentKey];
   save();
   emit(DRAWINGS_CHANGED, instrumentKey);
 }

@@ -29,7 +29,7 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, ValueCheck>> = {
 };
 
 /** Returns a clean copy of the change, or null if one of its values is invalid. */
-export function validateDrawingPatch(
+export function copyDrawingPatchIfValid(
   drawing: Drawing,
   requested: DrawingPatch,
   arePointsLocked: boolean,

@@ -1,5 +1,5 @@
 /** The groups of drawing tools in the toolbar on a computer. A group shows the tool that was used last. */
-import { ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
+import { ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import type { ToolId } from '../tools/drawing';
 
 export interface ToolGroup {
@@ -17,13 +17,13 @@ export const GROUPS: readonly ToolGroup[] = [
 ];
 
 export function getLastUsedTool({ id, tools }: ToolGroup): ToolId {
-  const last = readSettingsRecord('g', readSettingsRecord('chartKit'))[id];
+  const last = readNestedSettings('g', readNestedSettings('chartKit'))[id];
   return tools.find((tool) => tool === last) ?? tools[0];
 }
 
 /** Remembers the last used tool of its group. It is stored with the next save of the diary. */
-export function saveLastUsedTool(tool: string | null): void {
+export function rememberLastUsedTool(tool: string | null): void {
   const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
   if (group && getLastUsedTool(group) !== tool)
-    ensureSettingsRecord('g', ensureSettingsRecord('chartKit'))[group.id] = tool;
+    ensureNestedSettings('g', ensureNestedSettings('chartKit'))[group.id] = tool;
 }

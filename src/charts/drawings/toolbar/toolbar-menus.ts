@@ -7,7 +7,7 @@ import {
   closeMenuAndRestoreFocus,
   openMenu,
   positionBelowAnchor,
-  moveFocusByKey,
+  moveFocusByNavigationKey,
 } from '../../../foundation/ui/menus/menus';
 import { flag, setFlag } from '../../model/chart-settings';
 import { renderToolIcon } from '../sheets/drawing-icons';
@@ -30,7 +30,7 @@ function openToolbarMenu(anchor: HTMLElement, { items, cls = '', opensBeside, on
     content: html`${items}`,
     cls: `ck-fly ${cls}`,
     ignoredSelector: '[data-ckmore], [data-ck="hide"]',
-    onKey: (event) => moveFocusByKey(event, $$('.ck-fly .vm-item')),
+    onKey: (event) => moveFocusByNavigationKey(event, $$('.ck-fly .vm-item')),
   });
   if (!menu) return;
   const { element } = menu;

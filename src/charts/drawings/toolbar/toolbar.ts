@@ -12,7 +12,7 @@ import type { DrawingEditor, ActiveTool } from '../edits/drawing-editor';
 import { removeAllDrawings, undoOrRedoOrShowHint } from '../edits/edit-drawings';
 import { drawings } from '../store/drawing-store';
 import { DEF } from '../tools/drawing-tools';
-import { saveLastUsedTool, GROUPS } from './tool-groups';
+import { rememberLastUsedTool, GROUPS } from './tool-groups';
 import { openToolGroupMenu, openVisibilityMenu } from './toolbar-menus';
 import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
@@ -66,7 +66,7 @@ export class DrawingToolbar {
 
   handleToolChange(): void {
     const { tool } = this.editor;
-    if (this.vertical) saveLastUsedTool(tool);
+    if (this.vertical) rememberLastUsedTool(tool);
     this.sync();
     this.options.onTool?.(tool);
     if (tool && !this.vertical) showHintToast(getToolHint(tool));

@@ -1,10 +1,10 @@
 import { interpolatePoint } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
-import { getDrawingEnds, type DrawingSketch, getChannelWidth } from './drawing';
+import { getDrawingEnds, type DrawingSketch, getChannelPriceOffset } from './drawing';
 import { getTimeSpan, getEndpointHandles, type DrawingTool } from './tool';
 
 /** Returns the channel width (as a price difference) at which the second line goes through a point. */
-export function getChannelWidthThroughPoint(
+export function getChannelPriceOffsetThroughPoint(
   drawing: DrawingSketch,
   point: TimePricePoint,
   coordinates: DrawingCoordinates,
@@ -19,15 +19,19 @@ export const channel: DrawingTool = {
   handles(drawing, coordinates) {
     const [a, b] = getDrawingEnds(drawing);
     const t = Math.round(coordinates.timeOf((coordinates.idxOf(a.t) + coordinates.idxOf(b.t)) / 2));
-    const point = { t, v: coordinates.getPriceOnLine(a, b, t) + getChannelWidth(drawing) };
+    const point = { t, v: coordinates.getPriceOnLine(a, b, t) + getChannelPriceOffset(drawing) };
     return [
       ...getEndpointHandles(drawing),
-      { key: 'c', point, getMovedPoints: (to) => ({ off: getChannelWidthThroughPoint(drawing, to, coordinates) }) },
+      {
+        key: 'c',
+        point,
+        getMovedPoints: (to) => ({ off: getChannelPriceOffsetThroughPoint(drawing, to, coordinates) }),
+      },
     ];
   },
   getGeometry({ drawing, a, b, coordinates }) {
     const getPointOnSecondLine = ({ t, v }: TimePricePoint) =>
-      coordinates.toScreen({ t, v: v + getChannelWidth(drawing) });
+      coordinates.toScreen({ t, v: v + getChannelPriceOffset(drawing) });
     const [from, to] = getDrawingEnds(drawing);
     const [a2, b2] = [getPointOnSecondLine(from), getPointOnSecondLine(to)];
     return {

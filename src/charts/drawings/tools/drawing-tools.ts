@@ -3,7 +3,7 @@ import type { DrawingCoordinates } from '../geometry/coordinates';
 import { arrow } from './arrow';
 import { brush } from './brush';
 import { channel } from './channel';
-import { getDrawingEnds, type DrawingPoints, type DrawingSketch, type ToolId, getChannelWidth } from './drawing';
+import { getDrawingEnds, type DrawingPoints, type DrawingSketch, type ToolId, getChannelPriceOffset } from './drawing';
 import { ellipse } from './ellipse';
 import { fib } from './fib';
 import { hline } from './hline';
@@ -94,5 +94,5 @@ export function lineAt(drawing: DrawingSketch, moment: number): number[] {
   if (tool.pts === 1) return [a.v];
   if (a.t === b.t) return [];
   const price = a.v + ((b.v - a.v) * (moment - a.t)) / (b.t - a.t);
-  return tool.pts === 3 ? [price, price + getChannelWidth(drawing)] : [price];
+  return tool.pts === 3 ? [price, price + getChannelPriceOffset(drawing)] : [price];
 }

@@ -97,7 +97,7 @@ export function getDrawingEnds({
 }
 
 /** Copies the point fields that are set, without the other fields. */
-export function copyDrawingPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
+export function pickDrawingPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
@@ -110,7 +110,7 @@ export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, splitRat
     ...point,
     v: adjustPriceForSplit(point.v, splitRatio),
   });
-  return copyDrawingPoints({
+  return pickDrawingPoints({
     a: a && adjustPoint(a),
     b: b && adjustPoint(b),
     pts: pts?.map(adjustPoint),
@@ -122,7 +122,7 @@ export function getLatestPointTime({ a, b, pts = [] }: DrawingPoints): number {
   return Math.max(...[a, b, ...pts].map((point) => point?.t ?? -Infinity));
 }
 
-export function getChannelWidth({ off: priceOffset }: DrawingPoints): number {
+export function getChannelPriceOffset({ off: priceOffset }: DrawingPoints): number {
   return isFiniteNumber(priceOffset) ? priceOffset : 0;
 }
 

@@ -1,6 +1,6 @@
 import { clamp } from '../../../foundation/helpers';
 import { interpolatePoint, createBox, getTopEdge } from '../geometry/segments';
-import { getCornerHandles, createTintedArea, type DrawingTool } from './tool';
+import { getCornerHandles, createOutlinedArea, type DrawingTool } from './tool';
 
 export const ellipse: DrawingTool = {
   name: 'Эллипс',
@@ -19,7 +19,7 @@ export const ellipse: DrawingTool = {
       return { x: centre.x + rx * Math.cos(angle), y: centre.y + ry * Math.sin(angle) };
     });
     return {
-      shapes: createTintedArea(points, true),
+      shapes: createOutlinedArea(points, true),
       labelLine: getTopEdge(createBox(a, b)),
       near({ x, y }) {
         const [wide, high] = [Math.max(2, rx), Math.max(2, ry)];

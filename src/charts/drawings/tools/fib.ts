@@ -1,4 +1,4 @@
-import { formatChartValue } from '../../model/short-numbers';
+import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import { getTopEdge } from '../geometry/segments';
 import { getDrawingEnds } from './drawing';
 import { getEndpointHandles, type Shape, type DrawingTool } from './tool';
@@ -35,7 +35,14 @@ export const fib: DrawingTool = {
       const at = { x: x + 4, y: Math.round(y) - 1.5 };
       return [
         line,
-        { kind: 'words', text: `${ratio} · ${formatChartValue(price)}`, at, size, baseline: 'bottom', plain: true },
+        {
+          kind: 'words',
+          text: `${ratio} · ${formatWithAdaptiveDecimals(price)}`,
+          at,
+          size,
+          baseline: 'bottom',
+          plain: true,
+        },
       ];
     };
     return {

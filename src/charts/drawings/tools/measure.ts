@@ -3,7 +3,7 @@ import { clamp } from '../../../foundation/helpers';
 import { i18n } from '../../../foundation/i18n';
 import { MINUS, pct } from '../../../foundation/text/numbers';
 import { MINUTE } from '../../../foundation/time/durations';
-import { formatChartValue } from '../../model/short-numbers';
+import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import type { CandleIndexConverter } from '../geometry/candle-index-converter';
 import {
   interpolatePoint,
@@ -11,9 +11,9 @@ import {
   createBox,
   getDistanceToPolyline,
   isInBox,
-  getBoxOutline,
+  getClosedBoxOutline,
   getTopEdge,
-  expandBox,
+  expandBoxByMargin,
 } from '../geometry/segments';
 import { getDrawingEnds, type DrawingSketch } from './drawing';
 import { getEndpointHandles, createArrowHead, type DrawingTool } from './tool';
@@ -50,7 +50,7 @@ export function formatMeasurement(drawing: DrawingSketch, indexConverter: Candle
   const percentage = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
   const bars = Math.round(Math.abs(indexConverter.idxOf(b.t) - indexConverter.idxOf(a.t)));
   const span = formatDuration(Math.abs(b.t - a.t));
-  return `${sign}${formatChartValue(Math.abs(change))}${percentage} · ${bars} ${UNIT_NAMES[i18n.base()].bars} · ${span}`;
+  return `${sign}${formatWithAdaptiveDecimals(Math.abs(change))}${percentage} · ${bars} ${UNIT_NAMES[i18n.base()].bars} · ${span}`;
 }
 
 function doBoxesOverlap(box: Box, plot: Box): boolean {
@@ -88,7 +88,7 @@ export const measure: DrawingTool = {
     const at = { x: textBox.left + 7, y: textBox.top + 10.5 };
     return {
       shapes: [
-        { kind: 'area', points: getBoxOutline(box), pen: { color, alpha: 0.14 } },
+        { kind: 'area', points: getClosedBoxOutline(box), pen: { color, alpha: 0.14 } },
         { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
         { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
         createArrowHead(priceTip, isRising ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
@@ -98,8 +98,8 @@ export const measure: DrawingTool = {
       ],
       labelLine: getTopEdge(box),
       near(press) {
-        if (isInBox(press, expandBox(textBox, 3))) return 0;
-        return isInBox(press, box) ? INSIDE_DISTANCE : getDistanceToPolyline(press, getBoxOutline(box));
+        if (isInBox(press, expandBoxByMargin(textBox, 3))) return 0;
+        return isInBox(press, box) ? INSIDE_DISTANCE : getDistanceToPolyline(press, getClosedBoxOutline(box));
       },
     };
   },

@@ -1,5 +1,5 @@
-import { createBox, getBoxOutline, getTopEdge } from '../geometry/segments';
-import { getCornerHandles, createTintedArea, type DrawingTool } from './tool';
+import { createBox, getClosedBoxOutline, getTopEdge } from '../geometry/segments';
+import { getCornerHandles, createOutlinedArea, type DrawingTool } from './tool';
 
 export const rect: DrawingTool = {
   name: 'Прямоугольник',
@@ -8,6 +8,6 @@ export const rect: DrawingTool = {
   handles: getCornerHandles,
   getGeometry({ a, b }) {
     const box = createBox(a, b);
-    return { shapes: createTintedArea(getBoxOutline(box)), labelLine: getTopEdge(box) };
+    return { shapes: createOutlinedArea(getClosedBoxOutline(box)), labelLine: getTopEdge(box) };
   },
 };

@@ -1,4 +1,4 @@
-import { isInBox, expandBox } from '../geometry/segments';
+import { isInBox, expandBoxByMargin } from '../geometry/segments';
 import { getFirstPointHandles, type Shape, type DrawingTool } from './tool';
 
 export const text: DrawingTool = {
@@ -26,8 +26,8 @@ export const text: DrawingTool = {
     return {
       // A text drawing can still be selected while its text is hidden, so that the user can show it again.
       shapes: drawing.showText === false ? [] : [words],
-      near: (press) => (isInBox(press, expandBox(box, 4)) ? 0 : Infinity),
-      frame: expandBox(box, 5, 3),
+      near: (press) => (isInBox(press, expandBoxByMargin(box, 4)) ? 0 : Infinity),
+      frame: expandBoxByMargin(box, 5, 3),
     };
   },
 };

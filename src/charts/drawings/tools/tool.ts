@@ -129,7 +129,7 @@ export function createLineGeometry(from: Point, to: Point): DrawingGeometry {
 /**
  * Returns a filled area with an outline. With `isOutlineUnclickable`, pressing the outline doesn't select the drawing.
  */
-export function createTintedArea(points: readonly Point[], isOutlineUnclickable = false): Shape[] {
+export function createOutlinedArea(points: readonly Point[], isOutlineUnclickable = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },
     { kind: 'line', points, guide: isOutlineUnclickable },

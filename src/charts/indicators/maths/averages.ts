@@ -1,6 +1,6 @@
 /** Moving averages, Bollinger Bands, and the prices that they are computed from. */
 import type { Candle } from '../../model/types';
-import type { ValueColumn, InputValues, FormulaTable } from './formula-table';
+import type { ValueColumn, InputValues, ComputedColumnTable } from './formula-table';
 
 export function getTypicalPrice({ h, l, c }: Candle): number {
   return (h + l + c) / 3;
@@ -16,7 +16,11 @@ const PRICE_SOURCES = new Map<string, (candle: Candle) => number>([
 ]);
 
 /** Adds a column with one price per candle, such as its close or its typical price. */
-export function addPriceColumn(table: FormulaTable, candles: readonly Candle[], priceType = 'close'): ValueColumn {
+export function addPriceColumn(
+  table: ComputedColumnTable,
+  candles: readonly Candle[],
+  priceType = 'close',
+): ValueColumn {
   const priceOf = PRICE_SOURCES.get(priceType) ?? (({ c }: Candle) => c);
   return table.addColumn((row) => {
     const candle = candles[row];
@@ -25,7 +29,7 @@ export function addPriceColumn(table: FormulaTable, candles: readonly Candle[], 
 }
 
 /** Adds a simple moving average of values without gaps, computed by a running sum. */
-export function sma(table: FormulaTable, values: InputValues, period: number): ValueColumn {
+export function sma(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return table.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
     return { sum, value: row >= period - 1 ? sum / period : null };
@@ -35,7 +39,7 @@ export function sma(table: FormulaTable, values: InputValues, period: number): V
 /**
  * Adds a simple moving average of values that can have gaps. The average has no value while its period contains a gap.
  */
-export function addGapAwareSma(table: FormulaTable, values: InputValues, period: number): ValueColumn {
+export function addGapAwareSma(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return table.addColumn((row) => {
     if (row < period - 1) return null;
     let sum = 0;
@@ -52,7 +56,12 @@ export function addGapAwareSma(table: FormulaTable, values: InputValues, period:
  * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
  * average.
  */
-function addSmoothedColumn(table: FormulaTable, values: InputValues, period: number, weight: number): ValueColumn {
+function addSmoothedColumn(
+  table: ComputedColumnTable,
+  values: InputValues,
+  period: number,
+  weight: number,
+): ValueColumn {
   return table.addColumnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
     if (value == null) return { ...before, value: null };
@@ -63,12 +72,12 @@ function addSmoothedColumn(table: FormulaTable, values: InputValues, period: num
   });
 }
 
-export function ema(table: FormulaTable, values: InputValues, period: number): ValueColumn {
+export function ema(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return addSmoothedColumn(table, values, period, 2 / (period + 1));
 }
 
 /** Adds Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
-export function addWilderAverage(table: FormulaTable, values: InputValues, period: number): ValueColumn {
+export function addWilderAverage(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return addSmoothedColumn(table, values, period, 1 / period);
 }
 
@@ -83,7 +92,7 @@ export interface BollingerBands {
  * exponential one.
  */
 export function bollinger(
-  table: FormulaTable,
+  table: ComputedColumnTable,
   values: InputValues,
   period: number,
   mult: number,

@@ -7,7 +7,7 @@
 export type ValueColumn = (number | null)[];
 export type InputValues = readonly (number | null | undefined)[];
 
-export class FormulaTable {
+export class ComputedColumnTable {
   private readonly formulas: ((row: number) => void)[] = [];
   private rowCount = 0;
 

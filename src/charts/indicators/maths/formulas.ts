@@ -3,14 +3,14 @@ import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './averages'
 import { liqHeat } from './liquidation-levels';
 import { heatRgb } from './heat-map-pixels';
 import { atr, macd, rsi, stochastic } from './oscillators';
-import { FormulaTable } from './formula-table';
+import { ComputedColumnTable } from './formula-table';
 import { obv, addVolumeColumns, vwap } from './volumes';
 
 function computeForWholeList<List extends readonly unknown[], Rest extends unknown[], Result>(
-  formula: (table: FormulaTable, list: List, ...rest: Rest) => Result,
+  formula: (table: ComputedColumnTable, list: List, ...rest: Rest) => Result,
 ): (list: List, ...rest: Rest) => Result {
   return (list, ...rest) => {
-    const table = new FormulaTable();
+    const table = new ComputedColumnTable();
     const result = formula(table, list, ...rest);
     table.updateRows(list.length);
     return result;

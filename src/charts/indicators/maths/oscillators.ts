@@ -1,9 +1,9 @@
 import type { Candle } from '../../model/types';
 import { ema, addGapAwareSma, addWilderAverage } from './averages';
-import type { ValueColumn, InputValues, FormulaTable } from './formula-table';
+import type { ValueColumn, InputValues, ComputedColumnTable } from './formula-table';
 
 /** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
-export function rsi(table: FormulaTable, values: InputValues, period: number): ValueColumn {
+export function rsi(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
     table.addColumn((row) => {
       const now = values[row];
@@ -26,14 +26,20 @@ export interface Macd {
   hist: ValueColumn;
 }
 
-export function macd(table: FormulaTable, values: InputValues, fast: number, slow: number, signalPeriod: number): Macd {
+export function macd(
+  table: ComputedColumnTable,
+  values: InputValues,
+  fast: number,
+  slow: number,
+  signalPeriod: number,
+): Macd {
   const line = table.addCombinedColumn(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
   const signal = ema(table, line, signalPeriod);
   return { macd: line, signal, hist: table.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
 /** The average true range. */
-export function atr(table: FormulaTable, candles: readonly Candle[], period: number): ValueColumn {
+export function atr(table: ComputedColumnTable, candles: readonly Candle[], period: number): ValueColumn {
   const trueRange = table.addColumn((row) => {
     const candle = candles[row];
     if (!candle) return null;
@@ -50,7 +56,7 @@ export interface Stochastic {
 
 /** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
 export function stochastic(
-  table: FormulaTable,
+  table: ComputedColumnTable,
   candles: readonly Candle[],
   period: number,
   smoothingPeriod: number,

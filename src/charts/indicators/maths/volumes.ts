@@ -2,7 +2,7 @@
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
 import { ema, addGapAwareSma, getTypicalPrice } from './averages';
-import type { ValueColumn, FormulaTable } from './formula-table';
+import type { ValueColumn, ComputedColumnTable } from './formula-table';
 
 export function getCandleVolume(candle: Candle | undefined): number | null {
   const v = candle?.v;
@@ -15,7 +15,7 @@ export interface VolumeColumns {
 }
 
 export function addVolumeColumns(
-  table: FormulaTable,
+  table: ComputedColumnTable,
   candles: readonly Candle[],
   period: number,
   averageType = 'sma',
@@ -31,7 +31,7 @@ export function addVolumeColumns(
 }
 
 /** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
-export function obv(table: FormulaTable, candles: readonly Candle[]): ValueColumn {
+export function obv(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   return table.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
@@ -41,7 +41,7 @@ export function obv(table: FormulaTable, candles: readonly Candle[]): ValueColum
 }
 
 /** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
-export function vwap(table: FormulaTable, candles: readonly Candle[]): ValueColumn {
+export function vwap(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
   return table.addColumnWithState(unknown, (before, row) => {
     const candle = candles[row];

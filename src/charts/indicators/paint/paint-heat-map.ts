@@ -31,7 +31,7 @@ function getHeatMapImage(studyState: ChartStudyState, heat: LiquidationLevels, g
   return picture;
 }
 
-export function paintHeatMap(
+export function paintLiquidationHeatMap(
   studyState: ChartStudyState,
   { ctx, layout, i0 }: StudyFrame,
   heat: LiquidationLevels,

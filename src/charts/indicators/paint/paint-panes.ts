@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
-import { formatChartValue } from '../../model/short-numbers';
+import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import type { ChartColours, ValueRange } from '../../model/types';
 import { traceRoundRect } from '../../paint/canvas-shapes';
 import { getChartFont, fontPx } from '../../paint/chart-font';
@@ -42,7 +42,7 @@ function paintPaneScale(
   const last = params.lastLabel && value.main ? findLastValue(value.main) : null;
   if (last !== null) {
     const y = clamp(plot.Y(last), top + 7, bottom - 7);
-    const text = formatChartValue(last);
+    const text = formatWithAdaptiveDecimals(last);
     ctx.font = getChartFont(600, size);
     traceRoundRect(ctx, left + 2, y - 7, Math.min(ctx.measureText(text).width + 8, layout.padR - 2), 14, 3);
     ctx.fillStyle = params.color;
@@ -56,7 +56,7 @@ function paintPaneScale(
   ctx.fillStyle = axisColor;
   const write = (number: number, y: number): void => {
     if (y < top + 4 || y > bottom - 4 || labelPositions.some((other) => Math.abs(other - y) < 11)) return;
-    ctx.fillText(formatChartValue(number), left + 5, y, layout.padR - 7);
+    ctx.fillText(formatWithAdaptiveDecimals(number), left + 5, y, layout.padR - 7);
     labelPositions.push(y);
   };
   if (hasOverboughtLevels(value) && params.levelLabels) {

@@ -10,13 +10,13 @@ import { getVisibleStudies } from '../enabled-studies';
 import type { StudyFrame, ChartStudyState, StudyValuesOf } from '../types';
 import { findLastValue, getVisibleStudyValues } from '../study-values';
 import { paintTradeBubbles, paintLiquidationDots } from './event-circles';
-import { paintHeatMap } from './paint-heat-map';
+import { paintLiquidationHeatMap } from './paint-heat-map';
 import { createRisingCandleCheck, getDashPatternForStyle, SeriesPlotter } from './series-plotter';
 import { findVisibleExtremes } from './downsampling';
-import { createPriceLabelAvoider } from '../../model/price-label';
+import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 
 /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
-export function getVolumeHeightFraction(instrumentKey: string): number {
+export function getVolumeToPlotHeightRatio(instrumentKey: string): number {
   return getVisibleStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100
     : 0;
@@ -41,11 +41,11 @@ function paintVolume(frame: StudyFrame, { volume, avg }: StudyValuesOf<'volume'>
   });
 }
 
-export function paintStudiesUnderCandles(studyState: ChartStudyState, frame: StudyFrame): void {
+export function paintStudiesBehindCandles(studyState: ChartStudyState, frame: StudyFrame): void {
   const all = getVisibleStudyValues(studyState, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
-  if (heat?.form === 'heat') paintHeatMap(studyState, frame, heat.heat);
-  const heightFraction = getVolumeHeightFraction(studyState.key);
+  if (heat?.form === 'heat') paintLiquidationHeatMap(studyState, frame, heat.heat);
+  const heightFraction = getVolumeToPlotHeightRatio(studyState.key);
   if (volume?.form === 'volume' && heightFraction > 0) paintVolume(frame, volume, heightFraction);
 }
 
@@ -62,7 +62,7 @@ function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValuesOf
   if (params.mid) plot.strokeLine(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
-export function paintStudiesOverCandles(studyState: ChartStudyState, frame: StudyFrame): void {
+export function paintStudiesInFrontOfCandles(studyState: ChartStudyState, frame: StudyFrame): void {
   const { padT, plotH, Y } = frame.layout;
   const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.paintClipped(() => {
@@ -86,7 +86,7 @@ export function getStudyPriceScaleLabels(
   layout: ChartLayout,
 ): { v: number; color: string; y: number }[] {
   const points = studyState.chart.points();
-  const avoidPriceLabel = createPriceLabelAvoider(points, layout);
+  const avoidPriceLabel = createShiftAwayFromPriceLabel(points, layout);
   return [...getVisibleStudyValues(studyState, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;

@@ -109,7 +109,7 @@ export function hasPortfolioTradeMarks(): boolean {
   return getOperations().some(({ type }) => MARK_SIDES_BY_OPERATION[type]);
 }
 
-export function hasOperationsOn(assetIds: readonly string[]): boolean {
+export function hasOperationsWithAssets(assetIds: readonly string[]): boolean {
   return getOperations().some(({ asset, toAsset }) => assetIds.some((id) => id === asset || id === toAsset));
 }
 

@@ -13,7 +13,7 @@ import {
   renderChartTypeButtons,
 } from '../chart-controls';
 import { LINE_COLOURS } from '../annotations/reference-lines';
-import { hasOperationsOn } from '../annotations/trade-marks';
+import { hasOperationsWithAssets } from '../annotations/trade-marks';
 import { tfLabel } from '../timeframes';
 import type { AssetChart } from './asset-chart';
 
@@ -25,7 +25,7 @@ export function renderAssetChartControls(
   const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
   const tools = [
     renderChartTypeButtons(state.type, 'atype2'),
-    hasOperationsOn(widget.markIds) && renderTradeMarksButton('amarks'),
+    hasOperationsWithAssets(widget.markIds) && renderTradeMarksButton('amarks'),
     widget.kit && renderChartToolButton('aalert', T('Оповещение'), icon('bell')),
     ...extensionButtons,
     source.average && venue,
@@ -38,7 +38,7 @@ export function renderAssetChartControls(
 }
 
 /** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
-export function updatePurchasePriceButton({
+export function updateAveragePurchasePriceButton({
   avgFn: getAveragePrice,
   fmt: formatPrice,
   host: container,
@@ -55,7 +55,7 @@ export function updatePurchasePriceButton({
  * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
  * one-second candles.
  */
-export function getDataSourceText({ source, state }: AssetChart, tradesExchange: string): string {
+export function getDataSourceAndTimeframeText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);
   if (state.tf === '1s') return `${ex.name(tradesExchange || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
   if (source.venue && source.shown.fallback)

@@ -9,7 +9,7 @@ import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
-import { AndroidOnlyError } from '../../../market/shares/history';
+import { AndroidAppRequiredError } from '../../../market/shares/history';
 import { type LiveTrade, ticks } from '../../../market/ticks';
 import type { Candle, Instrument } from '../../../market/types';
 import { createDeferred, createMinuteCandles } from '../../fixture';
@@ -134,7 +134,7 @@ describe('loading', () => {
   it('says why there is nothing to see', async () => {
     const said = () => widget.host.querySelector('.chart-empty')?.textContent;
     open({ inst: SAP });
-    await answer(new AndroidOnlyError());
+    await answer(new AndroidAppRequiredError());
     widget.chart.render();
     expect([said(), foot()]).toEqual([
       'История TradingView доступна в приложении Android',

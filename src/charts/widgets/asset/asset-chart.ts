@@ -12,7 +12,7 @@ import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
 import { getWarmUpCandleCount } from '../../indicators/study-params';
-import { attach, type StudyAndDrawingKit } from '../../kit/study-and-drawing-kit';
+import { attach, type StudyAndDrawingPlugin } from '../../kit/study-and-drawing-kit';
 import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
 import { markSelectedButton, bindButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
@@ -29,15 +29,15 @@ import { marksOn, toggleMarks, tradeMarks } from '../annotations/trade-marks';
 import { isKeyOf } from '../timeframes';
 import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
 import { LiveCandleUpdater } from './live-candle-updater';
-import { CandleHistory } from './candle-history';
+import { AssetChartCandles } from './candle-history';
 import {
   renderAssetChartControls,
   renderChartFooter,
-  getDataSourceText,
-  updatePurchasePriceButton,
+  getDataSourceAndTimeframeText,
+  updateAveragePurchasePriceButton,
 } from './asset-chart-markup';
 import { isPriceFreshEnoughToTrade } from './running-candle';
-import { ChartPriceSource, type ExchangeListing } from './chart-price-source';
+import { ChartExchangeSelection, type ExchangeListing } from './chart-price-source';
 import type {
   AssetChartOptions,
   AssetChartExtension,
@@ -67,14 +67,14 @@ export class AssetChart implements AssetChartContext {
   /** Functions that add features to each new widget, such as demo trading. */
   static readonly guests: ((widget: AssetChart) => AssetChartExtension)[] = [];
 
-  readonly source: ChartPriceSource;
+  readonly source: ChartExchangeSelection;
   readonly fmt: ValueFormatter;
   readonly state: { tf: ChartTimeframe; type: PriceChartType; avg: boolean };
   readonly avgFn: GetAveragePrice | null;
   /** The ids of the diary's assets that correspond to this instrument. */
   markIds: string[];
   readonly chart: Chart;
-  readonly kit: StudyAndDrawingKit | null = null;
+  readonly kit: StudyAndDrawingPlugin | null = null;
   /** The replay that is running. After changing it, call `load` or `pauseFeeds`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
@@ -92,7 +92,7 @@ export class AssetChart implements AssetChartContext {
   private readonly guests: AssetChartExtension[];
   private readonly abortController = new AbortController();
   private readonly footerElement: HTMLElement;
-  private history: CandleHistory | null = null;
+  private history: AssetChartCandles | null = null;
   private liveCandleUpdater: LiveCandleUpdater | null = null;
   private alertsShown = '';
   private resting = false;
@@ -103,7 +103,7 @@ export class AssetChart implements AssetChartContext {
   ) {
     AssetChart.last = this;
     const { fullscreen, legend } = opts;
-    this.source = new ChartPriceSource(opts.inst ?? candles.instrument(DEFAULT_EXCHANGE, opts.sym ?? ''), () =>
+    this.source = new ChartExchangeSelection(opts.inst ?? candles.instrument(DEFAULT_EXCHANGE, opts.sym ?? ''), () =>
       this.live(),
     );
     const { own, shown } = this.source;
@@ -133,7 +133,7 @@ export class AssetChart implements AssetChartContext {
   private addControls(): void {
     const buttons = this.guests.map((extension) => extension.buttons);
     this.host.prepend(el(renderAssetChartControls(this, buttons)));
-    updatePurchasePriceButton(this);
+    updateAveragePurchasePriceButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
     bindButtonClicks(this.host, this.abortController.signal, {
       atf: (code) => this.setTf(code),
@@ -163,7 +163,7 @@ export class AssetChart implements AssetChartContext {
     if (keepView && this.history) return void this.history.load();
     this.pauseFeeds();
     this.history?.end();
-    this.history = new CandleHistory(this, this.inst, this.state.tf);
+    this.history = new AssetChartCandles(this, this.inst, this.state.tf);
     this.liveCandleUpdater = new LiveCandleUpdater(this, this.history);
     if (this.resting) this.pauseFeeds();
     setText($('[data-avenue] span', this.host), this.source.getExchangeName());
@@ -275,7 +275,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   replayUi(): void {
-    updatePurchasePriceButton(this);
+    updateAveragePurchasePriceButton(this);
     this.player?.refresh();
   }
 
@@ -372,7 +372,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   footSource(): void {
-    this.foot(this.replay?.footText() ?? getDataSourceText(this, this.liveCandleUpdater?.exchange() ?? ''));
+    this.foot(this.replay?.footText() ?? getDataSourceAndTimeframeText(this, this.liveCandleUpdater?.exchange() ?? ''));
   }
 
   countsFromMidnight(): boolean {
@@ -403,7 +403,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   refreshLines(): void {
-    updatePurchasePriceButton(this);
+    updateAveragePurchasePriceButton(this);
     if (this.chart.data) this.chart.data.refLines = this.refLines();
     this.chart.draw();
   }

@@ -8,15 +8,25 @@ import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
-import { AndroidOnlyError } from '../../../market/shares/history';
+import { AndroidAppRequiredError } from '../../../market/shares/history';
 import { ticks } from '../../../market/ticks';
 import type { Candles, Instrument } from '../../../market/types';
-import { mergeOlderPoints } from '../../model/points';
+import { prependOlderPointsUnlessGap } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { getDailyPriceCandles } from './daily-prices';
 import { readCachedCandles, cacheCandles } from './candle-cache';
-import { applyPriceToCandle, replaceLiveCandles, isRecentPrice, isWithinCandle } from './running-candle';
-import { getHistoryStartTime, getInitialView, type RequiredHistory, getNextReplayChunkEnd } from './history-range';
+import {
+  applyPriceToCandle,
+  replaceLiveWithDownloadedCandles,
+  isPriceFromLastMinute,
+  isWithinCandle,
+} from './running-candle';
+import {
+  getHistoryStartTime,
+  getInitialChartView,
+  type RequiredHistory,
+  getNextReplayChunkEndTime,
+} from './history-range';
 import type { AssetChartContext } from './types';
 import { getErrorMessage } from '../../../foundation/helpers';
 
@@ -31,7 +41,7 @@ const MIN_RELOAD_INTERVAL = 15 * SECOND;
 /** How long after its end a candle is requested again, because data sources need a moment to complete it. */
 const CONFIRM_DELAY = 4 * SECOND;
 
-export class CandleHistory {
+export class AssetChartCandles {
   readonly candleLengthMs: number;
   /** What the chart shows: nothing yet, candles, or the diary's daily prices instead of them. */
   shownData: 'nothing' | 'candles' | 'days' = 'nothing';
@@ -122,7 +132,7 @@ export class CandleHistory {
       if (this.request === request && first.length > 1 && this.shownData === 'nothing' && !widget.replay)
         this.showCandles(first);
     };
-    const end = widget.replay && getNextReplayChunkEnd(tf, widget.replay.moment);
+    const end = widget.replay && getNextReplayChunkEndTime(tf, widget.replay.moment);
     const outcome = await candles.fg(candles.range(inst, tf, this.getStartTime(), end, { onFirst })).then(
       (answer) => () => this.handleAnswer(answer, end),
       (error: unknown) => () => this.handleFailure(error),
@@ -162,7 +172,7 @@ export class CandleHistory {
   /** Shows that there are no data, and offers TradingView's own chart. */
   private showFailure(error: unknown): void {
     const { widget } = this;
-    const isElsewhere = error instanceof AndroidOnlyError;
+    const isElsewhere = error instanceof AndroidAppRequiredError;
     this.setChartData([], {}, this.candleLengthMs, isElsewhere ? error.message : T('Источник данных недоступен'));
     widget.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: getErrorMessage(error) }), 'offerWidget');
   }
@@ -171,15 +181,15 @@ export class CandleHistory {
   showCandles(fresh: readonly Candle[]): void {
     const { chart, source } = this.widget;
     const hasCandles = this.shownData === 'candles';
-    const points = mergeOlderPoints(fresh, hasCandles ? chart.points() : [], this.candleLengthMs);
+    const points = prependOlderPointsUnlessGap(fresh, hasCandles ? chart.points() : [], this.candleLengthMs);
     const last = points.at(-1);
     const quote = source.price.latest;
-    if (last && quote && isRecentPrice(quote) && !isTradingViewInstrument(this.inst) && this.tf !== '1s')
+    if (last && quote && isPriceFromLastMinute(quote) && !isTradingViewInstrument(this.inst) && this.tf !== '1s')
       if (isWithinCandle(Date.now(), last, this.tf) && isWithinCandle(quote.ts, last, this.tf))
         points[points.length - 1] = applyPriceToCandle(last, quote.p);
     this.shownData = 'candles';
     chart.setLoading(false);
-    this.setChartData(points, hasCandles ? { keepView: true } : getInitialView(this.tf, points));
+    this.setChartData(points, hasCandles ? { keepView: true } : getInitialChartView(this.tf, points));
   }
 
   private setChartData(points: Candle[], view: ViewOptions, tfMs = this.candleLengthMs, nothing?: string): void {
@@ -226,6 +236,6 @@ export class CandleHistory {
       .catch(() => []);
     if (this.ended || sourceCandles.length === 0 || !this.getRunningCandle()) return;
     this.firstUnconfirmedAt = sourceCandles.at(-1)?.t ?? null;
-    this.setChartData(replaceLiveCandles(this.widget.chart.points(), sourceCandles), { keepView: true });
+    this.setChartData(replaceLiveWithDownloadedCandles(this.widget.chart.points(), sourceCandles), { keepView: true });
   }
 }

@@ -8,7 +8,7 @@ import { isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../../market/arch
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
-import { type RealTimePrice, getRealTimePrice } from '../../../market/ticks/real-time-price';
+import { type RealTimePriceFeed, getRealTimePriceFeed } from '../../../market/ticks/real-time-price';
 import type { Instrument } from '../../../market/types';
 
 /** A pair on an exchange, with the symbol that this exchange uses. */
@@ -33,7 +33,7 @@ function parseExchangeListing(stored: unknown): ExchangeListing | null {
   return valid ? { ex: exchange, sym } : null;
 }
 
-export class ChartPriceSource {
+export class ChartExchangeSelection {
   /** The average of all exchanges, or null if the instrument has none. */
   readonly average: Instrument | null;
   /** The instrument regardless of the chosen exchange. Drawings, marks and demo trading use its key. */
@@ -41,7 +41,7 @@ export class ChartPriceSource {
   shown: Instrument;
   venue: ExchangeListing | null = null;
   /** The live price of the instrument regardless of the chosen exchange. */
-  readonly ownPrice: RealTimePrice;
+  readonly ownPrice: RealTimePriceFeed;
   private pollTimer: ReturnType<typeof setInterval> | undefined;
 
   /**
@@ -54,7 +54,7 @@ export class ChartPriceSource {
     const pair = ex.aggregateSymbol(inst.src, inst.sym);
     this.average = pair ? { ...inst, src: AVERAGE_EXCHANGE, sym: pair, key: `${AVERAGE_EXCHANGE}:${pair}` } : null;
     this.shown = this.own = this.average ?? inst;
-    this.ownPrice = getRealTimePrice(this.own);
+    this.ownPrice = getRealTimePriceFeed(this.own);
     this.ownPrice.inst = this.own;
     if (this.average) this.showExchange(parseExchangeListing(readExchangeChoices()[this.average.key]));
   }
@@ -83,7 +83,7 @@ export class ChartPriceSource {
   private async fetchPrice(venue: ExchangeListing): Promise<void> {
     const p = await ex.price(ex.key(venue.ex, venue.sym)).catch(() => null);
     if (this.venue !== venue || this.pollTimer === undefined || !(p && p > 0)) return;
-    getRealTimePrice(this.shown).updateFromQuote({ p, ts: Date.now() });
+    getRealTimePriceFeed(this.shown).updateFromQuote({ p, ts: Date.now() });
     this.onPrice();
   }
 
@@ -93,9 +93,9 @@ export class ChartPriceSource {
   }
 
   /** The live price of the shown instrument. */
-  get price(): RealTimePrice {
+  get price(): RealTimePriceFeed {
     // If the exchange refuses requests from the user's region, the average is shown instead, with its price.
-    return this.venue && !this.shown.fallback ? getRealTimePrice(this.shown) : this.ownPrice;
+    return this.venue && !this.shown.fallback ? getRealTimePriceFeed(this.shown) : this.ownPrice;
   }
 
   getExchangeName(): string {

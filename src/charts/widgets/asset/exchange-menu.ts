@@ -5,17 +5,17 @@ import {
   closeMenuAndRestoreFocus,
   openMenu,
   positionBelowAnchor,
-  moveFocusByKey,
+  moveFocusByNavigationKey,
 } from '../../../foundation/ui/menus/menus';
 import type { Listing } from '../../../market/average/average';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
-import type { ChartPriceSource, ExchangeListing } from './chart-price-source';
+import type { ChartExchangeSelection, ExchangeListing } from './chart-price-source';
 import { haptic, $$ } from '../../../foundation/ui/elements';
 import { fmtPrice } from '../../../foundation/text/numbers';
 
 interface ExchangeChooser {
-  readonly source: ChartPriceSource;
+  readonly source: ChartExchangeSelection;
   setVenue(venue: ExchangeListing | null): void;
 }
 
@@ -56,7 +56,7 @@ export function venueMenu(widget: ExchangeChooser, anchor: HTMLElement, onChoice
   const menu = openMenu(anchor, {
     cls: 'chart-venues',
     content: renderMenuContent(venue, known),
-    onKey: (event) => moveFocusByKey(event, $$('.chart-venues .vm-item')),
+    onKey: (event) => moveFocusByNavigationKey(event, $$('.chart-venues .vm-item')),
   });
   if (!menu) return null;
   const { element } = menu;

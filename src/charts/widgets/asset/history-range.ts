@@ -38,12 +38,12 @@ export function getHistoryStartTime(
  * Returns the end of the next candles that a replay loads, or null if they reach the present. They are loaded in parts,
  * because years of one-minute candles would be millions.
  */
-export function getNextReplayChunkEnd(timeframe: ChartTimeframe, startTime: number): number | null {
+export function getNextReplayChunkEndTime(timeframe: ChartTimeframe, startTime: number): number | null {
   const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);
   return end < Date.now() ? end : null;
 }
 
-export function getInitialView(timeframe: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
+export function getInitialChartView(timeframe: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
   const from = Date.now() - TF_VIEW[timeframe];
   const bars = Math.round(TF_VIEW[timeframe] / TF[timeframe].ms);
   const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < MIN_TRADING_SHARE * bars;

@@ -6,8 +6,8 @@ import type { TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
 import { type LiveTrade, ticks, type TradeSubscription } from '../../../market/ticks';
 import type { Candle } from '../../model/types';
-import type { CandleHistory } from './candle-history';
-import { applyPriceToCandle, isRecentPrice, isWithinCandle, updateOrStartCandle } from './running-candle';
+import type { AssetChartCandles } from './candle-history';
+import { applyPriceToCandle, isPriceFromLastMinute, isWithinCandle, updateOrStartCandle } from './running-candle';
 import type { AssetChartContext } from './types';
 
 /**
@@ -24,7 +24,7 @@ export class LiveCandleUpdater {
 
   constructor(
     private readonly widget: AssetChartContext,
-    private readonly history: CandleHistory,
+    private readonly history: AssetChartCandles,
   ) {
     const { inst, tf } = history;
     if (widget.replay || !ticks.supports(inst)) return;
@@ -56,7 +56,7 @@ export class LiveCandleUpdater {
     if (!last) return;
     if (isTradingViewInstrument(history.inst)) this.handleSessionPrice(last, price);
     else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.candleLengthMs) history.reloadIfOlderThan();
-    else if (isRecentPrice(price))
+    else if (isPriceFromLastMinute(price))
       history.updateRunningCandle(updateOrStartCandle(last, price.p, price.ts, history.tf));
   }
 

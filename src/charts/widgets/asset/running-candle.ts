@@ -9,7 +9,7 @@ import type { Candle } from '../../model/types';
  * Whether a price is recent enough to update a candle. The last price of a market stays stored after the app has
  * stopped fetching it.
  */
-export function isRecentPrice({ ts: priceTime }: TimedPrice): boolean {
+export function isPriceFromLastMinute({ ts: priceTime }: TimedPrice): boolean {
   return !isOlderThan(priceTime, MINUTE);
 }
 
@@ -61,7 +61,10 @@ export function updateOrStartCandle(
  * Replaces candles that were made of live prices with those of the data source, which have exact highs, lows and
  * volumes. The last candle keeps its newer close.
  */
-export function replaceLiveCandles(shownCandles: readonly Candle[], downloadedCandles: readonly Candle[]): Candle[] {
+export function replaceLiveWithDownloadedCandles(
+  shownCandles: readonly Candle[],
+  downloadedCandles: readonly Candle[],
+): Candle[] {
   const byTime = new Map(downloadedCandles.map((candle) => [candle.t, candle]));
   return shownCandles.map((candle, i) => {
     const downloadedCandle = byTime.get(candle.t);

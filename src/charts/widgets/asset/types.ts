@@ -13,7 +13,7 @@ import type {
 } from '../../model/types';
 import type { GetAveragePrice } from '../annotations/find-assets';
 import type { AssetChart } from './asset-chart';
-import type { ChartPriceSource } from './chart-price-source';
+import type { ChartExchangeSelection } from './chart-price-source';
 
 /** An account for demo trading: the user's demo account or that of a replay. */
 export type TradeAccount = ReturnType<NonNullable<Namespace['paper']>['demo']>;
@@ -148,7 +148,7 @@ export interface AssetChartExtension {
 export interface AssetChartContext {
   readonly chart: Chart;
   readonly opts: AssetChartOptions;
-  readonly source: ChartPriceSource;
+  readonly source: ChartExchangeSelection;
   readonly fmt: ValueFormatter;
   readonly replay: Replay | null;
   refLines(): ReferenceLine[];

@@ -26,7 +26,7 @@ export function getUploadErrorText(error: ServerError): string {
  * Lets the user choose pictures and uploads them. Returns the text of the success message, or null if nothing was
  * chosen.
  */
-export async function pickAndUploadPictures(
+export async function uploadPicturesAndGetSuccessText(
   model: ArticleEditorModel,
   isOnScreen: () => boolean,
   isCover = false,
@@ -59,7 +59,10 @@ function showProgress(sent: number, total: number): void {
 /**
  * Lets the user choose a video and uploads it. Returns the text of the success message, or null if nothing was chosen.
  */
-export async function pickAndUploadVideo(model: ArticleEditorModel, isOnScreen: () => boolean): Promise<string | null> {
+export async function uploadVideoAndGetSuccessText(
+  model: ArticleEditorModel,
+  isOnScreen: () => boolean,
+): Promise<string | null> {
   const [file] = await openFiles('video/*', false);
   if (!file || !isOnScreen()) return null;
   if (!isVideo(file.bytes)) throw new Error(T('Выберите видео MP4, MOV или WebM'));

@@ -5,14 +5,14 @@ import { T } from '../../../foundation/i18n';
 import { type ClickHandlers, delegateClicks } from '../../../foundation/ui/click-delegation';
 import { createAttachmentSnippet } from '../../markdown/snippets';
 import { setPageHeaderText } from '../shared-markup';
-import { createPersistentView } from '../../kit/persistent-view';
+import { createViewPreservedOnRedraw } from '../../kit/persistent-view';
 import { libraryState, returnToLibrary } from '../navigation';
-import { pickAndUploadPictures, pickAndUploadVideo } from './attachments';
+import { uploadPicturesAndGetSuccessText, uploadVideoAndGetSuccessText } from './attachments';
 import { ArticleEditorView, type TextInput } from './article-editor-view';
-import { getDiscardChangesTexts } from './render-article-editor';
+import { getDiscardButtonTextAndExplanation } from './render-article-editor';
 import { openLinkSheet } from './link-sheet';
 import { ArticleEditorModel } from './article-editor-model';
-import { findArticleEditedBeforeReload } from './unsaved-article-store';
+import { findSavedArticleEditedBeforeReload } from './unsaved-article-store';
 import { toggleSwitch } from '../../../foundation/ui/choices';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
@@ -37,7 +37,7 @@ function createClickHandlers(view: ArticleEditorView): ClickHandlers {
   }
 
   async function revert(): Promise<void> {
-    const [buttonText, explanation] = getDiscardChangesTexts(article);
+    const [buttonText, explanation] = getDiscardButtonTextAndExplanation(article);
     if (!(await askToConfirm(buttonText, explanation, buttonText, true))) return;
     await model.revert();
     view.draw();
@@ -48,9 +48,9 @@ function createClickHandlers(view: ArticleEditorView): ClickHandlers {
     libtab: (tab) => view.change(() => (model.tab = tab === 'view' ? 'view' : 'text')),
     libmark: (key) => view.insertMark(key),
     liblink: () => openLinkSheet(model.selectedText, (link) => view.change(() => model.replaceSelection(link))),
-    libphoto: () => view.upload(pickAndUploadPictures(model, isOnScreen)),
-    libvideo: () => view.upload(pickAndUploadVideo(model, isOnScreen)),
-    libcover: () => view.upload(pickAndUploadPictures(model, isOnScreen, true)),
+    libphoto: () => view.upload(uploadPicturesAndGetSuccessText(model, isOnScreen)),
+    libvideo: () => view.upload(uploadVideoAndGetSuccessText(model, isOnScreen)),
+    libcover: () => view.upload(uploadPicturesAndGetSuccessText(model, isOnScreen, true)),
     libuncover: () => view.change(() => (article.cover = null)),
     libtotext: (id) => view.change(() => insertAttachment(id), T('Вставлено в текст')),
     libtocover: (id) =>
@@ -93,13 +93,13 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 }
 
 function redirectIfUnavailable(): boolean {
-  if (isAdmin()) libraryState.edit ??= findArticleEditedBeforeReload();
+  if (isAdmin()) libraryState.edit ??= findSavedArticleEditedBeforeReload();
   const refused = !libraryState.edit || !isAdmin();
   if (refused) returnToLibrary();
   return refused;
 }
 
-export const editorPage = createPersistentView({
+export const editorPage = createViewPreservedOnRedraw({
   renderIfUnavailable: redirectIfUnavailable,
   getSubject: () => libraryState.edit,
   createRenderer,

@@ -10,7 +10,7 @@ import { renderMarkdown } from '../../markdown/render-markdown';
 import { MARKS } from '../../markdown/snippets';
 import type { LibraryAttachment } from '../../rules/articles';
 import { MAX_LENGTH } from '../../rules/limits';
-import { renderButton, renderCover, renderField } from '../shared-markup';
+import { renderButton, renderArticleCover, renderField } from '../shared-markup';
 import type { ArticleDraft } from '../navigation';
 import type { ArticleEditorModel } from './article-editor-model';
 import './editor.css';
@@ -20,7 +20,7 @@ function renderCoverRow(article: ArticleDraft): Markup {
   const buttons = article.cover
     ? [renderButton('libcover', T('Заменить'), '', 'sm'), renderButton('libuncover', T('Убрать'), '', 'sm plain')]
     : renderButton('libcover', T('Выбрать'), '', 'sm');
-  return html`<div class="lib-cover-row">${renderCover(article.cover) ?? html`<span class="lib-cover">${icon('image')}</span>`}
+  return html`<div class="lib-cover-row">${renderArticleCover(article.cover) ?? html`<span class="lib-cover">${icon('image')}</span>`}
     <div><b>${T('Обложка')}</b><p class="lib-hint">${T('Показывается целиком — и альбомная, и страница А4')}</p>
     <div class="lib-acts">${buttons}</div></div></div>`;
 }
@@ -76,7 +76,7 @@ function renderAttachments(article: ArticleDraft): MarkupPart {
 }
 
 /** The texts of the button that discards unsaved changes, and of the note beside it. */
-export function getDiscardChangesTexts({ id }: ArticleDraft): [way: string, what: string] {
+export function getDiscardButtonTextAndExplanation({ id }: ArticleDraft): [way: string, what: string] {
   return [
     id ? T('Вернуть сохранённое') : T('Очистить'),
     T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.'),
@@ -84,7 +84,7 @@ export function getDiscardChangesTexts({ id }: ArticleDraft): [way: string, what
 }
 
 function renderUnsavedNote(article: ArticleDraft): Markup {
-  const [buttonText, explanation] = getDiscardChangesTexts(article);
+  const [buttonText, explanation] = getDiscardButtonTextAndExplanation(article);
   return html`<section class="card lib-unsaved">${icon('edit')}<p>${explanation}</p><button type="button" class="btn sm" data-librevert>${buttonText}</button></section>`;
 }
 

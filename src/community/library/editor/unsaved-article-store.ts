@@ -54,7 +54,7 @@ function getTabKey(): unknown {
  * The article that this tab edited before it was reloaded, as it is on the server. The unsaved changes are applied when
  * the editor opens.
  */
-export function findArticleEditedBeforeReload(): ArticleDraft | null {
+export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
   const found = getOwnStoredArticles().find(({ key }) => key === getTabKey());
   return found ? { ...found.article, ...(JSON.parse(found.saved) as ArticleDraft) } : null;
 }

@@ -14,7 +14,7 @@ import { editSheet } from '../editor/profile-editor';
 import { renderProfileMessage, renderProfileCard } from './render-profile-card';
 import { ratingHelp } from './rating-help';
 import { openProfileReportSheet } from './report-profile';
-import { ProfilePostTabs } from './profile-posts';
+import { ProfileIdeaAndArticleTabs } from './profile-posts';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
@@ -34,7 +34,7 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     body: renderProfileMessage(renderTextWithSpinner(T('Загружаю профиль…'))),
     headActions: isOwn ? [settingsButton] : [],
   });
-  const posts = new ProfilePostTabs(id, draw);
+  const posts = new ProfileIdeaAndArticleTabs(id, draw);
   let profile: PublicProfile | null = null;
 
   function draw(): void {

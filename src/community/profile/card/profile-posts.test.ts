@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { server } from '../../../account/server';
-import { ProfilePostTabs } from './profile-posts';
+import { ProfileIdeaAndArticleTabs } from './profile-posts';
 import { el, $$ } from '../../../foundation/ui/elements';
 
 test('a failed tab loads when chosen again, a loaded one doesn’t; a failed further page keeps rows and button', async () => {
   const asked = vi.spyOn(server, 'userItems');
-  const writings = new ProfilePostTabs('ida', () => {});
+  const writings = new ProfileIdeaAndArticleTabs('ida', () => {});
   const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.render({}))).map((part) => part.textContent);
 
   asked.mockRejectedValueOnce(new Error('down'));

@@ -29,7 +29,7 @@ function renderRow({ id, title, text, at, reactions, comments }: FeedItem): Mark
     <small><span>${written > 0 && relTime(written)}</span>${renderCount('heart', liked)}${renderCount('chat', comments)}</small></button>`;
 }
 
-export class ProfilePostTabs {
+export class ProfileIdeaAndArticleTabs {
   tab: PostTab = 'ideas';
   private readonly lists = new Map<PostTab, LoadedList>();
 

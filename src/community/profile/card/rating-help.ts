@@ -1,6 +1,6 @@
 /** Explains how the rating is calculated and which ranks there are. */
 import { REACTIONS } from '../../../account/client/community-kinds';
-import { renderLeadParagraph, renderHintParagraph } from '../../../account/sheets/form-parts';
+import { renderIntroParagraph, renderHintParagraph } from '../../../account/sheets/form-parts';
 import { helpSheet } from '../../../app/kit/help-sheet';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -74,7 +74,7 @@ export function ratingHelp(): void {
     'Каждое звание открывает свой стикер с анимацией профиля. Ниже нуля профиль показывает знак своего звания и его анимацию — сменить их можно, когда рейтинг снова станет выше нуля.',
   );
   const parts = [
-    renderLeadParagraph(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
+    renderIntroParagraph(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
     renderTable(T('Что даёт рейтинг'), rules, renderRatingHelpButton(T('Что не считается'))),
     renderTable(T('Звания'), LEVELS.map(renderRankLine)),
     renderTable(T('Отрицательный рейтинг'), NEG_LEVELS.map(renderNegativeRankLine)),

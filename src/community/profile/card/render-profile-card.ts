@@ -8,7 +8,7 @@ import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { avatar, getNameHue } from '../../people/avatar';
 import { fxHtml, negFxHtml } from '../../people/effects';
-import { glowVars, isGlowAnimated } from '../../people/glow';
+import { glowVars, isProfileGlowAnimated } from '../../people/glow';
 import { nameHtml } from '../../people/name';
 import { levelSticker } from '../../people/sticker';
 import { glowOf, type ProfileLook } from '../../rules/look';
@@ -28,7 +28,7 @@ function renderCover(
   const url = server.avatarUrl(photoPath);
   const photo = url && html`<img class="av-img" src="${url}" alt="" referrerpolicy="no-referrer">`;
   const effect = rank.neg ? negFxHtml(rank) : fxHtml(badge);
-  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isGlowAnimated(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
+  return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isProfileGlowAnimated(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
 }
 
 function renderHeader(profile: PublicProfile, rank: RatingLevel): Markup {

@@ -1,6 +1,6 @@
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { renderLeadParagraph } from '../../../account/sheets/form-parts';
+import { renderIntroParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { disableWhilePending } from '../../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
@@ -26,7 +26,7 @@ export function openProfileReportSheet(id: string): void {
   };
   openSheet({
     title: T('Пожаловаться на профиль'),
-    body: renderLeadParagraph(
+    body: renderIntroParagraph(
       T(
         'Что не так с этим человеком? Три жалобы от разных людей скрывают фото и «о себе», а частые жалобы проверит команда.',
       ),

@@ -7,7 +7,7 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
-import { CoinSearch } from '../../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../../market/exchanges/find-coins';
 import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
 import { coinIcon, favChips } from './favorite-coin-chips';
 import { searchCoins } from './search-coins';
@@ -73,7 +73,7 @@ export function favSheet(
     if (sheet.closed) return;
     const found = searchCoins(query, offered, Array.isArray(traded) ? traded : []);
     const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
-    const coins = new CoinSearch(query);
+    const coins = new CoinSearchQuery(query);
     const isKnown = found.some((ticker) => ticker === query || coins.matchesExactly(ticker));
     const asTyped = isTicker(query) && !isKnown && renderRow(query, chosen.includes(query), words, true);
     const searching = query && traded === 'coming' && renderTextWithSpinner(T('Ищу на биржах…'));

@@ -1,4 +1,4 @@
-import { CoinSearch } from '../../../market/exchanges/find-coins';
+import { CoinSearchQuery } from '../../../market/exchanges/find-coins';
 
 const MAX_TRADED = 40;
 
@@ -11,7 +11,7 @@ export function searchCoins(
   offeredTickers: readonly string[],
   tradedTickers: readonly string[],
 ): string[] {
-  const coins = new CoinSearch(query);
+  const coins = new CoinSearchQuery(query);
   const isMatch = (ticker: string): boolean => ticker.includes(query) || coins.matchesTicker(ticker);
   const found = offeredTickers.filter(isMatch);
   if (!query) return found;

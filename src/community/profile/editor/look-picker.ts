@@ -93,7 +93,7 @@ function renderSection(beside: Markup, body: MarkupPart): Markup {
   return html`<section class="pv-stack look-section"><header><h3 class="title">${T('Оформление профиля')}</h3>${beside}</header>${body}</section>`;
 }
 
-export function renderProfileLookPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
+export function renderStickerAndHighlightPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
   const rating = ratingOf(saved);
   const rank = level(rating);
   const [name, l] = [edits.nick.trim() || saved.nick || T('Ваше имя'), T(rank.name)];

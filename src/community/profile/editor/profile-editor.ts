@@ -2,7 +2,7 @@
  * The sheet in which users edit their profile. Every input is stored in `edits` at once, so that it survives when the
  * sheet is drawn again.
  */
-import { createCancelledError } from '../../../account/client/requests';
+import { createSessionEndedError } from '../../../account/client/requests';
 import { server } from '../../../account/server';
 import { renderErrorBox, renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
 import { validateEmailCodeFormat } from '../../../account/sheets/validation';
@@ -23,7 +23,7 @@ import { openProfileSignInIfGuest } from '../sign-in';
 import { deleteProfileDraft, saveProfileDraft, loadProfileDraft } from './profile-draft';
 import {
   type ProfileChanges,
-  getProfileChanges,
+  createProfileUpdate,
   chooseSticker,
   type ProfileEdits,
   createProfileEdits,
@@ -83,7 +83,7 @@ class ProfileEditor {
     if (problem) return this.showError(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
     if (saved.nick || ((await confirmNameChange(edits.nick.trim())) && !this.sheet.closed))
-      await this.send(getProfileChanges(edits, saved, this.wasDepositSwitchSent));
+      await this.send(createProfileUpdate(edits, saved, this.wasDepositSwitchSent));
   }
 
   private createClickHandler(): (event: MouseEvent) => void {
@@ -190,7 +190,7 @@ class ProfileEditor {
     this.isSending = true;
     this.showError('');
     // Another tab may have signed in with another account, to which these changes don't belong.
-    const request = server.user()?.id === this.userId ? work() : Promise.reject(createCancelledError());
+    const request = server.user()?.id === this.userId ? work() : Promise.reject(createSessionEndedError());
     const error = await request.then(() => '', getProfileErrorText);
     this.isSending = false;
     if (error && this.sheet.closed) toast(error, 'err');

@@ -4,7 +4,7 @@ import { state } from '../../../app/state';
 import type { LiveView } from '../../../diary/types';
 import type { ProfileRecord } from '../../rules/records';
 import { saveProfileDraft, loadProfileDraft } from './profile-draft';
-import { getProfileChanges, chooseSticker, type ProfileEdits, createProfileEdits } from './profile-edits';
+import { createProfileUpdate, chooseSticker, type ProfileEdits, createProfileEdits } from './profile-edits';
 
 const SAVED: ProfileRecord = { nick: 'Ida', about: 'Holds', tickers: ['BTC'], glow: 'gold', depositShow: false };
 
@@ -18,7 +18,7 @@ test.each<[string, ProfileRecord, Partial<ProfileEdits>, number | null, object]>
 ])('what is sent for %s', (_, differing, edited, usd, sent) => {
   const saved = { ...SAVED, ...differing };
   state.live = usd === null ? null : ({ usd } as LiveView);
-  expect(getProfileChanges({ ...createProfileEdits(saved), ...edited }, saved)).toEqual({
+  expect(createProfileUpdate({ ...createProfileEdits(saved), ...edited }, saved)).toEqual({
     about: 'Holds',
     tickers: ['BTC'],
     ...sent,

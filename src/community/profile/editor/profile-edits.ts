@@ -1,6 +1,6 @@
 /** The changes made in the profile editor, and the part of them that is sent to the server. */
 import { server } from '../../../account/server';
-import { isGlowAllowed } from '../../rules/look';
+import { isProfileGlowAllowed } from '../../rules/look';
 import { validateUserName } from '../../rules/names';
 import { ratingOf } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
@@ -51,14 +51,14 @@ export function nameProblem(name: string): string {
 /** Special highlights are only available with a sticker of a rank, so another sticker removes them. */
 export function chooseSticker(edits: ProfileEdits, stickerKey: string | null): void {
   edits.badge = stickerKey;
-  if (!isGlowAllowed(edits)) edits.glow = null;
+  if (!isProfileGlowAllowed(edits)) edits.glow = null;
 }
 
 /**
  * `mustSendDepositSwitch` is set if an earlier request contained the switch. That request may have reached the server
  * although it failed here.
  */
-export function getProfileChanges(
+export function createProfileUpdate(
   edits: ProfileEdits,
   saved: ProfileRecord,
   mustSendDepositSwitch = false,

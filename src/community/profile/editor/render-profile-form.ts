@@ -7,7 +7,7 @@ import {
   renderFormButtonRow,
   renderInfoNote,
   renderCodeField,
-  renderLeadParagraph,
+  renderIntroParagraph,
   renderWarningBox,
   renderEmailDeliveryHint,
 } from '../../../account/sheets/form-parts';
@@ -21,9 +21,9 @@ import { ratingOf } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
 import { FAV_MAX } from '../../rules/tickers';
 import { favChips } from '../coins/favorite-coin-chips';
-import { renderBanWarning, formatDay, renderTextField } from '../shared-markup';
+import { renderBanWarning, formatDay, renderTextAreaWithCounter } from '../shared-markup';
 import { type ProfileChanges, type ProfileEdits, isNameLocked } from './profile-edits';
-import { renderProfileLookPicker } from './look-picker';
+import { renderStickerAndHighlightPicker } from './look-picker';
 import './profile-editor.css';
 
 /** The step in which the user confirms a new name with a code sent by e-mail. Nothing is saved before. */
@@ -97,9 +97,9 @@ export function renderProfileForm(
   const about = html`data-f="about" rows="3" placeholder="${T('Как инвестируете, что интересно, опыт…')}"`;
   const most = html`<span class="hint">${T('до {n}', { n: FAV_MAX })}</span>`;
   return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reasonForOpening, hasDraft)}</div>
-    ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextField(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
+    ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextAreaWithCounter(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
     <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
-    ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderProfileLookPicker(saved, edits)}</div>`;
+    ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderStickerAndHighlightPicker(saved, edits)}</div>`;
 }
 
 export function renderNameConfirmationForm(
@@ -115,7 +115,7 @@ export function renderNameConfirmationForm(
   );
   return html`<div class="pv-stack pv-form" data-step="code">${[
     renderInfoNote('user', T('Смена имени: «{a}» → «{b}»', { a: saved.nick ?? '', b: changes.nick ?? '' })),
-    renderLeadParagraph(why),
+    renderIntroParagraph(why),
     renderCodeField('code', T('Код из письма'), 6),
     renderFormButtonRow(
       renderButton('resend', 'refresh', resend, n > 0 || isSending),

@@ -40,13 +40,13 @@ export function getTradingViewLogoUrl(logoId: string): string {
 }
 
 /** Returns "XAUT" for "GOLD(XAUT)", and any other ticker unchanged. */
-export function unwrapGoldTokenTicker(ticker: string): string {
+export function removeGoldPrefixFromTicker(ticker: string): string {
   return /^GOLD\((.+)\)$/.exec(ticker)?.[1] ?? ticker;
 }
 
 export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
   const ofPair = sym ? (QZ.ex?.baseOf(source ?? 'mexc', sym) ?? sym.replace(/USDT$/, '')) : '';
-  return unwrapGoldTokenTicker((ofPair || ticker || id || '').toUpperCase());
+  return removeGoldPrefixFromTicker((ofPair || ticker || id || '').toUpperCase());
 }
 
 /** TradingView's logo if its id is known, then the icons of two coin sites. */

@@ -8,14 +8,14 @@
  */
 import type { RecordChange } from '../database';
 import type { DiskContents } from '../disk';
-import { DIARY_FILE, isChangeNote, isFrequentlyWritten, MARKET_FILE } from '../keys';
-import { TabMessenger, type FileChanges } from './tab-messenger';
+import { DIARY_FILE, isDiaryChangeNote, isFrequentlyWritten, MARKET_FILE } from '../keys';
+import { TabFileChangeMessenger, type FileChanges } from './tab-messenger';
 import type { LeaderElection } from './leader-election';
-import type { DiskPort, FilesPort, TabsPort } from './ports';
+import type { DiskPort, DiaryFilesPort, TabsPort } from './ports';
 import { ReconnectingDisk } from './reconnecting-disk';
-import { listCheckpointChanges, type Checkpoint, CheckpointQueue } from './checkpoints';
+import { listCheckpointChanges, type Checkpoint, WriteAheadLogCheckpointQueue } from './checkpoints';
 import { DiskWriter } from './disk-writer';
-import { isAddedNote, getNewChangeNotes, PendingFileChanges } from './pending-file-changes';
+import { isAddedNote, listUndeletedNewChangeNotes, PendingFileChanges } from './pending-file-changes';
 import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
@@ -29,17 +29,17 @@ export interface BrowserFilesListener {
    */
   onWriteConflict(): unknown;
   /** Whether refused changes can be dropped. They can if the files on the disk contain the same data. */
-  canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean;
+  canDropRefusedFiles(names: readonly string[], disk: DiaryFilesPort): boolean;
 }
 
 const isChangeOfOpenDiary = ([name, text]: RecordChange): boolean =>
   isFrequentlyWritten(name) || name === DIARY_FILE || text === null;
 
-export class BrowserFiles implements FilesPort {
+export class BrowserDiaryFiles implements DiaryFilesPort {
   private readonly files = new Map<string, string>();
   private readonly pendingChanges = new PendingFileChanges();
   private readonly writeNumbers = new WriteNumberTracker();
-  private readonly messenger = new TabMessenger({
+  private readonly messenger = new TabFileChangeMessenger({
     applyChanges: (news) => {
       // A tab sends a change after writing it, except for its last message before it closes.
       const written = new Map(news.lastWords ? [] : news.changes);
@@ -48,7 +48,7 @@ export class BrowserFiles implements FilesPort {
     },
     getFileReader: () => this.disk.current.readFile,
     getKnownState: () => ({
-      notes: this.names().filter((name) => isChangeNote(name) && !this.pendingChanges.has(name)),
+      notes: this.names().filter((name) => isDiaryChangeNote(name) && !this.pendingChanges.has(name)),
       upon: this.writeNumbers.latestOnDisk,
     }),
     knowsNote: (name) => this.files.has(name) || this.deletedNotes.has(name),
@@ -66,7 +66,7 @@ export class BrowserFiles implements FilesPort {
   private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
   private readonly prioritizedDeletions = new Set<string>();
-  private readonly checkpoints = new CheckpointQueue();
+  private readonly checkpoints = new WriteAheadLogCheckpointQueue();
   private conflictResolution: Promise<boolean> | null = null;
   private scheduledWrite: Promise<boolean> | null = null;
   private readonly runningWrites = new Set<Promise<boolean>>();
@@ -106,7 +106,7 @@ export class BrowserFiles implements FilesPort {
     tabs.onPageHide(() => {
       this.isClosing = true;
       // Notes that another closing page has left to this one are passed on, too.
-      this.queueUnwrittenFiles((name) => isChangeNote(name) && this.files.has(name));
+      this.queueUnwrittenFiles((name) => isDiaryChangeNote(name) && this.files.has(name));
       this.saveNotesBeforeClosing();
       if (!this.isEverythingWritten())
         this.messenger.sendChanges(
@@ -202,7 +202,7 @@ export class BrowserFiles implements FilesPort {
     if (text === null) this.files.delete(name);
     else this.files.set(name, text);
     if (text !== null) this.deletedNotes.delete(name);
-    else if (isChangeNote(name)) this.deletedNotes.add(name);
+    else if (isDiaryChangeNote(name)) this.deletedNotes.add(name);
   }
 
   private changeFile(name: string, text: string | null): void {
@@ -232,7 +232,7 @@ export class BrowserFiles implements FilesPort {
     }
     // The changes belong together, so all are stored before a listener sees any of them.
     const isNews = ([name, text]: RecordChange): boolean =>
-      (text === null || !this.deletedNotes.has(name)) && (!old || isChangeNote(name));
+      (text === null || !this.deletedNotes.has(name)) && (!old || isDiaryChangeNote(name));
     const news = changes.filter(isNews);
     for (const [name, text] of news) this.setInMemory(name, text);
     for (const [name, text] of news) this.listener.onFileChanged(name, text);
@@ -252,7 +252,7 @@ export class BrowserFiles implements FilesPort {
    * already be merged there, so none is returned.
    */
   private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {
-    const isMissing = (name: string): boolean => isChangeNote(name) && this.files.has(name) && !files.has(name);
+    const isMissing = (name: string): boolean => isDiaryChangeNote(name) && this.files.has(name) && !files.has(name);
     return this.writeNumbers.isKnown(writeNumber) ? this.unwritten.filter(isMissing) : [];
   }
 
@@ -321,7 +321,7 @@ export class BrowserFiles implements FilesPort {
     for (const checkpoint of begunCheckpoints) this.completeCheckpoint(checkpoint);
     this.messenger.sendChanges(changes, writeNumber);
     // A refused note is obsolete once a file contains it.
-    const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
+    const gone = new Set(changes.flatMap(([name, text]) => (isDiaryChangeNote(name) && text === null ? name : [])));
     this.pendingChanges.remove((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isEverythingWritten()) this.prioritizedDeletions.clear();
     return true;
@@ -340,7 +340,7 @@ export class BrowserFiles implements FilesPort {
    * files.
    */
   private async writeNotesOnly(refused: readonly RecordChange[]): Promise<boolean> {
-    const notes = getNewChangeNotes(refused).filter(
+    const notes = listUndeletedNewChangeNotes(refused).filter(
       ([name]) => this.files.has(name) && !this.checkpoints.isNoteBeingMerged(name),
     );
     if (notes.length > 0 && (await this.diskWriter.write(notes, null))) {

@@ -16,7 +16,7 @@ export interface Checkpoint {
 
 export const listCheckpointChanges = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
 
-export class CheckpointQueue {
+export class WriteAheadLogCheckpointQueue {
   /** The checkpoints that aren't being written yet. `over` is the file's text from which the checkpoint was made. */
   private readonly pending = new Map<string, Checkpoint & { over: string | null }>();
   private running: readonly Checkpoint[] = [];

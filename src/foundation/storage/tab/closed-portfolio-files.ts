@@ -1,12 +1,12 @@
 /** The files of closed portfolios, and the list of all portfolios. */
 import { isJsonObjectText } from '../local-copy';
-import { DIARY_FILE, getPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
+import { DIARY_FILE, getClosedPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, NativeHostPort } from './ports';
-import type { BrowserFiles } from './browser-files';
+import type { DiaryFilesPort, NativeHostPort } from './ports';
+import type { BrowserDiaryFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
 
 /**
@@ -18,16 +18,16 @@ const LIST_COPY_FILE = `${PORTFOLIO_LIST_FILE}-copy`;
 interface Dependencies {
   diary(): DiaryPort;
   host(): NativeHostPort | null;
-  files: FilesPort;
+  files: DiaryFilesPort;
   notes: WriteAheadLog;
   leaderElection: LeaderElection;
-  browserFiles: BrowserFiles;
+  browserFiles: BrowserDiaryFiles;
   unreadableFile: UnreadableFileGuard;
   /** Writes the main file with the open portfolio's notes merged. */
   writeMainFile(open: DiaryDocument): boolean;
 }
 
-export class ClosedPortfolioFiles {
+export class ClosedPortfolioFileStore {
   constructor(private readonly dependencies: Dependencies) {}
 
   private readPortfolioList(): string | null {
@@ -48,7 +48,7 @@ export class ClosedPortfolioFiles {
     const main = this.dependencies.leaderElection.isLeader()
       ? null
       : parseJson<DiaryDocument>(this.dependencies.files.read(DIARY_FILE));
-    return main && name === getPortfolioFileName(getPortfolioId(main))
+    return main && name === getClosedPortfolioFileName(getPortfolioId(main))
       ? this.dependencies.notes.applyNotesToFile(main)
       : null;
   }
@@ -105,7 +105,7 @@ export class ClosedPortfolioFiles {
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, browserFiles } = this.dependencies;
     for (const portfolioId of notes.listOtherPortfoliosWithNotes(open)) {
-      const name = getPortfolioFileName(portfolioId);
+      const name = getClosedPortfolioFileName(portfolioId);
       const text = files.read(name);
       const file = this.readWithNotes(name, text);
       // A damaged file may be replaced by a backup later, so its notes must be kept.

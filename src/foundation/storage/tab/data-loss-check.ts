@@ -4,9 +4,9 @@
  */
 import {
   DIARY_FILE,
-  getPortfolioFileName,
-  isChangeNote,
-  isPortfolioOrListFile,
+  getClosedPortfolioFileName,
+  isDiaryChangeNote,
+  isClosedPortfolioOrListFile,
   MARKET_FILE,
   getPortfolioIdOfFile,
   PORTFOLIO_LIST_FILE,
@@ -16,16 +16,16 @@ import { createPatch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
 import { WriteAheadLog } from './write-ahead-log';
 import { filterPatchByOwner } from './filter-patch-by-owner';
-import type { FilesPort } from './ports';
+import type { DiaryFilesPort } from './ports';
 
 const isDiaryRecord = (name: string): boolean =>
-  name === DIARY_FILE || name === MARKET_FILE || isChangeNote(name) || isPortfolioOrListFile(name);
+  name === DIARY_FILE || name === MARKET_FILE || isDiaryChangeNote(name) || isClosedPortfolioOrListFile(name);
 
-export class DataLossCheck {
+export class FailedWriteDataLossCheck {
   constructor(
     private readonly diary: DiaryPort,
-    private readonly memory: FilesPort,
-    private readonly disk: FilesPort,
+    private readonly memory: DiaryFilesPort,
+    private readonly disk: DiaryFilesPort,
   ) {}
 
   isNothingLost(refusedNames: readonly string[]): boolean {
@@ -42,7 +42,7 @@ export class DataLossCheck {
       return there && now ? this.hasSameData('portfolio', there, now) : there === now;
     };
     const moved = refusedNames
-      .filter((name) => isPortfolioOrListFile(name) && name !== PORTFOLIO_LIST_FILE)
+      .filter((name) => isClosedPortfolioOrListFile(name) && name !== PORTFOLIO_LIST_FILE)
       .map(getPortfolioIdOfFile);
     return (
       this.hasSameData('portfolio', main, this.diary.filed(open)) &&
@@ -51,12 +51,12 @@ export class DataLossCheck {
     );
   }
 
-  private applyNotes(doc: DiaryDocument, files: FilesPort): DiaryDocument {
+  private applyNotes(doc: DiaryDocument, files: DiaryFilesPort): DiaryDocument {
     return new WriteAheadLog({ files, diary: () => this.diary, hasLocks: () => true }).applyNotesToFile(doc);
   }
 
-  private readClosedPortfolio(portfolioId: string, files: FilesPort): DiaryDocument | null {
-    const doc = parseJson<DiaryDocument>(files.read(getPortfolioFileName(portfolioId)));
+  private readClosedPortfolio(portfolioId: string, files: DiaryFilesPort): DiaryDocument | null {
+    const doc = parseJson<DiaryDocument>(files.read(getClosedPortfolioFileName(portfolioId)));
     return doc && this.applyNotes(doc, files);
   }
 

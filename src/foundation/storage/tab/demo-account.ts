@@ -4,22 +4,25 @@
  */
 import { isOlderThan } from '../../time/age';
 import { MINUTE } from '../../time/durations';
-import type { Patch } from '../patch';
+import type { DocumentPatch } from '../patch';
 
-type Entries = Extract<Patch, { entries: unknown }>['entries'];
+type Entries = Extract<DocumentPatch, { entries: unknown }>['entries'];
 
 const ACCOUNT_SETTING = 'paper';
 
-function getEntries(patch: Patch | null | undefined): Entries {
+function getEntries(patch: DocumentPatch | null | undefined): Entries {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
-function getSettingsEntries(patch: Patch | null): Entries {
+function getSettingsEntries(patch: DocumentPatch | null): Entries {
   return getEntries(getEntries(patch).find(([name]) => name === 'settings')?.[1]);
 }
 
 /** If the patch changes a part of the demo account, replaces that part by the whole account from `settings`. */
-export function includeWholeDemoAccountIfChanged(patch: Patch | null, settings: { [ACCOUNT_SETTING]?: unknown }): void {
+export function includeWholeDemoAccountIfChanged(
+  patch: DocumentPatch | null,
+  settings: { [ACCOUNT_SETTING]?: unknown },
+): void {
   const entry = getSettingsEntries(patch).find(([name]) => name === ACCOUNT_SETTING);
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT_SETTING] };
 }
@@ -27,11 +30,11 @@ export function includeWholeDemoAccountIfChanged(patch: Patch | null, settings: 
 /**
  * Tracks which change note the open diary's demo account comes from, so that an older note can't replace the account.
  */
-export class DemoAccountVersionTracker {
+export class OutdatedDemoAccountFilter {
   private newest: { key: string; at: number } | null = null;
 
   /** Removes the demo account from a change note's patch if the diary already has the account of a later note. */
-  removeOutdatedAccount(key: string, patch: Patch): void {
+  removeOutdatedAccount(key: string, patch: DocumentPatch): void {
     const settings = getSettingsEntries(patch);
     const at = settings.findIndex(([name]) => name === ACCOUNT_SETTING);
     if (at < 0) return;
@@ -40,7 +43,7 @@ export class DemoAccountVersionTracker {
     else this.newest = { key, at: Date.now() };
   }
 
-  recordOwnChange(key: string, patch: Patch): void {
+  recordOwnChange(key: string, patch: DocumentPatch): void {
     if (getSettingsEntries(patch).some(([name]) => name === ACCOUNT_SETTING)) this.newest = { key, at: Date.now() };
   }
 }

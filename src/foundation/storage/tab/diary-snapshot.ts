@@ -4,11 +4,11 @@
  * same records instead of copying them.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../type-guards';
-import { applyPatch, createPatch, type Patch } from '../patch';
+import { applyPatch, createPatch, type DocumentPatch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 
 type JsonRecord = Record<string, unknown>;
-type Entry = [key: string, patch: Patch | null];
+type Entry = [key: string, patch: DocumentPatch | null];
 
 const DAYS = 'days';
 
@@ -20,19 +20,20 @@ function cloneJson<Value>(value: Value): Value {
   return copy as Value;
 }
 
-function getEntries(patch: Patch | null): Entry[] {
+function getEntries(patch: DocumentPatch | null): Entry[] {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
-export const removeDaysPatch = (patch: Patch): Patch => ({
+export const removeDaysPatch = (patch: DocumentPatch): DocumentPatch => ({
   entries: getEntries(patch).filter(([key]) => key !== DAYS),
 });
 
-export const keepOnlyDaysPatch = (patch: Patch): Patch => ({
+export const keepOnlyDaysPatch = (patch: DocumentPatch): DocumentPatch => ({
   entries: getEntries(patch).filter(([key]) => key === DAYS),
 });
 
-const getDaysPatch = (patch: Patch): Patch | null => getEntries(patch).find(([key]) => key === DAYS)?.[1] ?? null;
+const getDaysPatch = (patch: DocumentPatch): DocumentPatch | null =>
+  getEntries(patch).find(([key]) => key === DAYS)?.[1] ?? null;
 
 const getDays = (doc: object): unknown => Reflect.get(doc, DAYS);
 
@@ -51,11 +52,11 @@ function indexByDate(days: readonly unknown[]): Map<string, unknown> | null {
  * Compares the lists of days. A changed day is replaced as a whole, because its prices and exchange rates belong
  * together.
  */
-function createDaysPatch(days: readonly unknown[], list: unknown): Patch | null {
+function createDaysPatch(days: readonly unknown[], list: unknown): DocumentPatch | null {
   if (!Array.isArray(list)) return null;
   const [before, now] = [indexByDate(days), indexByDate(list)];
   if (!before || !now) return { to: list };
-  const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
+  const patch: DocumentPatch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
   for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
   for (const [d, record] of now) {
     const known = before.get(d);
@@ -66,7 +67,7 @@ function createDaysPatch(days: readonly unknown[], list: unknown): Patch | null 
 }
 
 /** Applies a patch to the list of days. Changed days become new records. */
-function applyDaysPatch(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
+function applyDaysPatch(days: readonly unknown[], patch: DocumentPatch | null): readonly unknown[] {
   if (patch && 'to' in patch) return arrayOrEmpty(patch.to).slice();
   if (!patch || !('by' in patch)) return days;
   const changed = new Set(patch.inside.map(([d]) => d));
@@ -74,7 +75,7 @@ function applyDaysPatch(days: readonly unknown[], patch: Patch | null): readonly
   return arrayOrEmpty(applyPatch(own, patch));
 }
 
-export class DiarySnapshot {
+export class SavedDiarySnapshot {
   private readonly otherFields: JsonRecord;
   private days: readonly unknown[];
   readonly portfolioId: string;
@@ -100,7 +101,7 @@ export class DiarySnapshot {
   }
 
   /** The changes from the snapshot to this version of the diary; null if there are none. */
-  createPatchTo(doc: DiaryDocument): Patch | null {
+  createPatchTo(doc: DiaryDocument): DocumentPatch | null {
     const entries = getEntries(createPatch(this.otherFields, this.selectOtherFields(doc)));
     const days = createDaysPatch(this.days, getDays(doc));
     if (days) entries.push([DAYS, days]);
@@ -108,7 +109,7 @@ export class DiarySnapshot {
   }
 
   /** Adds changes to the snapshot after they were written. */
-  updateSnapshot(doc: DiaryDocument, patch: Patch | null): void {
+  updateSnapshot(doc: DiaryDocument, patch: DocumentPatch | null): void {
     if (patch) applyPatch(this.otherFields, cloneJson(removeDaysPatch(patch)));
     this.days = arrayOrEmpty(getDays(doc)).slice();
   }
@@ -117,7 +118,7 @@ export class DiarySnapshot {
    * Applies another tab's change to the open diary and to the snapshot. Own changes that weren't written yet are kept.
    * `later` are changes that were already applied and are newer than this one.
    */
-  applyRemotePatch(doc: DiaryDocument, patch: Patch, later: readonly Patch[] = []): void {
+  applyRemotePatch(doc: DiaryDocument, patch: DocumentPatch, later: readonly DocumentPatch[] = []): void {
     const before = later.length > 0 ? cloneJson(this.otherFields) : null;
     for (const one of [patch, ...later]) applyPatch(this.otherFields, cloneJson(removeDaysPatch(one)));
     const rest = before ? createPatch(before, this.otherFields) : removeDaysPatch(patch);

@@ -18,19 +18,19 @@ import { TabSynchronizer } from './tab-synchronizer';
 import { LeaderElection } from './leader-election';
 import { MainFile } from './main-file';
 import { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, DiaryStoragePorts } from './ports';
-import { ClosedPortfolioFiles } from './closed-portfolio-files';
+import type { DiaryFilesPort, DiaryStoragePorts } from './ports';
+import { ClosedPortfolioFileStore } from './closed-portfolio-files';
 import { SaveScheduler } from './save-scheduler';
-import { BrowserFiles } from './browser-files';
+import { BrowserDiaryFiles } from './browser-files';
 import { UnreadableFileGuard } from './unreadable-file-guard';
 
 export class DiaryStorage {
   readonly leaderElection: LeaderElection;
-  readonly browserFiles: BrowserFiles;
+  readonly browserFiles: BrowserDiaryFiles;
   readonly notes: WriteAheadLog;
-  readonly portfolios: ClosedPortfolioFiles;
+  readonly portfolios: ClosedPortfolioFileStore;
   readonly saves: SaveScheduler;
-  private readonly files: FilesPort;
+  private readonly files: DiaryFilesPort;
   private readonly mainFile: MainFile;
   private readonly unreadableFile: UnreadableFileGuard;
   private readonly synchronizer: TabSynchronizer;
@@ -43,7 +43,7 @@ export class DiaryStorage {
   constructor(private readonly ports: DiaryStoragePorts) {
     const { disk, host, tabs } = ports;
     const leaderElection = (this.leaderElection = new LeaderElection(tabs));
-    const browserFiles = (this.browserFiles = new BrowserFiles(disk, leaderElection));
+    const browserFiles = (this.browserFiles = new BrowserDiaryFiles(disk, leaderElection));
     const files = (this.files = {
       read: (name) => (host() ?? browserFiles).read(name),
       write: (name, text) => (host() ?? browserFiles).write(name, text),
@@ -53,7 +53,7 @@ export class DiaryStorage {
     const notes = (this.notes = new WriteAheadLog({ ...ports, files, hasLocks: () => leaderElection.hasLocks() }));
     const unreadableFile = (this.unreadableFile = new UnreadableFileGuard({ ...ports, files, notes }));
     const writeMain = (open: DiaryDocument): boolean => this.mainFile.writeWholeFile(open);
-    const portfolios = (this.portfolios = new ClosedPortfolioFiles({
+    const portfolios = (this.portfolios = new ClosedPortfolioFileStore({
       ...ports,
       files,
       leaderElection,

@@ -3,7 +3,7 @@ import { type RecordChange, isLargeWrite, WriteConflictError } from '../database
 import type { LeaderElection } from './leader-election';
 import type { DiskPort } from './ports';
 import type { ReconnectingDisk } from './reconnecting-disk';
-import { getNewChangeNotes, type PendingFileChanges } from './pending-file-changes';
+import { listUndeletedNewChangeNotes, type PendingFileChanges } from './pending-file-changes';
 import type { WriteNumberTracker } from './write-number-tracker';
 
 interface Dependencies {
@@ -61,7 +61,7 @@ export class DiskWriter {
   async writeAll(changes: RecordChange[], writeNumber: number | null): Promise<boolean | null> {
     // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
     // it, so that they are safe.
-    const notes = getNewChangeNotes(changes);
+    const notes = listUndeletedNewChangeNotes(changes);
     if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);
     const writing = this.write(changes, writeNumber);
     if (!isLargeWrite(changes)) return writing;

@@ -1,12 +1,12 @@
-import type { Patch } from '../patch';
+import type { DocumentPatch } from '../patch';
 import type { DiaryPort, DataOwner } from '../diary-port';
 
 /** Reduces a patch to the fields that belong to one of the owners; null if none is left. */
 export function filterPatchByOwner(
-  patch: Patch | null,
+  patch: DocumentPatch | null,
   { ownerOf }: Pick<DiaryPort, 'ownerOf'>,
   ...owners: DataOwner[]
-): Patch | null {
+): DocumentPatch | null {
   if (patch === null || !('entries' in patch)) return null;
   const entries = patch.entries.flatMap(([field, change]): typeof patch.entries => {
     if (field !== 'settings') return owners.includes(ownerOf(field)) ? [[field, change]] : [];

@@ -12,9 +12,9 @@ import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-por
 import { type MainFileContent, readMainFile } from './read-main-file';
 import type { LeaderElection } from './leader-election';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, NativeHostPort } from './ports';
-import type { ClosedPortfolioFiles } from './closed-portfolio-files';
-import type { BrowserFiles } from './browser-files';
+import type { DiaryFilesPort, NativeHostPort } from './ports';
+import type { ClosedPortfolioFileStore } from './closed-portfolio-files';
+import type { BrowserDiaryFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
 
 /** What to write: only market data, also the user's changes, or the whole file. */
@@ -29,11 +29,11 @@ interface StoredMarketData {
 interface Dependencies {
   diary(): DiaryPort;
   host(): NativeHostPort | null;
-  files: FilesPort;
+  files: DiaryFilesPort;
   leaderElection: LeaderElection;
   notes: WriteAheadLog;
-  closedPortfolios: ClosedPortfolioFiles;
-  browserFiles: BrowserFiles;
+  closedPortfolios: ClosedPortfolioFileStore;
+  browserFiles: BrowserDiaryFiles;
   unreadableFile: UnreadableFileGuard;
 }
 

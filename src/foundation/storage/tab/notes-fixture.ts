@@ -1,8 +1,8 @@
 import type { DiaryPort, DataOwner } from '../diary-port';
 import { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort } from './ports';
+import type { DiaryFilesPort } from './ports';
 
-function filesIn(texts: Map<string, string>): FilesPort {
+function filesIn(texts: Map<string, string>): DiaryFilesPort {
   return {
     read: (name) => texts.get(name) ?? null,
     write: (name, text) => Boolean(texts.set(name, text)),

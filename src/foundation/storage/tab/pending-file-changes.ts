@@ -1,12 +1,12 @@
 /** The changes of the diary's files that aren't on the disk yet, in their order. */
 import type { RecordChange } from '../database';
-import { isChangeNote } from '../keys';
-import type { FilesPort } from './ports';
+import { isDiaryChangeNote } from '../keys';
+import type { DiaryFilesPort } from './ports';
 
-export const isAddedNote = ([name, text]: RecordChange): boolean => isChangeNote(name) && text !== null;
+export const isAddedNote = ([name, text]: RecordChange): boolean => isDiaryChangeNote(name) && text !== null;
 
 /** The new notes among these changes, without those that a later change deletes again. */
-export function getNewChangeNotes(changes: readonly RecordChange[]): RecordChange[] {
+export function listUndeletedNewChangeNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
   return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
 }
@@ -23,7 +23,7 @@ export class PendingFileChanges {
   }
 
   get hasFiles(): boolean {
-    return this.changes.some(([name]) => !isChangeNote(name));
+    return this.changes.some(([name]) => !isDiaryChangeNote(name));
   }
 
   hasAny(changes: readonly RecordChange[]): boolean {
@@ -47,7 +47,8 @@ export class PendingFileChanges {
     const [name] = change;
     if (textOnDisk !== undefined && !this.has(name)) this.textsOnDisk.set(name, textOnDisk);
     // The other tabs need every note, but only the last text of a file.
-    if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
+    if (!isDiaryChangeNote(name))
+      this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
   }
 
@@ -85,7 +86,7 @@ export class PendingFileChanges {
   }
 
   /** A read-only view of the files as they are on the disk; null when that isn't known. */
-  getFilesOnDisk(files: FilesPort): FilesPort | null {
+  getFilesOnDisk(files: DiaryFilesPort): DiaryFilesPort | null {
     if (!this.changes.every(([name]) => this.textsOnDisk.has(name))) return null;
     const read = (name: string): string | null =>
       this.has(name) ? (this.textsOnDisk.get(name) ?? null) : files.read(name);

@@ -6,7 +6,7 @@ import type { Disk } from '../disk';
 import type { DiaryPort } from '../diary-port';
 
 /** Files with synchronous access. */
-export interface FilesPort {
+export interface DiaryFilesPort {
   read(name: string): string | null;
   /** Replaces the whole text or leaves it unchanged. Returns whether it was written. */
   write(name: string, text: string): boolean;
@@ -19,7 +19,7 @@ export interface FilesPort {
  * The files of a native host. A write that returns true is on the disk. The host can't list its files, and returns null
  * both for a missing file and after a read error.
  */
-export interface NativeHostPort extends Omit<FilesPort, 'names'> {
+export interface NativeHostPort extends Omit<DiaryFilesPort, 'names'> {
   /** Writes a file whose name is also stored in a list, so that it is found when all data is deleted. */
   writeListed(name: string, text: string): boolean;
 }

@@ -5,7 +5,7 @@ import { DIARY_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, getPortfolioId } from '../diary-port';
 import { hasRecordsThatImplyDiary, testHostReading } from './host-reading';
-import type { FilesPort, NativeHostPort } from './ports';
+import type { DiaryFilesPort, NativeHostPort } from './ports';
 
 export interface MainFileContent {
   /** Null if the file is missing or unreadable. */
@@ -20,7 +20,7 @@ const RETRY_MS = 1000;
 /** After this many attempts, a text that isn't a diary counts as damaged. */
 const MAX_ATTEMPTS_IF_DAMAGED = 8;
 
-export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
+export function readMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileContent {
   const text = files.read(DIARY_FILE);
   const doc = parseJson<DiaryDocument>(text);
   return { text, doc: isRecord(doc) ? doc : null };

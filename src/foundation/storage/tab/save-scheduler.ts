@@ -4,7 +4,7 @@ import type { LeaderElection } from './leader-election';
 import type { WriteScope, MainFile } from './main-file';
 import type { WriteAheadLog } from './write-ahead-log';
 import type { NativeHostPort, PagePort, UserMessagesPort } from './ports';
-import type { BrowserFiles } from './browser-files';
+import type { BrowserDiaryFiles } from './browser-files';
 
 const SAVE_DELAY_MS = 600;
 /** The time after which a failed save that the user has started shows an error again. */
@@ -20,7 +20,7 @@ interface Dependencies {
   notes: WriteAheadLog;
   page: PagePort;
   userMessages: UserMessagesPort;
-  browserFiles: BrowserFiles;
+  browserFiles: BrowserDiaryFiles;
 }
 
 export class SaveScheduler {

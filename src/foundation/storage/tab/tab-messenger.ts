@@ -1,6 +1,6 @@
 /** Messages between the browser tabs about changed files of the diary. */
 import type { RecordChange } from '../database';
-import { isChangeNote, isFrequentlyWritten } from '../keys';
+import { isDiaryChangeNote, isFrequentlyWritten } from '../keys';
 import type { TabsPort } from './ports';
 import { isAddedNote } from './pending-file-changes';
 
@@ -36,12 +36,13 @@ interface FilesReceiver {
  */
 const MAX_MESSAGE_LENGTH = 50_000;
 
-const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > MAX_MESSAGE_LENGTH;
+const isLong = ([name, text]: RecordChange): boolean =>
+  !isDiaryChangeNote(name) && (text?.length ?? 0) > MAX_MESSAGE_LENGTH;
 
 const hasFiles = ({ changes, names = [] }: FileChanges): boolean =>
   names.length > 0 || changes.some(([name]) => !isFrequentlyWritten(name));
 
-export class TabMessenger {
+export class TabFileChangeMessenger {
   private readonly sentChanges = new WeakSet<RecordChange>();
   private send: (news: FileChanges) => void = () => {};
   /**
@@ -66,7 +67,7 @@ export class TabMessenger {
     for (const change of unsent) this.sentChanges.add(change);
     // Every note is needed, but only the last text of a file.
     const last = new Map(unsent);
-    const news = unsent.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
+    const news = unsent.filter(([name, text]) => isDiaryChangeNote(name) || last.get(name) === text);
     const long = this.receiver.getFileReader() ? news.filter(isLong) : [];
     this.send({
       changes: news.filter((change) => !long.includes(change)),
@@ -110,7 +111,7 @@ export class TabMessenger {
   private isMissingEarlierChanges({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
     const addedNotes = changes.filter(isAddedNote).map(([name]) => name);
-    const earlierNotes = [...notes, ...changes.map(([name]) => name).filter(isChangeNote)].filter(
+    const earlierNotes = [...notes, ...changes.map(([name]) => name).filter(isDiaryChangeNote)].filter(
       (name) => !addedNotes.includes(name),
     );
     return !(this.receiver.hasReadSince(upon) ? addedNotes : earlierNotes).every((name) =>

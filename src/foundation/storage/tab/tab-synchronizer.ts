@@ -1,15 +1,15 @@
 /** Merges the changes of other tabs into the open diary, and takes over the files when this tab becomes the leader. */
-import { DIARY_FILE, getPortfolioFileName, isChangeNote, PORTFOLIO_LIST_FILE } from '../keys';
+import { DIARY_FILE, getClosedPortfolioFileName, isDiaryChangeNote, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
-import { DataLossCheck } from './data-loss-check';
+import { FailedWriteDataLossCheck } from './data-loss-check';
 import type { LeaderElection, LeaderCallbacks } from './leader-election';
 import type { MainFile } from './main-file';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, PagePort } from './ports';
-import type { ClosedPortfolioFiles } from './closed-portfolio-files';
+import type { DiaryFilesPort, PagePort } from './ports';
+import type { ClosedPortfolioFileStore } from './closed-portfolio-files';
 import type { SaveScheduler } from './save-scheduler';
-import type { BrowserFilesListener, BrowserFiles } from './browser-files';
+import type { BrowserFilesListener, BrowserDiaryFiles } from './browser-files';
 
 interface Dependencies {
   diary(): DiaryPort;
@@ -17,9 +17,9 @@ interface Dependencies {
   mainFile: MainFile;
   notes: WriteAheadLog;
   page: PagePort;
-  closedPortfolios: ClosedPortfolioFiles;
+  closedPortfolios: ClosedPortfolioFileStore;
   saves: SaveScheduler;
-  browserFiles: BrowserFiles;
+  browserFiles: BrowserDiaryFiles;
 }
 
 export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
@@ -88,10 +88,11 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     if (this.dependencies.leaderElection.isLeader()) this.becomeLeader();
   }
 
-  canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean {
+  canDropRefusedFiles(names: readonly string[], disk: DiaryFilesPort): boolean {
     const { diary, mainFile: main, browserFiles } = this.dependencies;
     const [doc, text] = [diary().get(), disk.read(DIARY_FILE)];
-    if (!doc || text === null || !new DataLossCheck(diary(), browserFiles, disk).isNothingLost(names)) return false;
+    if (!doc || text === null || !new FailedWriteDataLossCheck(diary(), browserFiles, disk).isNothingLost(names))
+      return false;
     main.setOpenDiary(doc, text);
     return true;
   }
@@ -100,14 +101,14 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     const { diary, leaderElection, notes, page, saves } = this.dependencies;
     const doc = diary().get();
     if (!doc) return;
-    if (isChangeNote(name)) {
+    if (isDiaryChangeNote(name)) {
       if (text !== null && notes.applyNote(name, text, doc)) this.updateAfterMerge(doc);
       if (text !== null && leaderElection.isLeader()) saves.save(0);
     } else if (name === DIARY_FILE) this.onMainFileChanged(text, doc);
     else {
       if (
         !leaderElection.isLeader() &&
-        name === getPortfolioFileName(getPortfolioId(doc)) &&
+        name === getClosedPortfolioFileName(getPortfolioId(doc)) &&
         notes.mergeFile(parseJson<DiaryDocument>(text), doc)
       )
         this.updateAfterMerge(doc);
@@ -168,7 +169,10 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     const areNotesApplied = [
       notes.applyAllNotes(doc),
       notes.mergeFile(otherDiary, doc, true),
-      notes.mergeFile(parseJson<DiaryDocument>(browserFiles.read(getPortfolioFileName(getPortfolioId(doc)))), doc),
+      notes.mergeFile(
+        parseJson<DiaryDocument>(browserFiles.read(getClosedPortfolioFileName(getPortfolioId(doc)))),
+        doc,
+      ),
     ];
     if (areNotesApplied.includes(true)) this.updateAfterMerge(doc);
   }
@@ -184,12 +188,12 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
       return false;
     }
     portfolios.write(
-      getPortfolioFileName(getPortfolioId(otherDiary)),
+      getClosedPortfolioFileName(getPortfolioId(otherDiary)),
       JSON.stringify(notes.applyNotesToFile(otherDiary)),
     );
     this.mergeSharedData(doc, otherDiary);
     if (!saves.saveNow()) return false;
-    browserFiles.delete(getPortfolioFileName(getPortfolioId(doc)));
+    browserFiles.delete(getClosedPortfolioFileName(getPortfolioId(doc)));
     diary().onPortfolioOpened();
     return true;
   }

@@ -6,11 +6,11 @@ import { isJsonObjectText } from '../local-copy';
 import { DIARY_FILE, MARKET_FILE, DAMAGED_FILE_PREFIX } from '../keys';
 import { testHostReading } from './host-reading';
 import type { WriteAheadLog } from './write-ahead-log';
-import type { FilesPort, NativeHostPort, PagePort, UserMessagesPort } from './ports';
+import type { DiaryFilesPort, NativeHostPort, PagePort, UserMessagesPort } from './ports';
 
 interface Dependencies {
   host(): NativeHostPort | null;
-  files: FilesPort;
+  files: DiaryFilesPort;
   notes: WriteAheadLog;
   page: PagePort;
   userMessages: UserMessagesPort;

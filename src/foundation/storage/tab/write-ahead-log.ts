@@ -12,19 +12,19 @@ import { uid } from '../../helpers';
 import { MINUTE } from '../../time/durations';
 import { isRecord, recordOrEmpty } from '../../type-guards';
 import type { RecordChange } from '../database';
-import { getPortfolioFileName, isChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
+import { getClosedPortfolioFileName, isDiaryChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
 import { parseJson } from '../parse-json';
-import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
+import { applyPatch, createPatch, isDocumentPatch, type DocumentPatch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
-import { DemoAccountVersionTracker, includeWholeDemoAccountIfChanged } from './demo-account';
-import { keepOnlyDaysPatch, removeDaysPatch, DiarySnapshot } from './diary-snapshot';
+import { OutdatedDemoAccountFilter, includeWholeDemoAccountIfChanged } from './demo-account';
+import { keepOnlyDaysPatch, removeDaysPatch, SavedDiarySnapshot } from './diary-snapshot';
 import { filterPatchByOwner } from './filter-patch-by-owner';
-import type { FilesPort } from './ports';
+import type { DiaryFilesPort } from './ports';
 
 interface Note {
   /** The id of the portfolio, or `APP_OWNER`. */
   pf: string;
-  patch: Patch;
+  patch: DocumentPatch;
 }
 
 /**
@@ -34,7 +34,7 @@ interface Note {
 const APP_OWNER = '*';
 
 export interface WriteAheadLogPorts {
-  files: FilesPort;
+  files: DiaryFilesPort;
   diary(): Pick<DiaryPort, 'ownerOf' | 'filed'>;
   hasLocks(): boolean;
 }
@@ -47,7 +47,7 @@ const MERGE_THRESHOLD = { notes: 30, letters: 300_000 } as const;
 const FORCED_MERGE_THRESHOLD = { notes: 200, letters: 3_000_000 } as const;
 
 /** Whether a patch keeps the types of the diary's fields: lists stay lists, and the settings stay a record. */
-function keepsFieldTypes(patch: Patch, doc: DiaryDocument): boolean {
+function keepsFieldTypes(patch: DocumentPatch, doc: DiaryDocument): boolean {
   if (!('entries' in patch)) return false;
   return patch.entries.every(([key, change]) => {
     if (key === 'settings') return change !== null && 'entries' in change;
@@ -60,7 +60,7 @@ function keepsFieldTypes(patch: Patch, doc: DiaryDocument): boolean {
 function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
   const isValid =
-    isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && keepsFieldTypes(note.patch, doc);
+    isRecord(note) && typeof note.pf === 'string' && isDocumentPatch(note.patch) && keepsFieldTypes(note.patch, doc);
   return isValid ? (note as Note) : null;
 }
 
@@ -78,17 +78,17 @@ function createEmptyCopy(doc: DiaryDocument): DiaryDocument {
 }
 
 export class WriteAheadLog {
-  private snapshot: DiarySnapshot | null = null;
+  private snapshot: SavedDiarySnapshot | null = null;
   /** The keys of notes that are already applied to the open diary. */
   private readonly appliedKeys = new Set<string>();
   /** A cache of the portfolio id of each note. */
   private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
-  private readonly latestDemoAccount = new DemoAccountVersionTracker();
+  private readonly latestDemoAccount = new OutdatedDemoAccountFilter();
 
   constructor(private readonly ports: WriteAheadLogPorts) {}
 
   private listKeys(): string[] {
-    return this.ports.files.names().filter(isChangeNote).toSorted();
+    return this.ports.files.names().filter(isDiaryChangeNote).toSorted();
   }
 
   /** Returns null for an invalid note. */
@@ -113,24 +113,24 @@ export class WriteAheadLog {
   }
 
   /** The state of the diary from which the next changes are computed. */
-  private getSnapshot(doc: DiaryDocument): DiarySnapshot {
-    return (this.snapshot ??= new DiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
+  private getSnapshot(doc: DiaryDocument): SavedDiarySnapshot {
+    return (this.snapshot ??= new SavedDiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
   }
 
   /** The changes that belong to all portfolios; every tab needs them, whichever portfolio it shows. */
-  private selectSharedChanges(patch: Patch | null): Patch | null {
+  private selectSharedChanges(patch: DocumentPatch | null): DocumentPatch | null {
     return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
 
   /** The part of a note that applies to this diary. */
-  private selectChangesFor(doc: DiaryDocument, text: string | null): Patch | null {
+  private selectChangesFor(doc: DiaryDocument, text: string | null): DocumentPatch | null {
     const note = parseNote(text, doc);
     if (!note) return null;
     return note.pf === getPortfolioId(doc) ? note.patch : this.selectSharedChanges(note.patch);
   }
 
   /** The change that a note makes to the open diary. */
-  private readNewNote(key: string, text: string | null, doc: DiaryDocument): Patch | null {
+  private readNewNote(key: string, text: string | null, doc: DiaryDocument): DocumentPatch | null {
     this.appliedKeys.add(key);
     const patch = this.selectChangesFor(doc, text);
     if (patch) this.latestDemoAccount.removeOutdatedAccount(key, patch);
@@ -166,7 +166,7 @@ export class WriteAheadLog {
       applyPatch(doc, patch);
       doc.updatedAt = Math.max(doc.updatedAt || 0, getNoteTime(key));
     }
-    this.snapshot = new DiarySnapshot(doc, this.ports.diary());
+    this.snapshot = new SavedDiarySnapshot(doc, this.ports.diary());
   }
 
   /** A combined portfolio is computed from its members whenever it is opened; its file contains only their ids. */
@@ -236,7 +236,7 @@ export class WriteAheadLog {
     const difference = before.createPatchTo(doc);
     // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
     const patch = switched ? this.selectSharedChanges(difference) : difference;
-    if (switched) this.snapshot = new DiarySnapshot(doc, this.ports.diary());
+    if (switched) this.snapshot = new SavedDiarySnapshot(doc, this.ports.diary());
     if (patch) {
       includeWholeDemoAccountIfChanged(patch, doc.settings);
       this.writeNotes(portfolioId, patch);
@@ -251,10 +251,10 @@ export class WriteAheadLog {
    * note with the days may be too long for the local copy that is saved when the page closes. An operation that was
    * saved at the same time is in a short note of its own and isn't lost.
    */
-  private writeNotes(portfolioId: string, patch: Patch): void {
+  private writeNotes(portfolioId: string, patch: DocumentPatch): void {
     const diary = this.ports.diary();
     const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
-    const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
+    const notes: [pf: string, patch: DocumentPatch | null][] = isOfPortfolio
       ? [
           [portfolioId, filterPatchByOwner(removeDaysPatch(patch), diary, 'portfolio', 'now')],
           [portfolioId, filterPatchByOwner(keepOnlyDaysPatch(patch), diary, 'portfolio')],
@@ -295,7 +295,9 @@ export class WriteAheadLog {
   /** The keys of notes whose portfolio has no file of its own, which means that it is in the main file. */
   private listMainFileKeys(): string[] {
     const { files } = this.ports;
-    return this.listKeys().filter((key) => files.read(getPortfolioFileName(this.getNoteOwner(key) ?? '')) === null);
+    return this.listKeys().filter(
+      (key) => files.read(getClosedPortfolioFileName(this.getNoteOwner(key) ?? '')) === null,
+    );
   }
 
   getMainFileNotes(): string[] {

@@ -2,7 +2,7 @@ import { hasFinePointer } from '../elements';
 import { openSelectMenu } from './menus';
 
 /** The element that draws the field's border, or the field itself. Menus open below this element. */
-export function getFieldContainer(field: HTMLElement): HTMLElement {
+export function getFieldBorderElement(field: HTMLElement): HTMLElement {
   return field.closest<HTMLElement>('.in') ?? field;
 }
 
@@ -20,7 +20,7 @@ function openOptionMenu(select: HTMLSelectElement): void {
     items,
     value: select.value,
     cls: 'ui-selmenu',
-    box: getFieldContainer(select),
+    box: getFieldBorderElement(select),
     keepFocus: true,
     onPick: (value) => {
       if (value === select.value) return;

@@ -5,7 +5,7 @@ import { getDisplayName } from '../../text/display-names';
 import { loadChineseFont } from '../../text/fonts';
 import { normalizeForSearch, capitalizeFirstLetter } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
-import { closeMenuAndRestoreFocus, getItemNextToFocused, openMenu, positionBelowAnchor } from './menus';
+import { closeMenuAndRestoreFocus, findItemNextToFocused, openMenu, positionBelowAnchor } from './menus';
 
 export interface LanguageOption {
   code: string;
@@ -58,8 +58,8 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
   const onKey = (event: KeyboardEvent): void => {
     const searching = event.target === search;
     if (event.key === 'Enter' && searching) choose(shown()[0]);
-    else if (event.key === 'ArrowDown') getItemNextToFocused(shown(), 1)?.focus();
-    else if (event.key === 'ArrowUp') (searching ? search : (getItemNextToFocused(shown(), -1) ?? search)).focus();
+    else if (event.key === 'ArrowDown') findItemNextToFocused(shown(), 1)?.focus();
+    else if (event.key === 'ArrowUp') (searching ? search : (findItemNextToFocused(shown(), -1) ?? search)).focus();
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,4 +1,4 @@
-import { el, haptic, getTopInset } from '../elements';
+import { el, haptic, getTopSafeAreaInset } from '../elements';
 import { popDone, popGate, popSet } from './popover';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
@@ -15,7 +15,7 @@ export function positionBelowAnchor(menu: HTMLElement, anchor: Pick<Element, 'ge
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const left = Math.max(WINDOW_MARGIN, Math.min(from.left, window.innerWidth - WINDOW_MARGIN - width));
-  const highest = WINDOW_MARGIN + getTopInset();
+  const highest = WINDOW_MARGIN + getTopSafeAreaInset();
   let top = from.bottom + ANCHOR_GAP;
   if (top + height > window.innerHeight - WINDOW_MARGIN) {
     const over = from.top - height - ANCHOR_GAP;
@@ -95,17 +95,17 @@ export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, clo
  * The item that is `step` places after the focused one, or before it if `step` is negative; null beyond the ends of the
  * list. If no item has the focus, the first or the last one.
  */
-export function getItemNextToFocused(items: readonly HTMLElement[], step: number): HTMLElement | null {
+export function findItemNextToFocused(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
 
-export function moveFocusByKey(event: KeyboardEvent, items: HTMLElement[]): void {
+export function moveFocusByNavigationKey(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
-      ? getItemNextToFocused(items, 1)
+      ? findItemNextToFocused(items, 1)
       : event.key === 'ArrowUp'
-        ? getItemNextToFocused(items, -1)
+        ? findItemNextToFocused(items, -1)
         : event.key === 'Home'
           ? items[0]
           : event.key === 'End'
@@ -139,7 +139,7 @@ export function openSelectMenu(anchor: HTMLElement, options: SelectMenuOptions):
     cls: options.cls,
     box: options.box,
     onKey: (event, close) => {
-      if (!options.keepFocus) return moveFocusByKey(event, list());
+      if (!options.keepFocus) return moveFocusByNavigationKey(event, list());
       // Enter closes the menu and must not click the main button of the sheet below.
       if (event.key === 'Enter') event.preventDefault();
       close();

@@ -1,7 +1,7 @@
-import { el, hasFinePointer, haptic, getTopInset } from '../elements';
+import { el, hasFinePointer, haptic, getTopSafeAreaInset } from '../elements';
 import { pad } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
-import { getFieldContainer, dispatchChangeEvents } from './custom-selects';
+import { getFieldBorderElement, dispatchChangeEvents } from './custom-selects';
 
 interface OpenTimePicker {
   field: HTMLInputElement;
@@ -33,7 +33,7 @@ function positionPicker(element: HTMLElement, box: Element): void {
   const high = window.innerHeight || 800;
   const wide = window.innerWidth || 1200;
   const top = from.bottom + 4;
-  element.style.top = `${top + 230 > high ? Math.max(8 + getTopInset(), from.top - 234) : top}px`;
+  element.style.top = `${top + 230 > high ? Math.max(8 + getTopSafeAreaInset(), from.top - 234) : top}px`;
   element.style.left = `${Math.max(8, Math.min(from.left, wide - 168))}px`;
 }
 
@@ -68,7 +68,7 @@ export function timePop(field: HTMLInputElement): void {
     html`<div class="time-pop" aria-hidden="true">${renderColumn('h', 24, hour)}${renderColumn('m', 60, minute)}</div>`,
   );
   document.body.append(element);
-  positionPicker(element, getFieldContainer(field));
+  positionPicker(element, getFieldBorderElement(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
     const list = cell.parentElement;
     if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;

@@ -20,7 +20,7 @@ function markScrollingSheet(scrolled: EventTarget | null): void {
   timer = setTimeout(unmarkSheet, 220);
 }
 
-export function trackScrolling(): void {
+export function slowAnimationsWhileScrolling(): void {
   const quietly = { capture: true, passive: true };
   document.addEventListener(
     'scroll',

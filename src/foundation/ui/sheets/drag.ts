@@ -1,5 +1,5 @@
 import { clamp } from '../../helpers';
-import { hasFinePointer, getTopInset } from '../elements';
+import { hasFinePointer, getTopSafeAreaInset } from '../elements';
 
 const INTERACTIVE_ELEMENTS = 'button, input, select, a, textarea';
 
@@ -14,7 +14,7 @@ export function draggable(sheet: HTMLElement): void {
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
     // The header with its close button must stay within reach.
-    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopInset());
+    const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopSafeAreaInset());
     offset.x = clamp(x, -wide, wide);
     offset.y = clamp(y, -high, low);
     sheet.style.translate = `${Math.round(offset.x)}px ${Math.round(offset.y)}px`;

@@ -11,7 +11,7 @@ function recordChange(): void {
 on('lock:open', recordChange);
 
 /** When a sheet was last opened or closed, or the lock screen was opened, in the time of `performance.now`. */
-export function getLastSheetChangeTime(): number {
+export function getLastSheetChangeMonotonicTime(): number {
   return lastChangeAt;
 }
 

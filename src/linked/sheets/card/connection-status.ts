@@ -8,7 +8,7 @@ function getLoadingText(connection: AccountConnection): string {
   return api.isWallet(connection) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
 }
 
-export function formatUnsupportedConnectionText(connection: AccountConnection): string {
+export function formatRetiredConnectionText(connection: AccountConnection): string {
   return T('Подключение {ex} больше не поддерживается', { ex: api.exName(connection.ex) });
 }
 
@@ -16,7 +16,7 @@ export function getAccountConnectionStatus(connection: AccountConnection): {
   cls: 'ok' | 'warn' | 'err' | 'busy';
   text: string;
 } {
-  if (api.retired(connection.ex)) return { cls: 'err', text: formatUnsupportedConnectionText(connection) };
+  if (api.retired(connection.ex)) return { cls: 'err', text: formatRetiredConnectionText(connection) };
   if (api.busyHistory()) {
     const part = api.partRead();
     return { cls: 'busy', text: getLoadingText(connection) + (part ? ` ${num(100 * part, 0)}%` : '') };

@@ -20,9 +20,9 @@ let isRunning = false;
 /**
  * While this is true, the function that started the sync shows its result, and the cards show no message of their own.
  */
-export const isUserSyncRunning = (): boolean => isRunning;
+export const isUserStartedSyncRunning = (): boolean => isRunning;
 
-export function trackUserSync(sync: Promise<SyncResult>): Promise<SyncResult> {
+export function trackUserStartedSync(sync: Promise<SyncResult>): Promise<SyncResult> {
   isRunning = true;
   return sync.finally(() => {
     isRunning = false;

@@ -1,15 +1,15 @@
 /** The sheet in which the user edits a category of a linked portfolio: its name, its colour and its coins. */
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
-import { renameCategoryOrToast } from '../../../forms/category/rename-category-or-toast';
-import { resolveTypedCategoryName } from '../../../forms/category/rename-categories';
+import { renameCategoryOrShowError } from '../../../forms/category/rename-category-or-toast';
+import { convertTypedToStoredCategoryName } from '../../../forms/category/rename-categories';
 import { renderColorField } from '../../../forms/fields/color-field';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { applyCoinCategoriesAndSave, findClickedChoiceRow, renderChoiceRow } from './coin-category';
+import { recategorizeOperationsAndSave, findClickedChoiceRow, renderChoiceRow } from './coin-category';
 import { haptic, $$, $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
@@ -43,10 +43,10 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
   const category = engine.category(oldName);
   // Another tab has renamed or deleted the category.
   if (!category) return sheet.close();
-  const name = resolveTypedCategoryName($<HTMLInputElement>('input', sheet.body)?.value ?? '', oldName);
+  const name = convertTypedToStoredCategoryName($<HTMLInputElement>('input', sheet.body)?.value ?? '', oldName);
   if (!name) return toast(T('Укажите название'), 'err');
   // Renamed first, so that nothing is changed if the name is taken.
-  if (renameCategoryOrToast(oldName, name) === null) return;
+  if (renameCategoryOrShowError(oldName, name) === null) return;
   category.color = color;
   const home = api.homeCat();
   for (const coin of listCategorizedCoins()) {
@@ -54,7 +54,7 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
     else if (ticks.has(coin.id) && coin.cat === name && home) coin.cat = engine.ensureCategory(home).name;
   }
   sheet.close();
-  applyCoinCategoriesAndSave(T('Категория сохранена'));
+  recategorizeOperationsAndSave(T('Категория сохранена'));
 }
 
 /** Opens the sheet of a category. */

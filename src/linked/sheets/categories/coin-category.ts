@@ -27,7 +27,7 @@ export function findClickedChoiceRow(event: Event): HTMLElement | null {
 }
 
 /** Moves the operations of the coins to their new categories and saves the diary. */
-export function applyCoinCategoriesAndSave(successText: string): void {
+export function recategorizeOperationsAndSave(successText: string): void {
   api.recat();
   engine.rebuild();
   void app.afterDataChange(successText);
@@ -50,7 +50,7 @@ export function setCat(id: string, wanted: string): boolean {
   const { name } = engine.ensureCategory(wanted);
   if (asset.cat === name) return false;
   asset.cat = name;
-  applyCoinCategoriesAndSave(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
+  recategorizeOperationsAndSave(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
   return true;
 }
 

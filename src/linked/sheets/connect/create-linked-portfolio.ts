@@ -8,7 +8,7 @@ import { store } from '../../../foundation/store';
 import { api } from '../../api';
 import type { SyncResult } from '../../sync/sync';
 import { getExchangeErrorCode } from '../../connection/errors';
-import { trackUserSync } from '../card/user-sync';
+import { trackUserStartedSync } from '../card/user-sync';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
@@ -18,7 +18,7 @@ export interface NewLinkedPortfolio {
 }
 
 /** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
-export async function createLinkedPortfolio(
+export async function createUnsyncedLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
   connection: AccountConnection,
   successText: string,
@@ -33,8 +33,8 @@ export async function createLinkedPortfolio(
 }
 
 /** Returns null after a failure. The portfolio remains, and its card shows the error. */
-export function runFirstSync(): Promise<SyncResult | null> {
-  return trackUserSync(api.syncAfresh()).catch((error: unknown) => {
+export function syncNewLinkedPortfolio(): Promise<SyncResult | null> {
+  return trackUserStartedSync(api.syncAfresh()).catch((error: unknown) => {
     if (getExchangeErrorCode(error) !== 'stopped')
       void showMessageDialog(T('Не удалось загрузить данные'), getErrorMessage(error));
     return null;

@@ -4,7 +4,7 @@ import type { AccountConnection } from '../../../diary/types';
 import { api } from '../../api';
 
 /** `whole` is false if the file of a portfolio can't be read, so that connections may be missing. */
-export function listConnectionsOfAllPortfolios(): { links: AccountConnection[]; whole: boolean } {
+export function listAccountConnectionsOfAllPortfolios(): { links: AccountConnection[]; whole: boolean } {
   const others = pf.others();
   const connections = [api.link(), ...others.map(({ db }) => api.link(db))].filter((connection) => connection !== null);
   return { links: connections, whole: others.length >= pf.count() - 1 };
@@ -15,7 +15,7 @@ export function listConnectionsOfAllPortfolios(): { links: AccountConnection[]; 
  * may use any of them.
  */
 export function forgetUnused(): void {
-  const { links: connections, whole: isComplete } = listConnectionsOfAllPortfolios();
+  const { links: connections, whole: isComplete } = listAccountConnectionsOfAllPortfolios();
   if (!isComplete) return;
   for (const { id, ex, hint } of api.keys())
     if (!connections.some((connection) => connection.ex === ex && connection.hint === hint)) api.removeKey(id);

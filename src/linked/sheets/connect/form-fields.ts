@@ -15,7 +15,7 @@ export function renderTextField({ name, label, hint, placeholder, masked }: Text
 }
 
 /** The text below a field that says what the input seems to be. It takes no space while it is empty. */
-export function renderInputFeedback(text = '', isValid = false): Markup {
+export function renderInputCheckResult(text = '', isValid = false): Markup {
   return html`<span class="api-verdict ${isValid ? 'pos' : 'neg'}" role="status">${text}</span>`;
 }
 

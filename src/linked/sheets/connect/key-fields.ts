@@ -5,7 +5,7 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import type { KeyFields } from '../../vault/keys';
-import { renderTextField, renderInputFeedback } from './form-fields';
+import { renderTextField, renderInputCheckResult } from './form-fields';
 
 /** The choice that detects the exchange by the format of the key. */
 export const AUTO_DETECT = 'auto';
@@ -39,8 +39,8 @@ export function renderKeyHelp(exchange: string): Markup {
 
 function renderDetectedExchange(fields: KeyFields): Markup {
   const { ex, why } = api.detect(fields);
-  if (ex) return renderInputFeedback(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
-  return renderInputFeedback(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
+  if (ex) return renderInputCheckResult(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
+  return renderInputCheckResult(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
 }
 
 function renderSiteField(chosen: string): Markup {

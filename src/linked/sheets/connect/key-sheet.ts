@@ -1,6 +1,6 @@
 /** The sheet in which the user enters an exchange key, for a new portfolio or for the open one. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { renderInfoNote, renderLeadParagraph } from '../../../account/sheets/form-parts';
+import { renderInfoNote, renderIntroParagraph } from '../../../account/sheets/form-parts';
 import { saveDiaryNow } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { AccountConnection } from '../../../diary/types';
@@ -13,8 +13,12 @@ import { createUnsupportedExchangeError } from '../../sync/fetch-snapshot';
 import type { KeyFields } from '../../vault/keys';
 import { formatShortDate } from '../card/connection-card';
 import { isSyncResultSaved } from '../card/user-sync';
-import { type AcceptedKey, storeKeyIfValid, type KeyCandidate } from './store-new-key';
-import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
+import { type AcceptedKey, storeExchangeKeyIfValid, type KeyCandidate } from './store-new-key';
+import {
+  syncNewLinkedPortfolio,
+  createUnsyncedLinkedPortfolio,
+  type NewLinkedPortfolio,
+} from './create-linked-portfolio';
 import { AUTO_DETECT, renderKeyHelp, renderKeyFields } from './key-fields';
 import { forgetUnused, createOpenPortfolioConnectionGetter } from './device-connections';
 import { renderChoiceField } from './form-fields';
@@ -49,12 +53,12 @@ function createPortfolio(
   { key: { ex, hint, pub }, acct }: AcceptedKey,
 ): Promise<boolean> {
   const done = T('Портфель «{n}» подключён к {ex}', { n: portfolio.name, ex: api.exName(ex) });
-  return createLinkedPortfolio(portfolio, { ex, hint, pub, acct }, done);
+  return createUnsyncedLinkedPortfolio(portfolio, { ex, hint, pub, acct }, done);
 }
 
 async function syncNewAccount({ warn }: AcceptedKey): Promise<void> {
   if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
-  const result = await runFirstSync();
+  const result = await syncNewLinkedPortfolio();
   const from = api.link()?.from;
   if (result?.history && isSyncResultSaved(result) && from)
     toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
@@ -63,7 +67,7 @@ async function syncNewAccount({ warn }: AcceptedKey): Promise<void> {
 function renderIntro(connection: AccountConnection | null, exchange: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
   if (connection)
-    return renderLeadParagraph(
+    return renderIntroParagraph(
       T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(connection.ex) }),
     );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
@@ -88,7 +92,7 @@ function openKeySheet(
   });
 
   async function tryKey(candidate: KeyCandidate): Promise<void> {
-    const accepted = await storeKeyIfValid({ ...candidate, acct: connection?.acct });
+    const accepted = await storeExchangeKeyIfValid({ ...candidate, acct: connection?.acct });
     const isCancelled = form.sheet.closed;
     form.sheet.close();
     if (!isCancelled && (await onAccepted(accepted))) await syncNewAccount(accepted);

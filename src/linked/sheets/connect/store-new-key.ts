@@ -22,7 +22,7 @@ export interface AcceptedKey {
   removeFromVault(): void;
 }
 
-export async function storeKeyIfValid(
+export async function storeExchangeKeyIfValid(
   candidate: KeyCandidate,
   earlierKeyIds = keys().map(({ id }) => id),
 ): Promise<AcceptedKey> {
@@ -41,7 +41,7 @@ export async function storeKeyIfValid(
   } catch (error) {
     removeFromVault();
     if (otherSites.length > 0 && otherSite(error))
-      return storeKeyIfValid({ ...candidate, sites: otherSites }, earlierKeyIds);
+      return storeExchangeKeyIfValid({ ...candidate, sites: otherSites }, earlierKeyIds);
     throw error;
   }
 }

@@ -11,9 +11,13 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, norm, short, valid } from '../../connection/chains';
 import { snapshot } from '../../wallet/snapshot';
-import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
-import { listConnectionsOfAllPortfolios } from './device-connections';
-import { renderChoiceField, renderTextField, renderInputFeedback } from './form-fields';
+import {
+  syncNewLinkedPortfolio,
+  createUnsyncedLinkedPortfolio,
+  type NewLinkedPortfolio,
+} from './create-linked-portfolio';
+import { listAccountConnectionsOfAllPortfolios } from './device-connections';
+import { renderChoiceField, renderTextField, renderInputCheckResult } from './form-fields';
 import { looksSecret } from './secret';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
@@ -22,14 +26,14 @@ const SECRET_WARNING = 'Это похоже на сид-фразу или при
 
 /** `chosenNetwork` is empty if the network is detected by the address. */
 function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
-  if (!norm(address)) return renderInputFeedback();
-  if (looksSecret(address)) return renderInputFeedback(T(SECRET_WARNING));
+  if (!norm(address)) return renderInputCheckResult();
+  if (looksSecret(address)) return renderInputCheckResult(T(SECRET_WARNING));
   const chain = chosenNetwork || detect(address);
-  if (!chain) return renderInputFeedback(T('Не похоже на адрес кошелька'));
+  if (!chain) return renderInputCheckResult(T('Не похоже на адрес кошелька'));
   const c = chainName(chain);
   return valid(chain, address)
-    ? renderInputFeedback(T('Адрес сети {c}', { c }), true)
-    : renderInputFeedback(T('Это не адрес сети {c}', { c }));
+    ? renderInputCheckResult(T('Адрес сети {c}', { c }), true)
+    : renderInputCheckResult(T('Это не адрес сети {c}', { c }));
 }
 
 /**
@@ -38,7 +42,7 @@ function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
  */
 function hasPortfolio(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
-  return listConnectionsOfAllPortfolios().links.some(
+  return listAccountConnectionsOfAllPortfolios().links.some(
     (connection) => connection.chain === chain && plain(connection.addr) === plain(address),
   );
 }
@@ -87,7 +91,7 @@ async function createWalletPortfolio(
   if (sheet.closed) return;
   sheet.close();
   const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: short(connection.addr) });
-  if (await createLinkedPortfolio(portfolio, connection, done)) await runFirstSync();
+  if (await createUnsyncedLinkedPortfolio(portfolio, connection, done)) await syncNewLinkedPortfolio();
 }
 
 export function openWalletSheet(portfolio: NewLinkedPortfolio): Sheet {

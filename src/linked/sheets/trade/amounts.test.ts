@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
-import { convertQuantityToDecimalText, formatDecimalText, parseTypedAmount } from './amounts';
+import { convertQuantityToDecimalText, localizeDecimalText, parseAmountTextOrEmpty } from './amounts';
 
 test.each([
   ['ru', '65 000,5', '65000.5'],
@@ -16,7 +16,7 @@ test.each([
 ])('in %s "%s" is sent as "%s"', (lang = '', typed = '', sent) => {
   i18n.set(lang);
   onTestFinished(() => void i18n.set('ru'));
-  expect(parseTypedAmount(typed)).toBe(sent);
+  expect(parseAmountTextOrEmpty(typed)).toBe(sent);
 });
 
 test.each([
@@ -33,7 +33,7 @@ test('an open order is read in the language of its reader', () => {
   onTestFinished(() => void i18n.set('ru'));
   const shown = ['de', 'en'].map((lang) => {
     i18n.set(lang);
-    return ['1.234', '109500.500', '2.000', '30'].map(formatDecimalText);
+    return ['1.234', '109500.500', '2.000', '30'].map(localizeDecimalText);
   });
   expect(shown).toEqual([
     ['1,234', '109500,5', '2', '30'],

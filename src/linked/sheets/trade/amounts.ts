@@ -10,7 +10,7 @@ const DECIMALS = 8;
 const RELIABLE_DIGITS = 13;
 
 /** Returns an empty text if the input isn't a positive amount, or if it can be read in two ways. */
-export function parseTypedAmount(typed: string): string {
+export function parseAmountTextOrEmpty(typed: string): string {
   const text = getAmbiguousReadings(typed) ? '' : normalizeNumberText(typed);
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
@@ -20,7 +20,7 @@ function removeTrailingZeros(decimal: string): string {
 }
 
 /** Formats an amount from an exchange. Without this, users in some countries would read "1.234" as a thousand. */
-export function formatDecimalText(decimal: string): string {
+export function localizeDecimalText(decimal: string): string {
   return localizeDecimalMark(removeTrailingZeros(decimal));
 }
 

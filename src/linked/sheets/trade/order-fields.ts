@@ -10,7 +10,7 @@ import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../connection/coins';
 import type { OpenOrder } from '../../orders/order-lists';
-import { convertQuantityToDecimalText, formatDecimalText } from './amounts';
+import { convertQuantityToDecimalText, localizeDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
 
@@ -18,14 +18,14 @@ const MAX_CHIPS = 12;
 
 const toOptions = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function listHeldCoinCodes(connection: AccountConnection): string[] {
+export function listCoinCodesHeldInDiary(connection: AccountConnection): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
     api?.ex === connection.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
   );
 }
 
-export function getHeldUnits(connection: AccountConnection, coinCode: string): number {
+export function getCoinQuantityInDiary(connection: AccountConnection, coinCode: string): number {
   const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === coinCode);
   const id = own?.id ?? (STABLE.has(coinCode) ? coinCode : '');
   return engine.qtyNow()[id] ?? 0;
@@ -52,9 +52,9 @@ function formatBalance(
   price: number | undefined,
 ): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(convertQuantityToDecimalText(getHeldUnits(connection, c))), 8),
+    a: num(Number(convertQuantityToDecimalText(getCoinQuantityInDiary(connection, c))), 8),
     c,
-    b: num(getHeldUnits(connection, q), 2),
+    b: num(getCoinQuantityInDiary(connection, q), 2),
     q,
   });
   return price
@@ -67,7 +67,7 @@ export function renderOrderFields(
   draft: SpotOrderDraft,
   price: number | undefined,
 ): Markup {
-  const coins = toOptions(listHeldCoinCodes(connection).slice(0, MAX_CHIPS));
+  const coins = toOptions(listCoinCodesHeldInDiary(connection).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
   const quotes = renderChoice(draft, 'quote', toOptions(STABLE));
@@ -90,6 +90,6 @@ export function renderOrderFields(
 }
 
 export function renderOrderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
-  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${formatDecimalText(qty)}</b> · ${inst}${px && ` · ${formatDecimalText(px)}`}</span>
+  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${localizeDecimalText(qty)}</b> · ${inst}${px && ` · ${localizeDecimalText(px)}`}</span>
     <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
 }

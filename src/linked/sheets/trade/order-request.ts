@@ -3,7 +3,7 @@ import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getAmbiguousReadings } from '../../../foundation/text/parse-number';
 import { instOf, type TradeRequest } from '../../orders/trade';
-import { parseTypedAmount } from './amounts';
+import { parseAmountTextOrEmpty } from './amounts';
 
 export interface SpotOrderDraft {
   code: string;
@@ -25,7 +25,7 @@ export function createOrderRequest(
   typedPrice: string,
 ): TradeRequest | string {
   const { code, quote, side, type } = draft;
-  const [amount, px] = [parseTypedAmount(typedAmount), parseTypedAmount(typedPrice)];
+  const [amount, px] = [parseAmountTextOrEmpty(typedAmount), parseAmountTextOrEmpty(typedPrice)];
   if (!/^[A-Z0-9]{1,15}$/.test(code)) return T('Введите тикер монеты, например BTC');
   if (code === quote) return T('Монета и валюта сделки совпадают');
   const readings = getAmbiguousReadings(typedAmount) ?? (type === 'limit' ? getAmbiguousReadings(typedPrice) : null);

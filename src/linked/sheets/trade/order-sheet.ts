@@ -15,7 +15,7 @@ import { convertQuantityToDecimalText } from './amounts';
 import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
-import { getHeldUnits, listHeldCoinCodes, renderOrderFields, renderOrderRow } from './order-fields';
+import { getCoinQuantityInDiary, listCoinCodesHeldInDiary, renderOrderFields, renderOrderRow } from './order-fields';
 import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
 import { haptic } from '../../../foundation/ui/elements';
 
@@ -37,7 +37,12 @@ class OrderSheet {
   private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
   constructor(private readonly accountLink: AccountConnection) {
-    this.draft = { code: listHeldCoinCodes(accountLink)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
+    this.draft = {
+      code: listCoinCodesHeldInDiary(accountLink)[0] ?? 'BTC',
+      quote: 'USDT',
+      side: 'buy',
+      type: 'market',
+    };
     this.form = new FormSheet({
       title: T('Торговля · {ex}', { ex: api.exName(accountLink.ex) }),
       button: { icon: 'zap' },
@@ -50,7 +55,7 @@ class OrderSheet {
         all: (form) =>
           form.setValue(
             'amount',
-            localizeDecimalMark(convertQuantityToDecimalText(getHeldUnits(accountLink, this.readCode()))),
+            localizeDecimalMark(convertQuantityToDecimalText(getCoinQuantityInDiary(accountLink, this.readCode()))),
           ),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),

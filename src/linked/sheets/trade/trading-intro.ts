@@ -1,6 +1,6 @@
 /** The sheet in which the user allows trading. The permission applies to one key on one device. */
 import { FormSheet } from '../../../account/sheets/form-sheet';
-import { renderFormHeading, renderLeadParagraph } from '../../../account/sheets/form-parts';
+import { renderFormHeading, renderIntroParagraph } from '../../../account/sheets/form-parts';
 import { on } from '../../../foundation/bus';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -74,7 +74,7 @@ export function tradeIntro(): Sheet | null {
     title,
     button: { icon: 'zap' },
     label: () => T('Разрешить торговлю'),
-    body: () => html`${renderLeadParagraph(what)}${tradeSafeHtml()}
+    body: () => html`${renderIntroParagraph(what)}${tradeSafeHtml()}
       <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
     isBlocked: () => !agreed,
     explainError: getErrorMessage,

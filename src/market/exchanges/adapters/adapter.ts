@@ -3,7 +3,7 @@
  * nothing here depends on the page.
  */
 import { byTime } from '../../../foundation/lists';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import { parseVolume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
 
@@ -97,7 +97,7 @@ export function parsePriceIfTraded(price: unknown, volume24Hours?: unknown): num
 }
 
 /** The error for a pair that the exchange lists but that isn't traded there any more. */
-export class UntradedPairError extends Error {}
+export class PairNoLongerTradedError extends Error {}
 
 /** Creates a ticker. Throws when it has no price. */
 export function createTicker(
@@ -108,14 +108,15 @@ export function createTicker(
   volume24Hours?: unknown,
 ): Ticker {
   const p = parsePriceIfTraded(price, volume24Hours);
-  if (p === null) throw new (parseNumber(volume24Hours) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
+  if (p === null)
+    throw new (parseNumber(volume24Hours) === 0 ? PairNoLongerTradedError : Error)(`${exchange}: ${symbol}`);
   return { p, open: price24HoursAgo };
 }
 
 export function requireList(exchange: string, answer: unknown): unknown[] {
   if (Array.isArray(answer)) return answer;
   throw new Error(
-    `${exchange}: ${parseText(valueAtPath(answer, 'msg')) || parseText(valueAtPath(answer, 'message')) || 'no list'}`,
+    `${exchange}: ${parseText(getValueAtPath(answer, 'msg')) || parseText(getValueAtPath(answer, 'message')) || 'no list'}`,
   );
 }
 
@@ -123,17 +124,17 @@ export function requireList(exchange: string, answer: unknown): unknown[] {
  * Creates a function that reads a list from an exchange's response. Several exchanges report errors with HTTP status
  * 200 and their own code. These must be thrown: an empty list would mean that nothing was traded.
  */
-export function createResponseListReader(
+export function createResponseRowsReader(
   exchange: string,
   statusField: string,
   successStatus: string,
   messageField: string,
 ) {
   return (answer: unknown, ...path: string[]): unknown[] => {
-    const rows = valueAtPath(answer, ...path);
-    if (Array.isArray(rows) && parseText(valueAtPath(answer, statusField)) === successStatus) return rows;
+    const rows = getValueAtPath(answer, ...path);
+    if (Array.isArray(rows) && parseText(getValueAtPath(answer, statusField)) === successStatus) return rows;
     throw new Error(
-      `${exchange}: ${parseText(valueAtPath(answer, messageField)) || parseText(valueAtPath(answer, statusField)) || 'no data'}`,
+      `${exchange}: ${parseText(getValueAtPath(answer, messageField)) || parseText(getValueAtPath(answer, statusField)) || 'no data'}`,
     );
   };
 }
@@ -152,13 +153,13 @@ export function parseCandles(rows: readonly RawCandle[]): Candle[] {
 }
 
 /** Reads a candle whose fields are in the usual order: time, open, high, low, close, volume in the base coin. */
-export function readCandleFields(row: unknown): RawCandle {
+export function readOhlcvRow(row: unknown): RawCandle {
   return [
-    valueAtPath(row, 0),
-    valueAtPath(row, 1),
-    valueAtPath(row, 2),
-    valueAtPath(row, 3),
-    valueAtPath(row, 4),
-    valueAtPath(row, 5),
+    getValueAtPath(row, 0),
+    getValueAtPath(row, 1),
+    getValueAtPath(row, 2),
+    getValueAtPath(row, 3),
+    getValueAtPath(row, 4),
+    getValueAtPath(row, 5),
   ];
 }

@@ -1,7 +1,7 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY } from '../../../foundation/time/durations';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
@@ -9,7 +9,7 @@ import {
   getIntervalCode,
   requireList,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -36,8 +36,8 @@ export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeFetchers(fetchJson, HOSTS.binance);
   const fetchPrices = async (query?: typeof TRADED) =>
     requireList(NAME, await get.list(PRICES, query)).map((row) => ({
-      sym: parseText(valueAtPath(row, 'symbol')),
-      p: parseNumber(valueAtPath(row, 'price')),
+      sym: parseText(getValueAtPath(row, 'symbol')),
+      p: parseNumber(getValueAtPath(row, 'price')),
     }));
 
   let everySymbol: { at: number; pairs: readonly string[] } | undefined;
@@ -56,7 +56,12 @@ export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
 
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol, ...TRADED });
-      return createTicker(NAME, symbol, valueAtPath(row, 'lastPrice'), parseNumber(valueAtPath(row, 'openPrice')));
+      return createTicker(
+        NAME,
+        symbol,
+        getValueAtPath(row, 'lastPrice'),
+        parseNumber(getValueAtPath(row, 'openPrice')),
+      );
     },
 
     async klines(symbol, tf, from, to) {
@@ -67,7 +72,7 @@ export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
         endTime: Math.floor(to),
         limit: 1000,
       };
-      return parseCandles(requireList(NAME, await get.candles('/api/v3/klines', query)).map(readCandleFields));
+      return parseCandles(requireList(NAME, await get.candles('/api/v3/klines', query)).map(readOhlcvRow));
     },
 
     async symbols() {

@@ -1,14 +1,14 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -16,21 +16,21 @@ import {
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
-const readRows = createResponseListReader(NAME, 'code', '0', 'msg');
+const readRows = createResponseRowsReader(NAME, 'code', '0', 'msg');
 
 function createTimestamp() {
   return { timestamp: Date.now() };
 }
 
-function readBingxCandle(row: unknown): ReturnType<typeof readCandleFields> {
-  if (Array.isArray(row)) return readCandleFields(row);
+function readBingxCandle(row: unknown): ReturnType<typeof readOhlcvRow> {
+  if (Array.isArray(row)) return readOhlcvRow(row);
   return [
-    valueAtPath(row, 'time') ?? valueAtPath(row, 'openTime'),
-    valueAtPath(row, 'open'),
-    valueAtPath(row, 'high'),
-    valueAtPath(row, 'low'),
-    valueAtPath(row, 'close'),
-    valueAtPath(row, 'volume'),
+    getValueAtPath(row, 'time') ?? getValueAtPath(row, 'openTime'),
+    getValueAtPath(row, 'open'),
+    getValueAtPath(row, 'high'),
+    getValueAtPath(row, 'low'),
+    getValueAtPath(row, 'close'),
+    getValueAtPath(row, 'volume'),
   ];
 }
 
@@ -38,7 +38,7 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeFetchers(fetchJson, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
-    const data = valueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');
+    const data = getValueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');
     if (!Array.isArray(data)) throw new Error('BingX klines');
     return parseCandles(data.map(readBingxCandle));
   }
@@ -48,7 +48,7 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     max: 1000,
 
     async ticker(symbol) {
-      const data = valueAtPath(
+      const data = getValueAtPath(
         await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...createTimestamp() }),
         'data',
       );
@@ -56,9 +56,9 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
       return createTicker(
         NAME,
         symbol,
-        valueAtPath(row, 'lastPrice'),
-        parseNumber(valueAtPath(row, 'openPrice')),
-        valueAtPath(row, 'volume'),
+        getValueAtPath(row, 'lastPrice'),
+        parseNumber(getValueAtPath(row, 'openPrice')),
+        getValueAtPath(row, 'volume'),
       );
     },
 
@@ -82,10 +82,10 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     async symbols() {
       const answer = await get.list('/openApi/spot/v1/ticker/24hr', createTimestamp());
       return readRows(answer, 'data').map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parsePriceIfTraded(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
-        open: parseNumber(valueAtPath(row, 'openPrice')),
-        at: parseNumber(valueAtPath(row, 'closeTime')) ?? parseNumber(valueAtPath(answer, 'timestamp')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'lastPrice'), getValueAtPath(row, 'volume')),
+        open: parseNumber(getValueAtPath(row, 'openPrice')),
+        at: parseNumber(getValueAtPath(row, 'closeTime')) ?? parseNumber(getValueAtPath(answer, 'timestamp')),
       }));
     },
   };

@@ -1,15 +1,15 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -26,7 +26,7 @@ const iv = {
   '1D': '1Dutc',
   '1W': '1Wutc',
 };
-const readRows = createResponseListReader(NAME, 'code', '00000', 'msg');
+const readRows = createResponseRowsReader(NAME, 'code', '00000', 'msg');
 
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
@@ -51,13 +51,13 @@ export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
     perPage: (tf, from) => (isRecent(tf, from) ? getPageSize(tf, true) : getPageSize(tf, false) - 1),
 
     async ticker(symbol) {
-      const row = valueAtPath(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
+      const row = getValueAtPath(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
       return createTicker(
         NAME,
         symbol,
-        valueAtPath(row, 'lastPr'),
-        parseNumber(valueAtPath(row, 'open')),
-        valueAtPath(row, 'baseVolume'),
+        getValueAtPath(row, 'lastPr'),
+        parseNumber(getValueAtPath(row, 'open')),
+        getValueAtPath(row, 'baseVolume'),
       );
     },
 
@@ -73,16 +73,16 @@ export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
             endTime: Math.ceil(to) - 1,
           })
         : get.candles('/api/v2/spot/market/history-candles', { ...query, endTime: Math.ceil(to) }));
-      return parseCandles(readRows(answer, 'data').map(readCandleFields));
+      return parseCandles(readRows(answer, 'data').map(readOhlcvRow));
     },
 
     async symbols() {
       const answer = await get.list('/api/v2/spot/market/tickers');
       return readRows(answer, 'data').map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parsePriceIfTraded(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
-        open: parseNumber(valueAtPath(row, 'open')),
-        at: parseNumber(valueAtPath(row, 'ts')) ?? parseNumber(valueAtPath(answer, 'requestTime')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'lastPr'), getValueAtPath(row, 'baseVolume')),
+        open: parseNumber(getValueAtPath(row, 'open')),
+        at: parseNumber(getValueAtPath(row, 'ts')) ?? parseNumber(getValueAtPath(answer, 'requestTime')),
       }));
     },
   };

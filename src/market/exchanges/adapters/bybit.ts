@@ -1,14 +1,14 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -16,7 +16,7 @@ import {
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
-const readRows = createResponseListReader(NAME, 'retCode', '0', 'retMsg');
+const readRows = createResponseRowsReader(NAME, 'retCode', '0', 'retMsg');
 
 export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeFetchers(fetchJson, HOSTS.bybit);
@@ -25,7 +25,7 @@ export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
     max: 1000,
 
     async ticker(symbol) {
-      const row = valueAtPath(
+      const row = getValueAtPath(
         await get.ticker('/v5/market/tickers', { category: 'spot', symbol }),
         'result',
         'list',
@@ -34,9 +34,9 @@ export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
       return createTicker(
         NAME,
         symbol,
-        valueAtPath(row, 'lastPrice'),
-        parseNumber(valueAtPath(row, 'prevPrice24h')),
-        valueAtPath(row, 'volume24h'),
+        getValueAtPath(row, 'lastPrice'),
+        parseNumber(getValueAtPath(row, 'prevPrice24h')),
+        getValueAtPath(row, 'volume24h'),
       );
     },
 
@@ -51,18 +51,16 @@ export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
         end: Math.ceil(to) - 1,
         limit: 1000,
       };
-      return parseCandles(
-        readRows(await get.candles('/v5/market/kline', query), 'result', 'list').map(readCandleFields),
-      );
+      return parseCandles(readRows(await get.candles('/v5/market/kline', query), 'result', 'list').map(readOhlcvRow));
     },
 
     async symbols() {
       const answer = await get.list('/v5/market/tickers', { category: 'spot' });
       return readRows(answer, 'result', 'list').map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parsePriceIfTraded(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
-        open: parseNumber(valueAtPath(row, 'prevPrice24h')),
-        at: parseNumber(valueAtPath(answer, 'time')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'lastPrice'), getValueAtPath(row, 'volume24h')),
+        open: parseNumber(getValueAtPath(row, 'prevPrice24h')),
+        at: parseNumber(getValueAtPath(answer, 'time')),
       }));
     },
   };

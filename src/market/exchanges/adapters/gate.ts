@@ -1,6 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
-import { getIntervalMs } from '../../bars/intervals';
+import { getValueAtPath } from '../../../foundation/type-guards';
+import { getFixedTimeframeLengthMs } from '../../bars/intervals';
 import {
   type ExchangeAdapter,
   type FetchJson,
@@ -21,8 +21,8 @@ const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h
 const back = 9990;
 
 function calculateOpen(row: unknown): number | null {
-  const last = parseNumber(valueAtPath(row, 'last'));
-  const change = parseNumber(valueAtPath(row, 'change_percentage'));
+  const last = parseNumber(getValueAtPath(row, 'last'));
+  const change = parseNumber(getValueAtPath(row, 'change_percentage'));
   return last === null || change === null || change <= -100 ? null : last / (1 + change / 100);
 }
 
@@ -34,13 +34,19 @@ export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
     back,
 
     async ticker(symbol) {
-      const row = valueAtPath(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
-      return createTicker(NAME, symbol, valueAtPath(row, 'last'), calculateOpen(row), valueAtPath(row, 'base_volume'));
+      const row = getValueAtPath(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
+      return createTicker(
+        NAME,
+        symbol,
+        getValueAtPath(row, 'last'),
+        calculateOpen(row),
+        getValueAtPath(row, 'base_volume'),
+      );
     },
 
     async klines(symbol, tf, from, to) {
       const code = getIntervalCode(NAME, iv, tf);
-      const oldest = Date.now() - back * (getIntervalMs(tf) ?? 0);
+      const oldest = Date.now() - back * (getFixedTimeframeLengthMs(tf) ?? 0);
       if (to <= oldest) return [];
       const query = {
         currency_pair: symbol,
@@ -51,20 +57,20 @@ export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
       const answer = requireList(NAME, await get.candles('/api/v4/spot/candlesticks', query));
       return parseCandles(
         answer.map((row) => [
-          parseSecondsAsMs(valueAtPath(row, 0)),
-          valueAtPath(row, 5),
-          valueAtPath(row, 3),
-          valueAtPath(row, 4),
-          valueAtPath(row, 2),
-          valueAtPath(row, 6),
+          parseSecondsAsMs(getValueAtPath(row, 0)),
+          getValueAtPath(row, 5),
+          getValueAtPath(row, 3),
+          getValueAtPath(row, 4),
+          getValueAtPath(row, 2),
+          getValueAtPath(row, 6),
         ]),
       );
     },
 
     async symbols() {
       return requireList(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
-        sym: parseText(valueAtPath(row, 'currency_pair')),
-        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
+        sym: parseText(getValueAtPath(row, 'currency_pair')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'last'), getValueAtPath(row, 'base_volume')),
         open: calculateOpen(row),
       }));
     },

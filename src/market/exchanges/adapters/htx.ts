@@ -1,11 +1,11 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
-import { getIntervalMs } from '../../bars/intervals';
+import { getValueAtPath } from '../../../foundation/type-guards';
+import { getFixedTimeframeLengthMs } from '../../bars/intervals';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
@@ -27,7 +27,7 @@ const iv = {
   '1W': '1week',
 };
 const max = 2000;
-const readRows = createResponseListReader(NAME, 'status', 'ok', 'err-msg');
+const readRows = createResponseRowsReader(NAME, 'status', 'ok', 'err-msg');
 
 export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeFetchers(fetchJson, HOSTS.htx);
@@ -37,29 +37,29 @@ export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     latestOnly: true,
 
     async ticker(symbol) {
-      const tick = valueAtPath(await get.ticker('/market/detail/merged', { symbol }), 'tick');
+      const tick = getValueAtPath(await get.ticker('/market/detail/merged', { symbol }), 'tick');
       return createTicker(
         NAME,
         symbol,
-        valueAtPath(tick, 'close'),
-        parseNumber(valueAtPath(tick, 'open')),
-        valueAtPath(tick, 'amount'),
+        getValueAtPath(tick, 'close'),
+        parseNumber(getValueAtPath(tick, 'open')),
+        getValueAtPath(tick, 'amount'),
       );
     },
 
     async klines(symbol, tf, from, to) {
       const period = getIntervalCode(NAME, iv, tf);
-      const age = Math.ceil((Date.now() - from) / (getIntervalMs(tf) ?? 1));
+      const age = Math.ceil((Date.now() - from) / (getFixedTimeframeLengthMs(tf) ?? 1));
       const size = Math.max(1, Math.min(max, age + 2));
       const answer = readRows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
       return parseCandles(
         answer.map((row) => [
-          parseSecondsAsMs(valueAtPath(row, 'id')),
-          valueAtPath(row, 'open'),
-          valueAtPath(row, 'high'),
-          valueAtPath(row, 'low'),
-          valueAtPath(row, 'close'),
-          valueAtPath(row, 'amount'),
+          parseSecondsAsMs(getValueAtPath(row, 'id')),
+          getValueAtPath(row, 'open'),
+          getValueAtPath(row, 'high'),
+          getValueAtPath(row, 'low'),
+          getValueAtPath(row, 'close'),
+          getValueAtPath(row, 'amount'),
         ]),
       ).filter(({ t }) => t >= from && t < to);
     },
@@ -67,10 +67,10 @@ export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     async symbols() {
       const answer = await get.list('/market/tickers');
       return readRows(answer, 'data').map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parsePriceIfTraded(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
-        open: parseNumber(valueAtPath(row, 'open')),
-        at: parseNumber(valueAtPath(answer, 'ts')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'close'), getValueAtPath(row, 'amount')),
+        open: parseNumber(getValueAtPath(row, 'open')),
+        at: parseNumber(getValueAtPath(answer, 'ts')),
       }));
     },
   };

@@ -1,10 +1,10 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
@@ -25,12 +25,12 @@ const iv = {
   '1D': '1day',
   '1W': '1week',
 };
-const readRows = createResponseListReader(NAME, 'code', '200000', 'msg');
+const readRows = createResponseRowsReader(NAME, 'code', '200000', 'msg');
 
 /** Calculates the price of 24 hours ago, because KuCoin reports only the last price and the change. */
 function calculateOpen(row: unknown): number | null {
-  const last = parseNumber(valueAtPath(row, 'last'));
-  const change = parseNumber(valueAtPath(row, 'changePrice'));
+  const last = parseNumber(getValueAtPath(row, 'last'));
+  const change = parseNumber(getValueAtPath(row, 'changePrice'));
   return last === null || change === null ? null : last - change;
 }
 
@@ -41,8 +41,8 @@ export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
     max: 1500,
 
     async ticker(symbol) {
-      const row = valueAtPath(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
-      return createTicker(NAME, symbol, valueAtPath(row, 'last'), calculateOpen(row), valueAtPath(row, 'vol'));
+      const row = getValueAtPath(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
+      return createTicker(NAME, symbol, getValueAtPath(row, 'last'), calculateOpen(row), getValueAtPath(row, 'vol'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -56,12 +56,12 @@ export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
       // KuCoin's rows have the close before the high and the low.
       return parseCandles(
         answer.map((row) => [
-          parseSecondsAsMs(valueAtPath(row, 0)),
-          valueAtPath(row, 1),
-          valueAtPath(row, 3),
-          valueAtPath(row, 4),
-          valueAtPath(row, 2),
-          valueAtPath(row, 5),
+          parseSecondsAsMs(getValueAtPath(row, 0)),
+          getValueAtPath(row, 1),
+          getValueAtPath(row, 3),
+          getValueAtPath(row, 4),
+          getValueAtPath(row, 2),
+          getValueAtPath(row, 5),
         ]),
       );
     },
@@ -69,10 +69,10 @@ export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
     async symbols() {
       const answer = await get.list('/api/v1/market/allTickers');
       return readRows(answer, 'data', 'ticker').map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'last'), getValueAtPath(row, 'vol')),
         open: calculateOpen(row),
-        at: parseNumber(valueAtPath(answer, 'data', 'time')),
+        at: parseNumber(getValueAtPath(answer, 'data', 'time')),
       }));
     },
   };

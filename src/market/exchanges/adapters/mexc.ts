@@ -1,5 +1,5 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
@@ -7,7 +7,7 @@ import {
   getIntervalCode,
   requireList,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -26,7 +26,7 @@ export function createMexcAdapter(fetchJson: FetchJson) {
 
     async price(symbol) {
       const answer = await get.price('/api/v3/ticker/price', { symbol });
-      return createTicker(NAME, symbol, valueAtPath(answer, 'price'), null).p;
+      return createTicker(NAME, symbol, getValueAtPath(answer, 'price'), null).p;
     },
 
     async ticker(symbol) {
@@ -35,12 +35,12 @@ export function createMexcAdapter(fetchJson: FetchJson) {
         ...createTicker(
           NAME,
           symbol,
-          valueAtPath(row, 'lastPrice'),
-          parseNumber(valueAtPath(row, 'openPrice')),
-          valueAtPath(row, 'volume'),
+          getValueAtPath(row, 'lastPrice'),
+          parseNumber(getValueAtPath(row, 'openPrice')),
+          getValueAtPath(row, 'volume'),
         ),
         // Despite its name, this field is a fraction.
-        ch24: parseNumber(valueAtPath(row, 'priceChangePercent')),
+        ch24: parseNumber(getValueAtPath(row, 'priceChangePercent')),
       };
     },
 
@@ -52,14 +52,14 @@ export function createMexcAdapter(fetchJson: FetchJson) {
         startTime: Math.floor(from),
         endTime: Math.floor(to),
       };
-      return parseCandles(requireList(NAME, (await get.candles('/api/v3/klines', query)) ?? []).map(readCandleFields));
+      return parseCandles(requireList(NAME, (await get.candles('/api/v3/klines', query)) ?? []).map(readOhlcvRow));
     },
 
     async symbols() {
       const rows = requireList(NAME, (await get.list('/api/v3/ticker/price')) ?? []);
       return rows.map((row) => ({
-        sym: parseText(valueAtPath(row, 'symbol')),
-        p: parseNumber(valueAtPath(row, 'price')),
+        sym: parseText(getValueAtPath(row, 'symbol')),
+        p: parseNumber(getValueAtPath(row, 'price')),
       }));
     },
   } satisfies ExchangeAdapter;

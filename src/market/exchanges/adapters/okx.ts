@@ -1,14 +1,14 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { valueAtPath } from '../../../foundation/type-guards';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
   parseCandles,
-  createResponseListReader,
+  createResponseRowsReader,
   getIntervalCode,
   parsePriceIfTraded,
   parseNumber,
-  readCandleFields,
+  readOhlcvRow,
   createExchangeFetchers,
   parseText,
   createTicker,
@@ -16,7 +16,7 @@ import {
 
 const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
-const readRows = createResponseListReader(NAME, 'code', '0', 'msg');
+const readRows = createResponseRowsReader(NAME, 'code', '0', 'msg');
 
 export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeFetchers(fetchJson, HOSTS.okx);
@@ -25,13 +25,13 @@ export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
     max: 100,
 
     async ticker(symbol) {
-      const row = valueAtPath(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
+      const row = getValueAtPath(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
       return createTicker(
         NAME,
         symbol,
-        valueAtPath(row, 'last'),
-        parseNumber(valueAtPath(row, 'open24h')),
-        valueAtPath(row, 'vol24h'),
+        getValueAtPath(row, 'last'),
+        parseNumber(getValueAtPath(row, 'open24h')),
+        getValueAtPath(row, 'vol24h'),
       );
     },
 
@@ -45,16 +45,16 @@ export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
         limit: 100,
       };
       return parseCandles(
-        readRows(await get.candles('/api/v5/market/history-candles', query), 'data').map(readCandleFields),
+        readRows(await get.candles('/api/v5/market/history-candles', query), 'data').map(readOhlcvRow),
       );
     },
 
     async symbols() {
       return readRows(await get.list('/api/v5/market/tickers', { instType: 'SPOT' }), 'data').map((row) => ({
-        sym: parseText(valueAtPath(row, 'instId')),
-        p: parsePriceIfTraded(valueAtPath(row, 'last'), valueAtPath(row, 'vol24h')),
-        open: parseNumber(valueAtPath(row, 'open24h')),
-        at: parseNumber(valueAtPath(row, 'ts')),
+        sym: parseText(getValueAtPath(row, 'instId')),
+        p: parsePriceIfTraded(getValueAtPath(row, 'last'), getValueAtPath(row, 'vol24h')),
+        open: parseNumber(getValueAtPath(row, 'open24h')),
+        at: parseNumber(getValueAtPath(row, 'ts')),
       }));
     },
   };

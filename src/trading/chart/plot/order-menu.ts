@@ -7,13 +7,13 @@ import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { moveFocusByKey } from '../../../foundation/ui/menus/menus';
+import { moveFocusByNavigationKey } from '../../../foundation/ui/menus/menus';
 import { isPositiveNumber } from '../../account/record';
 import { COLORS } from '../../account/texts';
 import type { Position, MaybePrice, BracketRole, Side } from '../../account/types';
 import type { ChartTradingService } from '../chart-trading-service';
 import { isInPlot, translateElement, getPriceAtY } from './coordinates';
-import { el, haptic, getTopInset, $$ } from '../../../foundation/ui/elements';
+import { el, haptic, getTopSafeAreaInset, $$ } from '../../../foundation/ui/elements';
 import { popDone, popSet, popGate } from '../../../foundation/ui/menus/popover';
 
 const EDGE = 8;
@@ -48,7 +48,7 @@ function renderMenuItem(label: string, color?: string): Markup {
   return html`<button type="button" class="vm-item" role="menuitem">${marker}${label}</button>`;
 }
 
-export class OrderMenu {
+export class NewOrderMenu {
   private openMenu: { element: HTMLElement; life: AbortController } | null = null;
   private plusButton: { el: HTMLElement; price: number } | null = null;
 
@@ -76,14 +76,14 @@ export class OrderMenu {
     );
     document.body.append(element);
     element.style.left = `${clamp(x, EDGE, innerWidth - EDGE - element.offsetWidth)}px`;
-    element.style.top = `${clamp(y, EDGE + getTopInset(), innerHeight - EDGE - element.offsetHeight)}px`;
+    element.style.top = `${clamp(y, EDGE + getTopSafeAreaInset(), innerHeight - EDGE - element.offsetHeight)}px`;
     element.focus({ preventScroll: true });
 
     this.openMenu = { element, life: new AbortController() };
     const buttons = $$('.vm-item', element);
     const closeOnOutsideClick = ({ target }: Event): void => void (element.contains(target as Node) || this.close());
     document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.openMenu.life.signal });
-    element.addEventListener('keydown', (event) => moveFocusByKey(event, buttons));
+    element.addEventListener('keydown', (event) => moveFocusByNavigationKey(event, buttons));
     buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(orderChoices[i], price, lineId)));
     popSet(element, null, () => this.close());
   }

@@ -1,5 +1,5 @@
 /** Shows the account's trades at their candles: a purchase below its price, a sale above it. */
-import { findIndexAtTime } from '../../../charts/model/points';
+import { findLastPointIndexUpTo } from '../../../charts/model/points';
 import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
@@ -51,7 +51,7 @@ export class TradeMarks {
     const marks = this.getFills()
       .slice(0, MAX_MARKS)
       .flatMap((fill) => {
-        const candleIndex = findIndexAtTime(candles, fill.at);
+        const candleIndex = findLastPointIndexUpTo(candles, fill.at);
         const [x, y] = [Math.round(layout.X(candleIndex)), Math.round(layout.Y(fill.price))];
         const isVisible =
           candleIndex >= 0 && isInPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
@@ -66,9 +66,9 @@ export class TradeMarks {
     this.closePopup();
     const { chart } = this.tradingService.widget;
     const candles = chart.points();
-    const candleIndex = findIndexAtTime(candles, clickedFill.at);
+    const candleIndex = findLastPointIndexUpTo(candles, clickedFill.at);
     const start = candles[candleIndex]?.t;
-    const fills = this.getFills().filter(({ at }) => findIndexAtTime(candles, at) === candleIndex);
+    const fills = this.getFills().filter(({ at }) => findLastPointIndexUpTo(candles, at) === candleIndex);
     if (start === undefined || fills.length === 0) return;
     const element = el(
       renderTradesInCandle(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.tradingService.fmt),

@@ -4,7 +4,7 @@ import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
-import { convertQuantityToUnit, type AmountUnit, getDefaultAmount } from '../../account/amounts';
+import { convertQuantityToUnit, type QuantityOrMarginUnit, getDefaultAmount } from '../../account/amounts';
 import { isPositiveNumber } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePicker } from '../plot/price-picker';
@@ -23,7 +23,7 @@ import { renew } from '../../../foundation/ui/reconcile-html';
  * of the candles.
  */
 const MIN_CHART_FOR_FULL_WINDOW = { w: 520, h: 300, area: 300_000 };
-const NEXT_UNIT: Readonly<Record<AmountUnit, AmountUnit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
+const NEXT_UNIT: Readonly<Record<QuantityOrMarginUnit, QuantityOrMarginUnit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
 const STOPPED_EVENTS = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
 
 function isOnHeader({ target }: Event): boolean {
@@ -197,7 +197,7 @@ export class TradeWindow {
     tradingService.show();
   }
 
-  private setUnit(unit: AmountUnit): void {
+  private setUnit(unit: QuantityOrMarginUnit): void {
     this.tradingService.state.unit = unit;
     saveTradeWindowState({ unit });
     this.draw();

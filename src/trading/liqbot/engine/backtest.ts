@@ -1,7 +1,13 @@
 /** Tests the liquidation bot on past candles. */
 import type { Candle } from '../../../market/types';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
-import { findEntries, getLiquidationPrice, createPriceArrays, type RoundTrip, simulateRoundTrips } from './round-trips';
+import {
+  findSignalEntries,
+  getLiquidationPrice,
+  createPriceArrays,
+  type RoundTrip,
+  simulateNonOverlappingRoundTrips,
+} from './round-trips';
 import type { LiquidationBotSettings, CandleLiquidations, BacktestStats, BacktestResult, BacktestTrade } from './types';
 
 /** In dollars. No more positions are opened when the balance falls to this amount. */
@@ -77,9 +83,9 @@ export function backtest(
   const timeOf = (index: number): number => candles[index]?.t ?? 0;
   const trades: BacktestTrade[] = [];
   const equity: BacktestResult['equity'] = [[timeOf(0), terms.deposit]];
-  const roundTrips = simulateRoundTrips(
+  const roundTrips = simulateNonOverlappingRoundTrips(
     createPriceArrays(candles),
-    findEntries(candles.length, liquidations, settings),
+    findSignalEntries(candles.length, liquidations, settings),
     terms,
   );
   const figures = calculateBacktestStats(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {

@@ -6,12 +6,12 @@ import { backtest, calculateBacktestStats } from './backtest';
 import { type FixedSettings, grid, RISK, parseRiskLevel } from './strategies';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import {
-  findEntries,
+  findSignalEntries,
   type SignalEntry,
   createPriceArrays,
   isStopBeforeLiquidation,
   type RoundTrip,
-  simulateRoundTrips,
+  simulateNonOverlappingRoundTrips,
 } from './round-trips';
 import type { CandleLiquidations, LiquidationStrategy, BacktestStats, BacktestResult } from './types';
 
@@ -78,8 +78,8 @@ function* testStrategies(
   for (const { rule, members } of groupByTrades(strategies, fixedSettings)) {
     let trips: RoundTrip[] | null = null;
     for (const { strategy, terms } of members) {
-      if (signals.rule !== rule) signals = { rule, entries: findEntries(candles.length, liquidations, strategy) };
-      trips ??= simulateRoundTrips(prices, signals.entries, terms);
+      if (signals.rule !== rule) signals = { rule, entries: findSignalEntries(candles.length, liquidations, strategy) };
+      trips ??= simulateNonOverlappingRoundTrips(prices, signals.entries, terms);
       tested.set(strategy, calculateBacktestStats(trips, terms));
       yield [tested.size, strategies.length];
     }

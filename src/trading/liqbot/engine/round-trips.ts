@@ -51,7 +51,7 @@ export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boole
   return stop > 0 && stop <= 1 / leverage - MMR + 1e-12;
 }
 
-export function findEntries(
+export function findSignalEntries(
   candleCount: number,
   liquidations: readonly CandleLiquidations[],
   rule: Partial<SignalRule>,
@@ -104,7 +104,7 @@ function simulateRoundTrip(
 }
 
 /** Simulates the positions one after another. Signals that come while a position is open are skipped. */
-export function simulateRoundTrips(
+export function simulateNonOverlappingRoundTrips(
   prices: PriceArrays,
   entries: readonly SignalEntry[],
   terms: TradingTerms,

@@ -1,5 +1,5 @@
 /** Draws the trades of a test over the chart: a line from each entry to its exit. */
-import { findIndexAtTime } from '../../../charts/model/points';
+import { findLastPointIndexUpTo } from '../../../charts/model/points';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { ShownBacktestResult } from '../bot';
@@ -18,7 +18,7 @@ export function renderBacktestTradesOnChart(
   const { padL, padT, plotW, plotH } = layout;
   const points = chart.points();
   const tradeShapes = result.trades.map((trade) => {
-    const [i0, i1] = [findIndexAtTime(points, trade.t0), findIndexAtTime(points, trade.t1)];
+    const [i0, i1] = [findLastPointIndexUpTo(points, trade.t0), findLastPointIndexUpTo(points, trade.t1)];
     if (i0 < 0 || layout.X(i1) < padL - MARGIN || layout.X(i0) > padL + plotW + MARGIN) return null;
     const from = [layout.X(i0), layout.Y(trade.entry)].map(Math.round).join(' ');
     const [x, y] = [Math.round(layout.X(i1)), Math.round(layout.Y(trade.exit))];

@@ -15,8 +15,8 @@ import {
   renderLabeledNumberInput,
   formatBotSettingForInput,
 } from '../../bot-forms/fields';
-import { parseAmount } from '../../bot-forms/parse-settings';
-import type { LiquidationBot } from '../bot';
+import { parseNonNegativeNumberOrNaN } from '../../bot-forms/parse-settings';
+import type { LiquidationBotController } from '../bot';
 import { RISK } from '../engine/strategies';
 import type { LiquidationBotSettings, LiquidationBotMode } from '../engine/types';
 import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../bot-settings';
@@ -53,7 +53,7 @@ const HISTORY_CHOICES = [
 ] as const;
 
 /** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
-export function updateLiquidationBotSetting(
+export function setLiquidationBotSettingIfValid(
   { name, value }: HTMLInputElement | HTMLSelectElement,
   settings: LiquidationBotSettings,
 ): boolean {
@@ -63,7 +63,7 @@ export function updateLiquidationBotSetting(
   }
   const key = NUMERIC_SETTINGS.find((one) => one === name);
   const isEmptyAllowed = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = isEmptyAllowed ? 0 : parseAmount(parseNum(value));
+  const amount = isEmptyAllowed ? 0 : parseNonNegativeNumberOrNaN(parseNum(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
   settings[key] = amount;
   return true;
@@ -73,7 +73,7 @@ function renderActionButton(action: string, label: string, cls: string, disabled
   return html`<button type="button" class="btn ${cls}" data-lb="${action}" ${disabled && html`disabled`}>${label}</button>`;
 }
 
-function renderOptimizationResult({ picked }: LiquidationBot): MarkupPart {
+function renderOptimizationResult({ picked }: LiquidationBotController): MarkupPart {
   if (!picked) return null;
   const { risk, tried, fits, stats } = picked;
   const values = {
@@ -92,7 +92,7 @@ function renderOptimizationResult({ picked }: LiquidationBot): MarkupPart {
   return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${noneFitsNote}</span>`}</p>`;
 }
 
-function renderOptimization(bot: LiquidationBot, { risk }: LiquidationBotSettings): Markup {
+function renderOptimization(bot: LiquidationBotController, { risk }: LiquidationBotSettings): Markup {
   const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
   const limit = T('Макс. просадка уровня — {d}', { d: pct(RISK[risk].maxDd, 0, false) });
   const start = renderActionButton('auto', T('Подобрать'), 'sm', bot.busy !== '');
@@ -135,7 +135,7 @@ function renderPeriod({ days, from, to }: LiquidationBotSettings): Markup {
   ]);
 }
 
-function renderActions({ sim, live, busy, res }: LiquidationBot, mode: LiquidationBotMode): Markup {
+function renderActions({ sim, live, busy, res }: LiquidationBotController, mode: LiquidationBotMode): Markup {
   const isBusy = busy !== '';
   const stop = (action: string): Markup => renderActionButton(action, T('Остановить бота'), 'danger');
   const main = {
@@ -151,7 +151,7 @@ export function renderBotStatus(text: string, hasNoData = false): Markup {
   return html`<p class="lb-status" role="status"><i class="dot ${hasNoData ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
-function renderStatus({ busy, err, live, sim, log }: LiquidationBot): Markup {
+function renderStatus({ busy, err, live, sim, log }: LiquidationBotController): Markup {
   const lines = log
     .slice(0, SHOWN_LOG_ENTRIES)
     .map(({ at, text }) => html`<li><time class="num">${fmtTime(at, false)}</time><span>${text}</span></li>`);
@@ -165,7 +165,7 @@ function renderStatus({ busy, err, live, sim, log }: LiquidationBot): Markup {
   return html`<div class="lb-state">${parts}</div>`;
 }
 
-export function renderBotForm(bot: LiquidationBot): Markup {
+export function renderBotForm(bot: LiquidationBotController): Markup {
   const cfg = settings();
   const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
   const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));

@@ -11,12 +11,12 @@ import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import { updateFormKeepingEditedField } from '../../bot-forms/fields';
-import { LiquidationBot } from '../bot';
+import { LiquidationBotController } from '../bot';
 import type { LiquidationBotSettings } from '../engine/types';
 import { coinOf } from '../bot-history';
 import { settings } from '../bot-settings';
 import { openBotTradesSheet } from './all-trades';
-import { renderBotForm, updateLiquidationBotSetting, renderBotStatus } from './form';
+import { renderBotForm, setLiquidationBotSettingIfValid, renderBotStatus } from './form';
 import { renderBacktestTradesOnChart } from './backtest-trades';
 import { BotPanelPlacement } from './panel-placement';
 import './panel.css';
@@ -41,7 +41,7 @@ function shouldUseSheet({ host }: AssetChart): boolean {
 const RESULT_SELECTOR = '.lb-result .mk-cells';
 
 export class LiquidationBotPanel {
-  readonly bot: LiquidationBot;
+  readonly bot: LiquidationBotController;
   private min = false;
   private sheet: Sheet | null = null;
   private readonly placement: BotPanelPlacement | null = null;
@@ -60,7 +60,7 @@ export class LiquidationBotPanel {
     const { chart, host } = widget;
     this.usesSheet = shouldUseSheet(widget);
     this.element = el(html`<div class="lb-panel ${!this.usesSheet && 'lb-box'}"></div>`);
-    this.bot = new LiquidationBot(widget, () => this.draw());
+    this.bot = new LiquidationBotController(widget, () => this.draw());
     chart.el.append(this.tradeLayer);
     (chart.frameHooks ??= []).push(this.drawBacktestTrades);
     bindClickHandlers(this.element, this.createClickHandlers());
@@ -117,7 +117,7 @@ export class LiquidationBotPanel {
 
   private onChange(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
-    if (updateLiquidationBotSetting(field, settings())) this.saveEditedSettings();
+    if (setLiquidationBotSettingIfValid(field, settings())) this.saveEditedSettings();
     this.draw(field);
   }
 

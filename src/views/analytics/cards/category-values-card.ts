@@ -26,12 +26,12 @@ import {
   renderPeriodDropdown,
   renderTimeframeButtons,
 } from '../parts/controls';
-import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
+import { getAssetColor, formatAssetTickerAndName, openCardFilter } from '../parts/filter-sheet';
 import {
   renderPeriodChangeRow,
   createAmountFormatter,
   renderScrollList,
-  renderEmptyNote,
+  renderNoDataMessage,
 } from '../parts/figure-markup';
 import {
   createCardChart,
@@ -94,7 +94,7 @@ const ASSET_MODE: LineMode = {
     const asset = engine.asset(id);
     return {
       name: asset?.ticker ?? id,
-      label: asset ? getAssetLabel(asset) : id,
+      label: asset ? formatAssetTickerAndName(asset) : id,
       color: getAssetColor(asset),
       width: 1.4,
     };
@@ -211,7 +211,7 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
     ] as const;
     const modeBar = categoriesOn() && seg(modes, mode === ASSET_MODE ? 'assets' : 'cats', 'choice');
     const content = isNothingSelected
-      ? renderEmptyNote('Ничего не выбрано — откройте фильтр.')
+      ? renderNoDataMessage('Ничего не выбрано — откройте фильтр.')
       : html`${PLOT_PLACEHOLDER}${renderPeriodChanges(lines, cardContext)}`;
     setInnerHtml(
       cardContext.body,

@@ -3,7 +3,7 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { reduceToLastValuePerBucket, createDayPoint, getChangeInPeriod } from '../figures/buckets';
-import { getBuyingExchangeRate, getSellingExchangeRate } from '../figures/rates';
+import { getDollarBuyingRate, getDollarSellingRate } from '../figures/rates';
 import type { AnalyticsCard } from '../parts/card';
 import { getCardTimeframe, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
 import {
@@ -23,8 +23,8 @@ import { haptic } from '../../../foundation/ui/elements';
 import { seg } from '../../../foundation/ui/choices';
 
 const RATE_SIDES = [
-  { phrase: 'Продажа', color: '#22C97A', rateOf: getSellingExchangeRate },
-  { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingExchangeRate },
+  { phrase: 'Продажа', color: '#22C97A', rateOf: getDollarSellingRate },
+  { phrase: 'Покупка', color: '#F7931A', rateOf: getDollarBuyingRate },
 ] as const;
 
 /**

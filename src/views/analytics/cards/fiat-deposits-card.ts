@@ -2,15 +2,15 @@
 import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../../foundation/text/markup';
-import { calculateExchangeRateGains } from '../figures/rates';
+import { calculateCumulativeExchangeRateGains } from '../figures/rates';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
 import { bindSettingButtons, renderCardControls } from '../parts/controls';
 import {
-  renderFigureGrid,
+  renderCaptionedValueGrid,
   createExchangeRateFormatter,
   renderScrollList,
-  renderEmptyNote,
+  renderNoDataMessage,
   renderCardRow,
   getSignColorClass,
   renderNumberColoredBySign,
@@ -55,7 +55,7 @@ function renderTotals(deposits: FiatDeposits): Markup {
   const { cur: currency, fx } = deposits;
   const total = formatGain(deposits.total, deposits);
   const share = fx > 0 && deposits.pct !== null && ` · ${pct(deposits.pct, 1)}`;
-  return renderFigureGrid([
+  return renderCaptionedValueGrid([
     [T('Внесено'), formatWholeAmount(deposits.rub, currency)],
     [T('Получено'), formatMoney(deposits.usd0, 'USD')],
     [T('Средний курс покупки'), createExchangeRateFormatter(currency)(deposits.avgRate)],
@@ -104,10 +104,10 @@ export const fiatDepositsCard: AnalyticsCard = {
     const currency = findValidChoice(offered, getAnalyticsSetting('anDepCur')) ?? offered[0] ?? 'RUB';
     const deposits = rubDeposits(currency);
     if (deposits.n === 0) {
-      setInnerHtml(cardContext.body, renderEmptyNote('Пополнений в рублях пока нет.'));
+      setInnerHtml(cardContext.body, renderNoDataMessage('Пополнений в рублях пока нет.'));
       return {};
     }
-    const points = calculateExchangeRateGains(cardContext.dayViews, deposits.rows, currency, deposits.fx);
+    const points = calculateCumulativeExchangeRateGains(cardContext.dayViews, deposits.rows, currency, deposits.fx);
     const hasChart = points.length > 1;
     const currencyButtons = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
     const rows = deposits.rows.slice(0, MAX_LISTED_DEPOSITS).map((deposit) => renderDepositRow(deposit, deposits));

@@ -3,7 +3,7 @@ import type { ChartLineSeries } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/theme-colours';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
-import { createGrowthChartLine, comparePortfolioWithBitcoin } from '../figures/growth';
+import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from '../figures/growth';
 import { chooseDistinctColor } from '../figures/distinct-color';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { renderCardControls, renderPeriodButtons } from '../parts/controls';
@@ -40,7 +40,7 @@ export const growthCard: AnalyticsCard = {
   help: HELP,
   build(cardContext) {
     const { dayViews, currency, period } = cardContext;
-    const rows = comparePortfolioWithBitcoin(
+    const rows = listDailyGrowthAndBitcoinPrices(
       dayViews,
       currency,
       getBitcoinClosingPrices(dayViews[0]?.d, cardContext.rebuild),
@@ -49,13 +49,13 @@ export const growthCard: AnalyticsCard = {
       name: T('Портфель'),
       color: getPortfolioColor(),
       area: true,
-      points: createGrowthChartLine(rows, 'index', period.from),
+      points: createRebasedGrowthLine(rows, 'index', period.from),
     };
     const bitcoinLine = {
       name: 'Bitcoin',
       color: BITCOIN_COLOR,
       width: 1.6,
-      points: createGrowthChartLine(rows, 'btc', period.from),
+      points: createRebasedGrowthLine(rows, 'btc', period.from),
     };
     const series: ChartLineSeries[] = currency === 'BTC' ? [portfolioLine] : [portfolioLine, bitcoinLine];
 

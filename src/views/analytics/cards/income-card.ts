@@ -8,8 +8,8 @@ import { formatBucket, isDayInPeriod } from '../figures/buckets';
 import {
   calculateTimeWeightedReturn,
   getPartialBucketRange,
-  type IncomeBucket,
-  calculateIncomeByBucket,
+  type PnlBucket,
+  calculatePnlByBucket,
 } from '../figures/income';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, findValidChoice, getAnalyticsSetting, ANALYTICS_TIMEFRAMES } from '../parts/card-settings';
@@ -57,12 +57,12 @@ export const incomeCard: AnalyticsCard = {
     const currency = getCardCurrency(cardContext.id);
     const formatAmount = createAmountFormatter(currency);
     const views = cardContext.dayViews.filter(({ d }) => isDayInPeriod(period, d));
-    const buckets = calculateIncomeByBucket(views, timeframe, currency);
+    const buckets = calculatePnlByBucket(views, timeframe, currency);
     const periodStats = engine.stats(period.from, period.to, cardContext.live, currency);
-    const getBucketReturn = (bucket: IncomeBucket): number =>
+    const getBucketReturn = (bucket: PnlBucket): number =>
       engine.mwr(bucket.views, currency).mwr ?? calculateTimeWeightedReturn(bucket, currency);
 
-    const renderBucketRow = (bucket: IncomeBucket): Markup => {
+    const renderBucketRow = (bucket: PnlBucket): Markup => {
       const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => fmtDate(day, 'num'));
       const title = html`<span>${formatBucket(bucket.b, timeframe)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
       return renderCardRow(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));

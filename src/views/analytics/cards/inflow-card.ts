@@ -6,8 +6,8 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
-import { type InflowConversion, type InflowBucket, sumInflowByBucket } from '../figures/inflow';
-import { openInflowBreakdown, paginate } from '../inflow/breakdown';
+import { type InflowConversion, type InflowBucket, sumDepositsAndWithdrawalsByBucket } from '../figures/inflow';
+import { openInflowItemList, paginate } from '../inflow/breakdown';
 import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
 import {
@@ -17,10 +17,10 @@ import {
   renderTimeframeButtons,
 } from '../parts/controls';
 import {
-  renderFigureGrid,
+  renderCaptionedValueGrid,
   createAmountFormatter,
-  type AmountFormatter,
-  renderEmptyNote,
+  type FigureFormatter,
+  renderNoDataMessage,
   renderCardRowContent,
   renderNumberColoredBySign,
 } from '../parts/figure-markup';
@@ -47,7 +47,7 @@ let requestedPage = 0;
 function renderBucketRow(
   { b, inn, out }: InflowBucket,
   timeframe: AnalyticsTimeframe,
-  formatAmount: AmountFormatter,
+  formatAmount: FigureFormatter,
 ): Markup {
   const parts = html`${inn > 0 && renderNumberColoredBySign(formatAmount(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderNumberColoredBySign(formatAmount(out))}`;
   const net = html`<b>${renderNumberColoredBySign(formatAmount(inn + out, true))}</b>`;
@@ -57,9 +57,9 @@ function renderBucketRow(
 function renderBucketList(
   buckets: readonly InflowBucket[],
   timeframe: AnalyticsTimeframe,
-  formatAmount: AmountFormatter,
+  formatAmount: FigureFormatter,
 ): Markup {
-  if (buckets.length === 0) return renderEmptyNote('За период денег извне не поступало.');
+  if (buckets.length === 0) return renderNoDataMessage('За период денег извне не поступало.');
   const { page, pages, shown: visibleBuckets } = paginate(buckets.toReversed(), requestedPage, ROWS_PER_PAGE);
   const rows = visibleBuckets.map((bucket) => renderBucketRow(bucket, timeframe, formatAmount));
   return html`<div class="rows an-list">${rows}</div>${pagerHtml(page, pages, buckets.length, ROWS_PER_PAGE)}`;
@@ -75,11 +75,11 @@ export const inflowCard: AnalyticsCard = {
     const currency = getCardCurrency(cardContext.id);
     const formatAmount = createAmountFormatter(currency);
     const conversion: InflowConversion = { all: dayViews, cur: currency, convert: conv, ratesThen: dayView };
-    const buckets = sumInflowByBucket(conversion, engine.flowItems(null, null), period, timeframe);
+    const buckets = sumDepositsAndWithdrawalsByBucket(conversion, engine.flowItems(null, null), period, timeframe);
     const deposited = sum(buckets, ({ inn }) => inn);
     const withdrawn = sum(buckets, ({ out }) => out);
 
-    const totals = renderFigureGrid([
+    const totals = renderCaptionedValueGrid([
       [T('Пришло'), html`<span class="pos">+${formatAmount(deposited)}</span>`],
       [T('Выведено'), renderNumberColoredBySign(formatAmount(withdrawn))],
     ]);
@@ -93,7 +93,7 @@ export const inflowCard: AnalyticsCard = {
     setInnerHtml(cardContext.body, html`${controls}${SHORT_PLOT_PLACEHOLDER}${totalsAndList}`);
     bindSettingButtons(cardContext, 'inflowTf', () => (requestedPage = 0));
     bindButtonClicks(cardContext.body, cardContext.signal, {
-      bucket: (bucket) => openInflowBreakdown(bucket, { ...conversion, timeframe, period, onChange: rebuild }),
+      bucket: (bucket) => openInflowItemList(bucket, { ...conversion, timeframe, period, onChange: rebuild }),
       page(index) {
         requestedPage = Number(index);
         rebuild();

@@ -1,18 +1,18 @@
 /** A table of ten key figures of a period, such as its return and its largest drawdown. */
 import { retInfoBtn, retOf } from '../../../app/kit/period-return';
-import { explainOperationsBeforeValuation } from '../../../app/kit/valuation-start';
+import { explainOperationsBeforeFirstValuedDay } from '../../../app/kit/valuation-start';
 import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
 import { getCardCurrency, getCardPeriod } from '../parts/card-settings';
-import { renderCurrencySwitchButton, renderCardControls, renderPeriodButtons } from '../parts/controls';
+import { renderNextCurrencyButton, renderCardControls, renderPeriodButtons } from '../parts/controls';
 import {
-  renderFigureGrid,
+  renderCaptionedValueGrid,
   createAmountFormatter,
-  type AmountFormatter,
-  renderEmptyNote,
+  type FigureFormatter,
+  renderNoDataMessage,
   renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { renew } from '../../../foundation/ui/reconcile-html';
@@ -39,14 +39,14 @@ function renderDayResult({ d, ret }: DayResult): Markup {
   return html`${renderNumberColoredBySign(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
 }
 
-function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): Markup {
+function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): Markup {
   const averageCapital = formatAmount(periodStats.base);
-  return renderFigureGrid([
+  return renderCaptionedValueGrid([
     [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderNumberColoredBySign(pct(retOf(periodStats)))],
     [T('Доходность (TWR)'), renderNumberColoredBySign(pct(periodStats.twr))],
     [T('Доход за период'), renderNumberColoredBySign(formatAmount(periodStats.pnl, true))],
     [T('Пополнения − выводы'), formatAmount(periodStats.flows, true)],
-    [T('Средний капитал'), engine.curList().length > 1 ? renderCurrencySwitchButton(averageCapital) : averageCapital],
+    [T('Средний капитал'), engine.curList().length > 1 ? renderNextCurrencyButton(averageCapital) : averageCapital],
     [T('Макс. просадка'), renderNumberColoredBySign(pct(periodStats.maxDd))],
     [T('Лучший день'), renderDayResult(periodStats.best)],
     [T('Худший день'), renderDayResult(periodStats.worst)],
@@ -60,7 +60,7 @@ function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): M
  * couldn't leave this currency otherwise.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
-  return html`${renderEmptyNote('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderCurrencySwitchButton(currency)}</p>`}`;
+  return html`${renderNoDataMessage('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderNextCurrencyButton(currency)}</p>`}`;
 }
 
 export const periodSummaryCard: AnalyticsCard = {
@@ -76,7 +76,7 @@ export const periodSummaryCard: AnalyticsCard = {
       const content = periodStats
         ? renderStats(periodStats, createAmountFormatter(currency))
         : renderNoData(currency, getStatsIn('USD'));
-      const startNote = explainOperationsBeforeValuation(period.from);
+      const startNote = explainOperationsBeforeFirstValuedDay(period.from);
       renew(
         cardContext.body,
         html`${renderCardControls(renderPeriodButtons(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,

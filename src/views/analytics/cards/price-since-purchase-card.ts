@@ -8,8 +8,8 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { AnalyticsCard, AnalyticsData } from '../parts/card';
 import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
-import { getAssetColor, getAssetLabel, openCardFilter } from '../parts/filter-sheet';
-import { renderEmptyNote, renderNumberColoredBySign } from '../parts/figure-markup';
+import { getAssetColor, formatAssetTickerAndName, openCardFilter } from '../parts/filter-sheet';
+import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
 import './price-since-purchase-card.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { pct, priceDec } from '../../../foundation/text/numbers';
@@ -61,7 +61,7 @@ function renderPriceChanges(data: AnalyticsData): Markup {
   const maxChange = Math.max(0.0001, ...rows.map(({ ch: change }) => Math.abs(change)));
   const list = html`<div class="an-moves" style="--n:${rows.length}">${rows.map((change) => renderPriceChangeRow(change, maxChange))}</div>`;
   return html`<p class="hint">${T('С покупки: цена сейчас к средней цене покупки')}</p>
-    ${rows.length > 0 ? list : renderEmptyNote('В портфеле нет активов с ценой покупки')}`;
+    ${rows.length > 0 ? list : renderNoDataMessage('В портфеле нет активов с ценой покупки')}`;
 }
 
 function openAssetFilter(_: AnalyticsData, rebuild: () => void): void {
@@ -77,7 +77,13 @@ function openAssetFilter(_: AnalyticsData, rebuild: () => void): void {
       ['Снять всё', []],
     ],
     sections: [
-      { ticks: assets.map((asset) => ({ key: asset.id, label: getAssetLabel(asset), color: getAssetColor(asset) })) },
+      {
+        ticks: assets.map((asset) => ({
+          key: asset.id,
+          label: formatAssetTickerAndName(asset),
+          color: getAssetColor(asset),
+        })),
+      },
     ],
     emptyText: 'Нет активов с котировкой',
     selected: activeIds.filter((id) => !hidden.includes(id)),

@@ -6,12 +6,12 @@ import { allViews, rangeViews } from '../../../diary/days/find-views';
 import { stats } from '../../../diary/figures/returns';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
-import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
-import { convertAtDayRate } from '../../../diary/rates/day-in-currency';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../../diary/rates/market-snapshot';
+import { convertDollarsAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { DayView, OperationType } from '../../../diary/types';
 import type { AnalyticsTimeframe } from './buckets';
-import { calculateTimeWeightedReturn, calculateIncomeByBucket } from './income';
-import { getInflowDayRange, sumInflowByBucket, listInflows } from './inflow';
+import { calculateTimeWeightedReturn, calculatePnlByBucket } from './income';
+import { getInflowDaysCountedInBucket, sumDepositsAndWithdrawalsByBucket, listInflowItems } from './inflow';
 import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
@@ -48,7 +48,7 @@ const situation = record({
   });
   doc.settings.curList = ['USD', 'RUB', 'BTC'];
   const book = computeDiaryOn(doc, TODAY);
-  const live = createLiveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
   const edits = {
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
@@ -64,7 +64,7 @@ describe('in any history', () => {
   it("the buckets' income and returns make up the period's", () => {
     assert(
       property(situation, ({ book, live, period: { from, to }, tf: timeframe, cur: currency }) => {
-        const buckets = calculateIncomeByBucket(rangeViews(book, from, to, live), timeframe, currency);
+        const buckets = calculatePnlByBucket(rangeViews(book, from, to, live), timeframe, currency);
         const summary = stats(book, from, to, live, currency);
         const grown = buckets.reduce((all, bucket) => all * (1 + calculateTimeWeightedReturn(bucket, currency)), 1);
         expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
@@ -83,9 +83,14 @@ describe('in any history', () => {
         const counting = {
           all,
           cur: currency,
-          convert: (usd: number, view?: DayView) => (view ? convertAtDayRate(view, usd, currency) : null),
+          convert: (usd: number, view?: DayView) => (view ? convertDollarsAtDayRate(view, usd, currency) : null),
         };
-        const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, timeframe);
+        const buckets = sumDepositsAndWithdrawalsByBucket(
+          counting,
+          flowItems(book, null, null),
+          { ...period, from },
+          timeframe,
+        );
         expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, currency)?.flows ?? 0));
       }),
       RUNS,
@@ -99,9 +104,14 @@ describe('in any history', () => {
         const items = flowItems(book, null, null);
         const listed = (from: string | null, to: string | null): number =>
           sum(flowItems(book, from, to), ({ flow }) => flow);
-        expect(sum(listInflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
-        for (const bucket of sumInflowByBucket({ all, cur: 'USD', convert: (usd) => usd }, items, period, timeframe)) {
-          const { from, to } = getInflowDayRange(all, bucket.b, timeframe, period);
+        expect(sum(listInflowItems(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
+        for (const bucket of sumDepositsAndWithdrawalsByBucket(
+          { all, cur: 'USD', convert: (usd) => usd },
+          items,
+          period,
+          timeframe,
+        )) {
+          const { from, to } = getInflowDaysCountedInBucket(all, bucket.b, timeframe, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }
       }),

@@ -16,7 +16,7 @@ export interface GrowthRow {
   btc: number | null;
 }
 
-export function comparePortfolioWithBitcoin(
+export function listDailyGrowthAndBitcoinPrices(
   dayViews: readonly DayView[],
   currency: string,
   bitcoinClosingPrices: ReadonlyMap<Day, number>,
@@ -50,7 +50,7 @@ export function comparePortfolioWithBitcoin(
  * that this day's own return is included. If bitcoin has no price on the day before, its growth is measured from its
  * first known price. The line also covers earlier days.
  */
-export function createGrowthChartLine(
+export function createRebasedGrowthLine(
   rows: readonly GrowthRow[],
   column: 'index' | 'btc',
   growthStartDay: Day | null,

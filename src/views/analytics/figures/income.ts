@@ -1,11 +1,11 @@
 /** The portfolio's income in each day, week, month, quarter or year. */
 import type { DatePeriod } from '../../../app/kit/periods';
-import { getIncomeInCurrency, retIn } from '../../../diary/rates/day-in-currency';
+import { getPnlInCurrency, retIn } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
 
-export interface IncomeBucket {
+export interface PnlBucket {
   /** The first day of the bucket. */
   b: Day;
   pnl: number;
@@ -13,14 +13,14 @@ export interface IncomeBucket {
   views: readonly DayView[];
 }
 
-export function calculateIncomeByBucket(
+export function calculatePnlByBucket(
   views: readonly DayView[],
   timeframe: AnalyticsTimeframe,
   currency: string,
-): IncomeBucket[] {
+): PnlBucket[] {
   return groupByTimeframe(views, timeframe).map(({ b, items }) => ({
     b,
-    pnl: sum(items, (view) => getIncomeInCurrency(view, currency)),
+    pnl: sum(items, (view) => getPnlInCurrency(view, currency)),
     views: items,
   }));
 }
@@ -29,7 +29,7 @@ export function calculateIncomeByBucket(
  * Multiplies the daily returns of a bucket and returns the result as a fraction. It is shown where the return on
  * invested capital can't be calculated, because no capital was invested.
  */
-export function calculateTimeWeightedReturn({ views }: IncomeBucket, currency: string): number {
+export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: string): number {
   return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
 }
 
@@ -37,7 +37,7 @@ export function calculateTimeWeightedReturn({ views }: IncomeBucket, currency: s
  * Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in the period.
  */
 export function getPartialBucketRange(
-  { b, views }: IncomeBucket,
+  { b, views }: PnlBucket,
   timeframe: AnalyticsTimeframe,
   { from, to }: DatePeriod,
 ): [Day, Day] | null {

@@ -3,20 +3,20 @@ import type { ComputedDiary } from '../../../diary/document/computed-diary';
 import { createLiveView } from '../../../diary/days/live-view';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
-import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
+import { NO_BITCOIN_AND_USDC_PRICES } from '../../../diary/rates/market-snapshot';
 import { getExchangeRatesOnDay } from '../../../diary/rates/rates-on-day';
-import { convertAtDayRate } from '../../../diary/rates/day-in-currency';
+import { convertDollarsAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { OperationType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
-import { type InflowConversion, sumInflowByBucket } from './inflow';
+import { type InflowConversion, sumDepositsAndWithdrawalsByBucket } from './inflow';
 
 const TODAY = '2024-03-07';
 const EVER = { from: null, to: null };
 
 const countingOf = (book: ComputedDiary, currency: string): InflowConversion => ({
-  all: [...book.views, createLiveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
+  all: [...book.views, createLiveView(book, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)],
   cur: currency,
-  convert: (usd, view, code) => (view ? convertAtDayRate(view, usd, code) : null),
+  convert: (usd, view, code) => (view ? convertDollarsAtDayRate(view, usd, code) : null),
 });
 
 it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also those from before %j', (days) => {
@@ -26,7 +26,7 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also t
   doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
   const book = computeDiaryOn(doc, TODAY);
-  const months = sumInflowByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
+  const months = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
   expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
 });
@@ -42,7 +42,7 @@ it('what came before the first closed day counts at what a dollar cost then', ()
     ...countingOf(book, 'KZT'),
     ratesThen: (day) => getExchangeRatesOnDay(book, day),
   };
-  const months = sumInflowByBucket(counting, flowItems(book, null, null), EVER, 'M');
+  const months = sumDepositsAndWithdrawalsByBucket(counting, flowItems(book, null, null), EVER, 'M');
   expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
 });
 
@@ -58,7 +58,7 @@ it('what came and what was taken out on one day are two sums; reports and a new 
   });
   const sums = (): unknown => {
     const book = computeDiaryOn(doc, TODAY);
-    const buckets = sumInflowByBucket(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
+    const buckets = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
     return buckets.map(({ b, inn, out }) => [b, inn, out]);
   };
   expect(sums()).toEqual([

@@ -13,7 +13,7 @@ import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe, isDayInPeriod 
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
-export interface Inflow {
+export interface InflowItem {
   /** The day on which the money is counted. */
   d: Day;
   usd: number;
@@ -47,10 +47,10 @@ const isComputedFromLedger = ({ src, gap }: DayView): boolean => src !== 'excel'
  * Returns all inflows sorted by the day on which they are counted. The caller must pass the items of the whole diary,
  * in any order.
  */
-export function listInflows(dayViews: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
+export function listInflowItems(dayViews: readonly DayView[], items: readonly FlowItem[]): InflowItem[] {
   const firstDay = dayViews[0]?.d ?? '';
   return items
-    .map((item): Inflow => {
+    .map((item): InflowItem => {
       const view = findCountingView(dayViews, item.d);
       const { d, kind, flow, orig } = item;
       if (!view || d < firstDay) return { d, usd: flow, item };
@@ -74,7 +74,7 @@ export interface InflowConversion {
  * Converts a dollar amount with the operation's own exchange rate, or with the rate of the day on which the inflow is
  * counted.
  */
-export function convertInflowFromDollars(
+export function convertInflowAtDayRate(
   { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
   dollars: number,
@@ -86,15 +86,15 @@ export function convertInflowFromDollars(
 }
 
 /** Sums up deposits and withdrawals separately for each bucket, even if both happened on the same day. */
-export function sumInflowByBucket(
+export function sumDepositsAndWithdrawalsByBucket(
   conversion: InflowConversion,
   items: readonly FlowItem[],
   period: DatePeriod,
   timeframe: AnalyticsTimeframe,
 ): InflowBucket[] {
-  const inflows = listInflows(conversion.all, items)
+  const inflows = listInflowItems(conversion.all, items)
     .filter(({ d }) => isDayInPeriod(period, d))
-    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflowFromDollars(conversion, item, dollars) ?? 0 }))
+    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflowAtDayRate(conversion, item, dollars) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
   return groupByTimeframe(inflows, timeframe).map(({ b, items: amounts }) => ({
     b,
@@ -107,7 +107,7 @@ export function sumInflowByBucket(
  * Returns the days whose inflow is counted in a bucket. Inflow on a day without figures is counted on the next day that
  * has figures. The range therefore includes such days right before the bucket, and leaves them out at its end.
  */
-export function getInflowDayRange(
+export function getInflowDaysCountedInBucket(
   dayViews: readonly DayView[],
   bucketStart: Day,
   timeframe: AnalyticsTimeframe,

@@ -2,10 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import type { DayRecord, DayView, Operation } from '../../../diary/types';
 import { stats } from '../../../diary/figures/returns';
-import { createGrowthChartLine, comparePortfolioWithBitcoin } from './growth';
+import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from './growth';
 import { chooseDistinctColor } from './distinct-color';
 import { listAssetChartLines, listCategoryChartLines, selectVisibleChartLines } from './available-lines';
-import { calculateExchangeRateGains, getSellingExchangeRate } from './rates';
+import { calculateCumulativeExchangeRateGains, getDollarSellingRate } from './rates';
 
 function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
   const doc = createDiary({ days, ops });
@@ -25,7 +25,7 @@ describe('growth against bitcoin', () => {
   const closes = new Map(Object.entries({ '2024-01-03': 1200, '2024-03-02': 3000 }));
 
   it('pauses between reports far apart, while bitcoin goes on at the last known rate', () => {
-    const rows = comparePortfolioWithBitcoin(reports, 'RUB', closes);
+    const rows = listDailyGrowthAndBitcoinPrices(reports, 'RUB', closes);
     expect(rows).toHaveLength(62);
     expect(rows.slice(1, 4).map(({ index, btc }) => [index, btc])).toEqual([
       [1.1, 90_000],
@@ -36,9 +36,9 @@ describe('growth against bitcoin', () => {
   });
 
   it('begins each line at its first value in the period', () => {
-    const rows = comparePortfolioWithBitcoin(reports, 'USD', closes);
-    expect(values(createGrowthChartLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
-    expect(values(createGrowthChartLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
+    const rows = listDailyGrowthAndBitcoinPrices(reports, 'USD', closes);
+    expect(values(createRebasedGrowthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
+    expect(values(createRebasedGrowthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
   });
 
   it('ends at the return of the same days', () => {
@@ -51,9 +51,9 @@ describe('growth against bitcoin', () => {
       }),
       '2024-03-04',
     );
-    const rows = comparePortfolioWithBitcoin(book.views, 'USD', new Map());
+    const rows = listDailyGrowthAndBitcoinPrices(book.views, 'USD', new Map());
     for (const from of [null, '2024-03-01', '2024-03-02', '2024-03-03'])
-      expect(createGrowthChartLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
+      expect(createRebasedGrowthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
   });
 
   it.each([
@@ -106,7 +106,7 @@ describe("a country's money", () => {
   );
 
   it("has no rate on a day when it was guessed, whatever another currency's was", () => {
-    expect(['EUR', 'KZT'].map((currency) => all.map((view) => getSellingExchangeRate(view, currency)))).toEqual([
+    expect(['EUR', 'KZT'].map((currency) => all.map((view) => getDollarSellingRate(view, currency)))).toEqual([
       [0.9, 0.9, 0.9],
       [null, 450, 450],
     ]);
@@ -117,7 +117,7 @@ describe("a country's money", () => {
       { op: { d: '2024-03-03' }, rub: 950, usd0: 10 },
       { op: { d: '2024-03-02' }, rub: 92, usd0: 1 },
     ];
-    expect(values(calculateExchangeRateGains(all, deposits, 'RUB', 0))).toEqual([-2, 58]);
-    expect(values(calculateExchangeRateGains(all, deposits, 'GEL', 0))).toEqual([null, null]);
+    expect(values(calculateCumulativeExchangeRateGains(all, deposits, 'RUB', 0))).toEqual([-2, 58]);
+    expect(values(calculateCumulativeExchangeRateGains(all, deposits, 'GEL', 0))).toEqual([null, null]);
   });
 });

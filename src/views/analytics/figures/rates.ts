@@ -4,12 +4,12 @@ import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
 /** Returns the selling rate, or null if the day has none of its own but only one copied from a later day. */
-export function getSellingExchangeRate(view: DayView, currency: string): number | null {
+export function getDollarSellingRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;
 }
 
-export function getBuyingExchangeRate(view: DayView, currency: string): number | null {
+export function getDollarBuyingRate(view: DayView, currency: string): number | null {
   return (currency === 'RUB' ? view.fxBuy : view.fxb?.[currency]) || null;
 }
 
@@ -25,7 +25,7 @@ interface Deposit {
  * Returns the total gain or loss that the exchange rate has caused, for each day since the first deposit. The deposits
  * must be sorted from newest to oldest.
  */
-export function calculateExchangeRateGains(
+export function calculateCumulativeExchangeRateGains(
   dayViews: readonly DayView[],
   deposits: readonly Deposit[],
   currency: string,

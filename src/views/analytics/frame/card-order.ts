@@ -54,6 +54,6 @@ export function swapCards(firstId: string, secondId: string): void {
 }
 
 /** Saves the order of the visible cards. Hidden cards are placed after them. */
-export function saveVisibleCardsFirst(visibleIds: readonly string[]): void {
+export function saveVisibleCardOrder(visibleIds: readonly string[]): void {
   saveAnalyticsSetting('analyticsOrder', [...new Set([...visibleIds, ...listCardIds()])]);
 }

@@ -14,7 +14,7 @@ import { preserveFocus } from '../../../foundation/ui/focus';
 import type { CardController, AnalyticsCard, AnalyticsData } from '../parts/card';
 import { getCardPeriod } from '../parts/card-settings';
 import { bindCardControls } from '../parts/controls';
-import { renderEmptyNote } from '../parts/figure-markup';
+import { renderNoDataMessage } from '../parts/figure-markup';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { $, setText, el } from '../../../foundation/ui/elements';
 
@@ -88,7 +88,7 @@ export class CardSlot {
         else this.stepTimer = setTimeout(runSteps);
       } catch (error) {
         console.error(this.card.id, error);
-        setInnerHtml(this.replaceBody(), renderEmptyNote('Нет данных'));
+        setInnerHtml(this.replaceBody(), renderNoDataMessage('Нет данных'));
       }
     };
     runSteps();

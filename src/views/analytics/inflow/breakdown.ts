@@ -13,9 +13,9 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
-import { getInflowDayRange, type InflowConversion, convertInflowFromDollars } from '../figures/inflow';
-import { renderEmptyNote, renderNumberColoredBySign } from '../parts/figure-markup';
-import { openInflowEditor, getInflowTitle } from './correction';
+import { getInflowDaysCountedInBucket, type InflowConversion, convertInflowAtDayRate } from '../figures/inflow';
+import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
+import { openInflowCorrectionSheet, getInflowTitle } from './correction';
 import './breakdown.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -27,7 +27,7 @@ import { clamp } from '../../../foundation/helpers';
 const ITEMS_PER_PAGE = 10;
 
 /** The settings of the inflow card from which the sheet was opened. */
-interface BreakdownOptions extends InflowConversion {
+interface InflowItemListOptions extends InflowConversion {
   timeframe: AnalyticsTimeframe;
   period: DatePeriod;
   onChange(): void;
@@ -51,7 +51,7 @@ function describeItem({ op, kind, note }: FlowItem): string {
 function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
-    formatMoneyInCurrency(conversion.cur, convertInflowFromDollars(conversion, item, dollars), { sign: true });
+    formatMoneyInCurrency(conversion.cur, convertInflowAtDayRate(conversion, item, dollars), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
     .filter(Boolean)
@@ -66,20 +66,20 @@ function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   return html`<div class="an-item">${row}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
 }
 
-function renderBreakdown(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
+function renderInflowItemList(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
   const { cur: currency } = conversion;
-  const total = sum(items, (item) => convertInflowFromDollars(conversion, item, item.flow));
+  const total = sum(items, (item) => convertInflowAtDayRate(conversion, item, item.flow));
   const { page, pages, shown: visibleItems } = paginate(items, requestedPage, ITEMS_PER_PAGE);
   const rows = visibleItems.map((item) => renderItemRow(item, conversion));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
       <b class="fig">${renderNumberColoredBySign(formatMoneyInCurrency(currency, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
-    ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderEmptyNote('За период денег извне не поступало.')}
+    ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderNoDataMessage('За период денег извне не поступало.')}
     ${pagerHtml(page, pages, items.length, ITEMS_PER_PAGE)}`;
 }
 
-export function openInflowBreakdown(bucketStart: Day, options: BreakdownOptions): void {
-  const { from, to } = getInflowDayRange(options.all, bucketStart, options.timeframe, options.period);
+export function openInflowItemList(bucketStart: Day, options: InflowItemListOptions): void {
+  const { from, to } = getInflowDaysCountedInBucket(options.all, bucketStart, options.timeframe, options.period);
   const abortController = new AbortController();
   const sheet = openSheet({
     title: formatBucket(bucketStart, options.timeframe),
@@ -90,11 +90,11 @@ export function openInflowBreakdown(bucketStart: Day, options: BreakdownOptions)
 
   function draw(): void {
     items = engine.flowItems(from, to);
-    renew(sheet.body, renderBreakdown(items, page, options));
+    renew(sheet.body, renderInflowItemList(items, page, options));
   }
   function edit(item: FlowItem | undefined): void {
     const today = dayNow();
-    openInflowEditor(item, today > to ? to : today < from ? from : today, () => {
+    openInflowCorrectionSheet(item, today > to ? to : today < from ? from : today, () => {
       draw();
       options.onChange();
     });

@@ -9,7 +9,7 @@ import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
 import { refuseManualEntryIfLocked } from '../../../forms/manual-entry';
-import { isValidDay } from '../../../forms/draft/operation-time';
+import { hasValidDayFormat } from '../../../forms/draft/operation-time';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
 import { createNumberFormatter } from '../../../forms/fields/number-format';
 import { T } from '../../../foundation/i18n';
@@ -70,7 +70,7 @@ function renderManualFields(day: Day, note: string, amount: NumberField): Markup
  * Opens the form for an item. Without an item, the form adds a new correction, and its date is `defaultDay` until the
  * user changes it.
  */
-export function openInflowEditor(item: FlowItem | undefined, defaultDay: Day, onSaved: () => void): void {
+export function openInflowCorrectionSheet(item: FlowItem | undefined, defaultDay: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.
   if (sumpf.isSum() && refuseManualEntryIfLocked()) return;
@@ -102,7 +102,7 @@ export function openInflowEditor(item: FlowItem | undefined, defaultDay: Day, on
     const d = readField('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
     else if (computedItem) commit(createItemEdit(computedItem, v));
-    else if (!isValidDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
+    else if (!hasValidDayFormat(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
     else commit(createManualEdit(item?.id, { d, v, note: readField('note') }));
   }
 

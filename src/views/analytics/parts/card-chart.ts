@@ -11,8 +11,8 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { DAY } from '../../../foundation/time/durations';
 import { formatBucket, createDayPoint, type AnalyticsTimeframe, DAYS_PER_TIMEFRAME } from '../figures/buckets';
 import type { CardContext } from './card';
-import { renderCurrencySwitchButton } from './controls';
-import { type AmountFormatter, getSignColorClass } from './figure-markup';
+import { renderNextCurrencyButton } from './controls';
+import { type FigureFormatter, getSignColorClass } from './figure-markup';
 import { dayEndMs, dayStartMs } from '../../../foundation/time/days';
 
 export const PLOT_PLACEHOLDER = html`<div class="an-plot"></div>`;
@@ -46,7 +46,7 @@ export function createCardChart(
 interface BucketChartOptions<Bucket> {
   buckets: readonly Bucket[];
   timeframe: AnalyticsTimeframe;
-  formatAmount: AmountFormatter;
+  formatAmount: FigureFormatter;
   label: string;
   getAmount(bucket: Bucket): number;
   /** Renders a second figure after the amount of a bucket, such as the return in percent. */
@@ -69,7 +69,7 @@ export function createBucketChart<Bucket extends { b: Day }>(
   const { buckets, timeframe, formatAmount, label, periodTotal } = options;
   const renderHeadline = (caption: string, amount: number | null, beside: MarkupPart): Markup => {
     const text = formatAmount(amount, true);
-    return html`<span class="an-caption">${caption}</span><span class="an-headline">${renderCurrencySwitchButton(text, `fig ${getSignColorClass(text)}`)}${beside}</span>`;
+    return html`<span class="an-caption">${caption}</span><span class="an-headline">${renderNextCurrencyButton(text, `fig ${getSignColorClass(text)}`)}${beside}</span>`;
   };
   const points = buckets.map((bucket) => createDayPoint(bucket.b, options.getAmount(bucket)));
   const data = addTimeframeToChartData(timeframe, { points, fmt: (value) => formatAmount(value), label, signed: true });

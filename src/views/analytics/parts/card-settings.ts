@@ -2,7 +2,7 @@
 import { periodRange } from '../../../app/kit/periods';
 import { displayCur } from '../../../app/rates/display-currency';
 import { save } from '../../../app/save';
-import { getOpenDiarySettings, ensureSettingsRecord, readSettingsRecord } from '../../../charts/model/chart-settings';
+import { getOpenDiarySettings, ensureNestedSettings, readNestedSettings } from '../../../charts/model/chart-settings';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';
 import type { Day } from '../../../diary/types';
@@ -28,7 +28,7 @@ export function saveCardSetting(
   key: 'cardPeriod' | 'cardRange' | 'anCardCur' | 'anCardTf',
   value: unknown,
 ): void {
-  ensureSettingsRecord(key)[cardId] = value;
+  ensureNestedSettings(key)[cardId] = value;
   save();
 }
 
@@ -47,19 +47,19 @@ export function getListSetting(key: keyof Settings): string[] | null {
 }
 
 /** Returns the dates that the user has entered for the card's custom period, even while another period is selected. */
-export function getEnteredCustomDates(cardId: string): { from: Day | null; to: Day | null } {
-  const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
+export function getEnteredCustomPeriodDates(cardId: string): { from: Day | null; to: Day | null } {
+  const { from, to } = readNestedSettings(cardId, readNestedSettings('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
 }
 
 export function getCardPeriod(cardId: string): CardPeriod {
-  const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
+  const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readNestedSettings('cardPeriod')[cardId]);
   const code = ownCode ?? findValidChoice(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, getEnteredCustomDates(cardId)) };
+  return { code, ...periodRange(code, getEnteredCustomPeriodDates(cardId)) };
 }
 
 export function getCardCurrency(cardId: string): string {
-  return findValidChoice(engine.curList(), readSettingsRecord('anCardCur')[cardId]) ?? displayCur();
+  return findValidChoice(engine.curList(), readNestedSettings('anCardCur')[cardId]) ?? displayCur();
 }
 
 export function getNextCardCurrency(cardId: string): string {
@@ -68,5 +68,5 @@ export function getNextCardCurrency(cardId: string): string {
 }
 
 export function getCardTimeframe(cardId: string): AnalyticsTimeframe {
-  return findValidChoice(ANALYTICS_TIMEFRAMES, readSettingsRecord('anCardTf')[cardId]) ?? 'D';
+  return findValidChoice(ANALYTICS_TIMEFRAMES, readNestedSettings('anCardTf')[cardId]) ?? 'D';
 }

@@ -3,14 +3,14 @@ import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSettingName } from '../../../diary/settings';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
-import { chooseUnambiguousPhrase, T } from '../../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { AnalyticsTimeframe } from '../figures/buckets';
 import type { CardPeriod, CardContext } from './card';
 import {
-  getEnteredCustomDates,
+  getEnteredCustomPeriodDates,
   saveAnalyticsSetting,
   saveCardSetting,
   getNextCardCurrency,
@@ -66,11 +66,11 @@ function formatPeriod({ code, from, to }: CardPeriod): string {
 
 export function renderPeriodDropdown(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" title="${T(chooseUnambiguousPhrase('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T(choosePhraseForAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders an amount as a button that switches to the next currency. */
-export function renderCurrencySwitchButton(amountText: string, className = ''): Markup {
+export function renderNextCurrencyButton(amountText: string, className = ''): Markup {
   return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${amountText}</button>`;
 }
 
@@ -80,7 +80,7 @@ function selectPeriod(cardContext: CardContext, code: string): void {
 }
 
 function openCustomPeriod(cardContext: CardContext): void {
-  const { from, to } = getEnteredCustomDates(cardContext.id);
+  const { from, to } = getEnteredCustomPeriodDates(cardContext.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
     saveCardSetting(cardContext.id, 'cardRange', { from: first, to: last });
     selectPeriod(cardContext, 'CUSTOM');

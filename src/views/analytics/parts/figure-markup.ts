@@ -11,9 +11,9 @@ import { signClass } from '../../../foundation/helpers';
 import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
 
 /** Formats an amount. With `sign`, positive amounts get a plus sign. */
-export type AmountFormatter = (value: OptionalNumber, sign?: boolean) => string;
+export type FigureFormatter = (value: OptionalNumber, sign?: boolean) => string;
 
-export function createAmountFormatter(currency: string): AmountFormatter {
+export function createAmountFormatter(currency: string): FigureFormatter {
   const decimals = currency === 'BTC' ? 5 : curSmall(currency) ? 0 : 2;
   return (value, sign = false) => formatMoney(value, currency, { dec: decimals, sign });
 }
@@ -22,7 +22,7 @@ export function createAmountFormatter(currency: string): AmountFormatter {
  * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
  * because such a rate may change by less than 0.01 in months.
  */
-export function createExchangeRateFormatter(currency: string): AmountFormatter {
+export function createExchangeRateFormatter(currency: string): FigureFormatter {
   const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
   return (value, sign = false) => (value == null ? '—' : `${num(value, decimals, { sign })}\u00a0${curSym(currency)}`);
 }
@@ -37,14 +37,16 @@ export function renderNumberColoredBySign(formattedNumber: string): Markup {
 }
 
 /** Renders captions with figures in two columns. The captions must already be translated. */
-export function renderFigureGrid(figures: readonly (readonly [caption: MarkupPart, value: MarkupPart])[]): Markup {
+export function renderCaptionedValueGrid(
+  figures: readonly (readonly [caption: MarkupPart, value: MarkupPart])[],
+): Markup {
   const each = figures.map(
     ([caption, value]) => html`<div><dt>${caption}</dt><dd class="num" data-fit="10">${value}</dd></div>`,
   );
   return html`<dl class="an-cells">${each}</dl>`;
 }
 
-export function renderEmptyNote(phrase: string): Markup {
+export function renderNoDataMessage(phrase: string): Markup {
   return html`<p class="an-nothing">${T(phrase)}</p>`;
 }
 
@@ -79,7 +81,7 @@ export function renderAmountAndReturn(amount: string, returnFraction: number | n
 export function renderPeriodChangeRow(
   { name, color }: { name: string; color: Color },
   change: ValueChange,
-  formatAmount: AmountFormatter,
+  formatAmount: FigureFormatter,
 ): Markup {
   const title = html`${renderColorSwatch(color)}<span class="ell">${name}</span>`;
   return renderCardRow(

@@ -5,7 +5,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { type Color, sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderEmptyNote } from './figure-markup';
+import { renderNoDataMessage } from './figure-markup';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -34,7 +34,7 @@ export function getAssetColor(asset: Asset | null): Color {
   return sanitizeColor(asset?.color, '#9AA9C7');
 }
 
-export function getAssetLabel({ ticker, name }: Asset): string {
+export function formatAssetTickerAndName({ ticker, name }: Asset): string {
   return name && name !== ticker ? `${ticker} · ${name}` : ticker;
 }
 
@@ -43,7 +43,7 @@ function renderFilter(
   selectedKeys: ReadonlySet<string>,
 ): Markup {
   const shownSections = sections.filter(({ ticks }) => ticks.length > 0);
-  if (shownSections.length === 0) return renderEmptyNote(emptyText);
+  if (shownSections.length === 0) return renderNoDataMessage(emptyText);
   const buttons = presets.map(
     ([phrase], i) => html`<button type="button" class="btn sm" data-preset="${i}">${T(phrase)}</button>`,
   );

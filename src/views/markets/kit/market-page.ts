@@ -7,12 +7,12 @@ import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
-import { isServerEnabled } from '../../../market/requests/app-server';
+import { isServerConfigured } from '../../../market/requests/app-server';
 import { fetchOne, kept } from '../../../market/datasets/dataset-cache';
 import type { StoredMarketDataset, MarketDatasetId, MarketDatasets } from '../../../market/datasets/types';
-import { renderMissingData, renderSingleCard, renderOfflineNotice } from './page-markup';
-import { renderDataSourceFooter } from './source-footer';
-import { updateScrollShadows, bindTableKeyboardAndScroll } from './table';
+import { renderEmptyOrLoadingState, renderSingleCard, renderOfflineNotice } from './page-markup';
+import { renderDatasetStatusFooter } from './source-footer';
+import { updateScrollShadows, bindEnterKeyAndScrollShadows } from './table';
 import { bindClickHandlers, type PlotOptions, getOverridableDurationMs, type MarketPageSession } from './page-session';
 import { $ } from '../../../foundation/ui/elements';
 import { fitAll } from '../../../foundation/ui/fit-text';
@@ -32,10 +32,13 @@ const RETRY_DELAY = 8 * SECOND;
 export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
 
 function renderNoData(record: StoredMarketDataset | null, isOffline: boolean): Markup {
-  if (!isServerEnabled())
-    return renderMissingData(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  if (!isServerConfigured())
+    return renderEmptyOrLoadingState(
+      T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'),
+      'cloud',
+    );
   if (isOffline) return renderOfflineNotice();
-  return renderMissingData(
+  return renderEmptyOrLoadingState(
     record?.failAt && !record.okAt
       ? T('Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.')
       : T('Сервер собирает данные…'),
@@ -52,7 +55,7 @@ export class MarketPage<Id extends MarketDatasetId> {
     private readonly id: Id,
     private readonly renderContent: (data: MarketDatasets[Id], chart: ChartRenderer) => Markup,
   ) {
-    bindTableKeyboardAndScroll(session.host);
+    bindEnterKeyAndScrollShadows(session.host);
     this.render();
     void this.fetchDocument();
     session.runEvery(getOverridableDurationMs('QZ_MK_POLL_MS', MINUTE), () => this.fetchDocument());
@@ -90,7 +93,7 @@ export class MarketPage<Id extends MarketDatasetId> {
       return html`<div class="short" data-plot="${chart[0]}"></div>`;
     };
     const content = record?.data
-      ? [this.renderContent(record.data, renderPlaceholder), renderDataSourceFooter(record, this.id, isOffline)]
+      ? [this.renderContent(record.data, renderPlaceholder), renderDatasetStatusFooter(record, this.id, isOffline)]
       : renderSingleCard(renderNoData(record, isOffline));
     renew(session.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.drawPlot(...chart);

@@ -78,13 +78,13 @@ export function renderMarketWarning(text: string): Markup {
  * Renders a placeholder for missing data. The text is shown with an icon, or with a loading indicator if no icon is
  * given.
  */
-export function renderMissingData(text: string, iconName?: string, action?: MarkupPart): Markup {
+export function renderEmptyOrLoadingState(text: string, iconName?: string, action?: MarkupPart): Markup {
   const state = iconName ? renderEmptyState(iconName, { text, more: action }) : renderLoadingState(text);
   return html`<div class="mk-absent" role="status">${state}</div>`;
 }
 
 export const renderOfflineNotice = (): Markup =>
-  renderMissingData(T('Нет связи с сервером. Данные появятся, когда связь будет.'), 'cloud');
+  renderEmptyOrLoadingState(T('Нет связи с сервером. Данные появятся, когда связь будет.'), 'cloud');
 
 export const renderSingleCard = (content: Markup): Markup =>
   html`<div class="win"><section class="card">${content}</section></div>`;

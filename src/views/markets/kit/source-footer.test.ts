@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
 import { MINUTE } from '../../../foundation/time/durations';
-import { renderDataSourceFooter } from './source-footer';
+import { renderDatasetStatusFooter } from './source-footer';
 
 const failedAfter = (minutes: number) => ({ at: 1, data: {}, okAt: Date.now() - minutes * MINUTE, failAt: Date.now() });
 
 it('warns of a quiet source after an hour, and of the capitalisation at once', () => {
-  expect(renderDataSourceFooter(failedAfter(59), 'fng', false)).toBe(false);
-  expect(String(renderDataSourceFooter(failedAfter(61), 'fng', false))).toContain('Данные не обновлялись с');
-  expect(String(renderDataSourceFooter(failedAfter(1), 'mcap', false))).toContain('Источник не отвечает с');
+  expect(renderDatasetStatusFooter(failedAfter(59), 'fng', false)).toBe(false);
+  expect(String(renderDatasetStatusFooter(failedAfter(61), 'fng', false))).toContain('Данные не обновлялись с');
+  expect(String(renderDatasetStatusFooter(failedAfter(1), 'mcap', false))).toContain('Источник не отвечает с');
 });
 
 it('makes a link only of a web address', () => {
@@ -15,7 +15,7 @@ it('makes a link only of a web address', () => {
     source: { name: 'A', url: 'https://a.example/' },
     histSource: { name: 'B', url: 'file:///etc/passwd' },
   };
-  const line = String(renderDataSourceFooter({ at: 1, data }, 'mcap', false));
+  const line = String(renderDatasetStatusFooter({ at: 1, data }, 'mcap', false));
   expect(line.match(/href="[^"]*"/g)).toEqual(['href="https://a.example/"']);
   expect(line).not.toContain('file:');
 });

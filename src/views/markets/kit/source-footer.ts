@@ -45,7 +45,7 @@ function describeSourceFailure({ okAt, failAt, error }: StoredMarketDataset, isT
   });
 }
 
-export function renderDataSourceFooter(
+export function renderDatasetStatusFooter(
   record: StoredMarketDataset,
   id: MarketDatasetId,
   isOffline: boolean,

@@ -90,7 +90,7 @@ export function updateScrollShadows(root: HTMLElement): void {
 }
 
 /** Makes the Enter key work like a click on the focused row, and updates the shaded edges while the user scrolls. */
-export function bindTableKeyboardAndScroll(root: HTMLElement): void {
+export function bindEnterKeyAndScrollShadows(root: HTMLElement): void {
   root.addEventListener('scroll', ({ target }) => target === root || updateScrollShadows(root), {
     capture: true,
     passive: true,

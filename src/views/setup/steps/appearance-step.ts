@@ -7,7 +7,7 @@ import { requireOpenDiary } from '../../../diary/opening/open-diary';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { changeLanguageAndCurrencies, getLocalCurrency } from '../local-currency';
+import { changeLanguageAndCurrencies, getPreferredNationalCurrency } from '../local-currency';
 import { renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
 import { langMenu } from '../../../foundation/ui/menus/language-menu';
@@ -21,7 +21,7 @@ function renderThemeButton({ id, name, thumb }: Skin): Markup {
 }
 
 function renderCurrencyButtons(): Markup {
-  const currencySymbols = ['USD', getLocalCurrency(), 'BTC'].map((code) => [code, curSym(code)] as const);
+  const currencySymbols = ['USD', getPreferredNationalCurrency(), 'BTC'].map((code) => [code, curSym(code)] as const);
   return html`<div class="setup-currencies" data-do="currency">${seg(currencySymbols, app.displayCur(), 'of')}</div>`;
 }
 

@@ -1,7 +1,7 @@
 /** The step in which the user enters the assets and the cash that they already have. */
 import { app } from '../../../app/app';
 import { formatMoneyInCurrency } from '../../../app/kit/format-money';
-import { isDollarOrUnspecified } from '../../../diary/document/currencies';
+import { isUsdUsdtOrUnspecified } from '../../../diary/document/currencies';
 import { engine } from '../../../diary/engine';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import type { Asset, Operation } from '../../../diary/types';
@@ -33,7 +33,7 @@ function renderHeldAssets(deposit: Operation | null): Markup {
 /** Renders the entered dollar amount in the user's display currency. */
 function renderConvertedAmount(dollars: number | null): MarkupPart {
   const currency = app.displayCur();
-  if (isDollarOrUnspecified(currency)) return null;
+  if (isUsdUsdtOrUnspecified(currency)) return null;
   // The computed diary has no bitcoin price while the diary is empty, so the live price is used.
   const bitcoin = currency === 'BTC' && app.prices['__BTC']?.p;
   const rate = bitcoin ? 1 / bitcoin : engine.rate(currency);

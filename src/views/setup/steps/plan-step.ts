@@ -7,10 +7,10 @@ import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading
 import { getCategoryRowName, type SetupCategoryRow } from '../category-rows';
 import {
   isPlanCompleteOrEmpty,
-  getEvenWeight,
+  getEqualWeightFraction,
   formatWeightAsPercentNumber,
-  getRemainingWeight,
-  changeWeightBySteps,
+  getRemainingWeightFraction,
+  changeWeightFractionBySteps,
 } from '../planned-weights';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { toast } from '../../../foundation/ui/toasts';
@@ -34,7 +34,7 @@ function setPlanShares(wizard: SetupWizard, getShare: (row: SetupCategoryRow, in
 function createShareStepper(steps: number): (wizard: SetupWizard, categoryIndex: string) => void {
   return (wizard, categoryIndex) =>
     setPlanShares(wizard, ({ plan }, index) =>
-      index === Number(categoryIndex) ? changeWeightBySteps(plan, steps) : plan,
+      index === Number(categoryIndex) ? changeWeightFractionBySteps(plan, steps) : plan,
     );
 }
 
@@ -49,9 +49,9 @@ export const plan: SetupStep = {
   handlers: {
     less: createShareStepper(-1),
     more: createShareStepper(1),
-    even: (wizard) => setPlanShares(wizard, (_, index) => getEvenWeight(index, wizard.rows.length)),
+    even: (wizard) => setPlanShares(wizard, (_, index) => getEqualWeightFraction(index, wizard.rows.length)),
     rest(wizard) {
-      const remainingShare = getRemainingWeight(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
+      const remainingShare = getRemainingWeightFraction(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
       setPlanShares(wizard, (row) => (row.fund ? Math.max(0, remainingShare) : row.plan));
       if (remainingShare < 0) toast(T('Доли без фонда уже больше 100%'), 'err');
     },

@@ -1,16 +1,16 @@
 /** The markup of the portfolio table in the side panel: its summary, columns and rows. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
-import { getTodayChangeOfAllAssets } from '../../../app/kit/assets/table';
+import { getTodayPortfolioChangeInDollars } from '../../../app/kit/assets/table';
 import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
-import { chooseUnambiguousPhrase, T } from '../../../foundation/i18n';
+import { choosePhraseForAmbiguousWord, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { SortOrder } from '../../columns/list-columns';
 import type { ColumnDefinition } from '../../columns/column-widths';
 import { getNumberCellCssClass, getChangeCssClass } from '../../kit/price-change';
-import { getCellKey } from '../../tabs/tab-layouts';
+import { getAssetOrQuoteKey } from '../../tabs/tab-layouts';
 import { chartable } from '../../tabs/instrument-info';
 import { PORTFOLIO_GROUPINGS, PORTFOLIO_SORTINGS } from '../../tabs/types';
 import { type AssetRowGroup, type GainResult, sumGainsSincePurchase } from './asset-groups';
@@ -93,9 +93,9 @@ function renderGain(label: string, { amount, fraction }: GainResult): Markup {
 export function renderPortfolioSummary(rows: readonly AssetRow[]): Markup {
   const { live } = state;
   const gain = sumGainsSincePurchase(rows);
-  const { dayAbs: amount = null, dayPct: fraction = null } = live ? getTodayChangeOfAllAssets(live) : {};
+  const { dayAbs: amount = null, dayPct: fraction = null } = live ? getTodayPortfolioChangeInDollars(live) : {};
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${formatAmount(live?.usd)}</b></p>
-    ${renderGain(T(chooseUnambiguousPhrase('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && renderGain(T('С покупки'), gain)}`;
+    ${renderGain(T(choosePhraseForAmbiguousWord('За день', 'Изменение за день')), { amount, fraction })}${gain.amount !== null && renderGain(T('С покупки'), gain)}`;
 }
 
 export function renderPortfolioControls(grouping: string, { key, dir }: SortOrder): Markup {
@@ -129,7 +129,7 @@ export function renderAssetRow(
     return html`<span class="${getNumberCellCssClass(text, tone)}">${text}</span>`;
   });
   const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${isSold ? T('Позиция закрыта') : details}</small></span></span>${figures}`;
-  const key = getCellKey({ a: id });
+  const key = getAssetOrQuoteKey({ a: id });
   return chartable(asset)
     ? html`<button type="button" class="kc-row ${key === activeKey && 'on'}" data-opens="${key}" aria-current="${String(key === activeKey)}">${cells}</button>`
     : html`<div class="kc-row">${cells}</div>`;

@@ -10,7 +10,7 @@ import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup
 import { ListColumns, type SortOrder } from '../../columns/list-columns';
 import { throttleUpdates } from '../../kit/events';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
-import { PriceFlashes } from '../../kit/price-flashes';
+import { PriceChangeHighlighter } from '../../kit/price-flashes';
 import { KeyedListRenderer } from '../../kit/keyed-list-renderer';
 import type { DisposableStore } from '../../kit/disposable-store';
 import { saveWorkspace, getWorkspaceState } from '../../tabs/workspace-state';
@@ -47,7 +47,7 @@ function renderFootnote(): Markup {
 class PortfolioTable implements SidePanelContent {
   readonly updatePrices: () => void;
   private readonly rows: KeyedListRenderer;
-  private readonly flashes: PriceFlashes;
+  private readonly flashes: PriceChangeHighlighter;
   private activeColumns: { list: string; set: ListColumns; life: DisposableStore } | null = null;
 
   constructor(
@@ -61,7 +61,7 @@ class PortfolioTable implements SidePanelContent {
         <div class="kc-list"><div class="kc-head"></div><div class="tp-rows"></div></div><div class="tp-foot"></div>`,
     );
     this.rows = new KeyedListRenderer(requireElement(host, '.tp-rows'));
-    this.flashes = new PriceFlashes(disposables);
+    this.flashes = new PriceChangeHighlighter(disposables);
     // The rows aren't sorted again while the mouse button is pressed. Otherwise the click could open another
     // instrument.
     this.updatePrices = throttleUpdates(disposables, () => {
