@@ -98,12 +98,18 @@ export interface Events {
   'api:synced': SyncResult;
   'api:error': unknown;
   'api:traded': { t: TradeRequest; res: TradeResult };
-  /** The exchanges whose API keys support staff have deleted. */
+  /**
+   * API keys were deleted from this device, because support staff had revoked them. `ex` lists the exchanges of these
+   * keys.
+   */
   'api:revoked': { ex: string[] };
   // workspace
   'term:shown': boolean;
   // settings
-  /** The owner's conditions for messages and features were checked again; the value says what caused the check. */
+  /**
+   * What the server's owner shows to users has changed, for example a theme, a part of the app or an event. The value
+   * says what caused the change.
+   */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;
   update: UpdateBuild | null;

@@ -171,7 +171,6 @@ export interface Modules {
   cloud: typeof cloud;
   qr: typeof qr;
   lock: typeof lock;
-  /** The markup of the settings' security page. */
   securityPage: () => Markup;
   /** Handles a click on the security page. Returns whether the click was handled. */
   securityClick: (event: MouseEvent) => boolean;

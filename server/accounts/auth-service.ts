@@ -1,6 +1,6 @@
 /**
- * Finds the user who has sent a request. Other parts of the server also use it to add fields to the user's record and
- * to react when an account is erased.
+ * Finds the user who has sent a request. Other parts of the server can add fields to the user's record here, and
+ * functions that run before an account is erased.
  */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';

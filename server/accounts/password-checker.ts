@@ -36,8 +36,8 @@ export class PasswordChecker {
   }
 
   /**
-   * Returns the account if the password is right, and throws otherwise. Too many wrong passwords lock an address for a
-   * while, even one without an account, so nobody learns whether an account exists.
+   * Returns the account if the password is right, and throws otherwise. Too many wrong passwords lock an e-mail address
+   * for a while, even one without an account, so nobody learns whether an account exists.
    * A trusted device is counted separately, so that attackers can't lock out its owner.
    */
   checkSignIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {
@@ -52,8 +52,8 @@ export class PasswordChecker {
   }
 
   /**
-   * Checks the password of a signed-in user before an important change. Wrong passwords of other users behind the same
-   * address aren't counted here.
+   * Checks the password of a signed-in user before an important change, and throws if it is wrong. Wrong passwords of
+   * other users behind the same network address don't count here, so they can't lock out this user.
    */
   checkPassword(account: Account, authKey: string, { ip }: ClientInfo): void {
     const limiterKeys: LimiterKeys = [[this.perOrigin, `account:${account.id}`]];

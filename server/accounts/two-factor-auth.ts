@@ -121,7 +121,10 @@ export class TwoFactorAuth {
     this.sql('DELETE FROM authenticators WHERE account = ?').run(id);
   }
 
-  /** Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent. */
+  /**
+   * Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent, and
+   * throws if the code is wrong.
+   */
   checkSecondFactor(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};
     return typedCode ? this.checkCode(id, typedCode) : null;

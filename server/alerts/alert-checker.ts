@@ -16,7 +16,10 @@ import {
 } from './rules';
 
 const EVENTS_PER_PAGE = 200;
-/** How many rules are checked in one step. A popular coin can have many thousands. */
+/**
+ * How many rules are checked in one step. A popular coin can have many thousands of rules, and the server handles other
+ * requests between the steps.
+ */
 const RULES_PER_STEP = 200;
 /** How many fired alerts are stored per account. Rules that fire constantly could otherwise fill the disk. */
 const MAX_EVENTS_PER_ACCOUNT = 500;
@@ -40,7 +43,10 @@ interface MinutePrices {
 
 export class AlertChecker {
   private readonly sql: StatementCache;
-  /** The lowest and highest prices of each minute for all symbols with rules, since the server's start. */
+  /**
+   * The lowest and highest prices of each minute of the last day, for all symbols with rules. These prices are only in
+   * memory, so they begin with the server's start.
+   */
   private minutesBySymbol = new Map<string, MinutePrices[]>();
 
   constructor(

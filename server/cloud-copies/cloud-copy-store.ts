@@ -43,8 +43,8 @@ export class CloudCopyStore {
   }
 
   /**
-   * Returns a revision, by default the latest. If it was already deleted, a conflict is thrown, and the device then
-   * requests the current state.
+   * Returns a revision, by default the latest. Throws a conflict if it was already deleted, so that the device requests
+   * the current state. Throws "not found" if it never existed.
    */
   find(account: string, rev = this.findLatest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
     const copy = this.sql<CloudCopyRevision & { parts: number }>(

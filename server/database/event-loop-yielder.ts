@@ -38,10 +38,9 @@ function endTurn(): void {
 }
 
 /**
- * Waits until other requests were served, then lets one long job continue. So a hundred long jobs delay a short request
- * no more than one does.
- * The pause lasts until a turn of the event loop had nothing to do, because Node accepts only one new connection per
- * turn and many may be waiting.
+ * Waits until other requests were served, but not much longer than `MAX_PAUSE_MS`, and then lets one long job continue.
+ * A hundred long jobs therefore delay a short request no more than one does. The wait ends after a turn of the event
+ * loop that had nothing to do, because Node accepts only one new connection per turn and many may be waiting.
  */
 function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
   const connectionCount = getConnectionCount();

@@ -29,8 +29,8 @@ function logLongMigration(db: Database): void {
 }
 
 /**
- * SQLite stores this number in the file and doesn't use it. Here 1 means that the file still has to be compacted after
- * a migration.
+ * The name of a number that SQLite keeps in the database file for the application's own use. Here 1 means that the file
+ * still has to be compacted after a migration.
  */
 const VACUUM_PENDING = 'application_id';
 
@@ -72,8 +72,9 @@ function migrate(db: Database, migrations: readonly string[]): void {
 }
 
 /**
- * Makes the file readable for its owner only. SQLite gives its journal files the same permissions. Permissions for a
- * group stay, because the server's owner may have set them.
+ * Creates the file if it is missing, and restricts it to its owner if all users of the machine could access it.
+ * Permissions for a group alone stay, because the server's owner may have set them. SQLite gives new journal files the
+ * same permissions.
  */
 function restrictFileAccess(file: string): void {
   closeSync(openSync(file, 'a', 0o600));

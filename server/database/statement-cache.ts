@@ -28,10 +28,9 @@ export function runWithoutWaitingForDisk<Result>(db: Database, work: () => Resul
 const untruncatedDatabases = new WeakSet<Database>();
 
 /**
- * Empties the journal. Deleted rows are overwritten in the database file, but remain readable in its journal until this
- * is called.
- * This isn't possible while another process reads the database, for example for a backup.
- * `retryFailedJournalTruncation` then tries again.
+ * Empties the journal (SQLite's write-ahead log). Deleted rows are overwritten in the database file, but stay readable
+ * in the journal until this is called. This isn't possible while another process reads the database, for example for a
+ * backup; `retryWriteAheadLogTruncation` then tries again.
  */
 export function truncateWriteAheadLog(db: Database): void {
   // Otherwise SQLite would wait for other processes and block the server.

@@ -12,7 +12,8 @@ export const NO_RESPONSE_MESSAGE = 'нет ответа';
 const NO_DATA_MESSAGE = 'нет данных';
 
 /**
- * Returns the message for a failure. An unexpected error while parsing means that the source has changed its format.
+ * Returns the message for a failure. An unexpected error is reported as missing data, because it usually means that the
+ * source has changed its format.
  */
 export function getDataSourceErrorMessage(error: unknown): string {
   return error instanceof DataSourceReadError ? error.message : NO_DATA_MESSAGE;

@@ -9,8 +9,8 @@ import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from
 
 const RETRY_MS = 2 * MINUTE;
 /**
- * The longest time between two attempts. It only applies after refusals, because a missing connection may work again
- * soon.
+ * The longest time between two attempts. The time only increases while the source responds with errors. Without any
+ * response it stays short, because the connection may work again soon.
  */
 const MAX_RETRY_MS = 30 * MINUTE;
 

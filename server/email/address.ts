@@ -5,7 +5,10 @@ const PART = String.raw`[^\s\p{C}@<>()[\]\\,;:"]+`;
 const ADDRESS = new RegExp(`^${PART}@${PART}\\.${PART}$`, 'u');
 const MAX_LENGTH = 254;
 
-/** Returns an address in the form in which addresses are stored and compared. */
+/**
+ * Returns an address in the form in which addresses are stored and compared: in lower case and without spaces around
+ * it.
+ */
 export function normalizeEmailAddress(typed: string): string {
   return typed.trim().toLowerCase();
 }

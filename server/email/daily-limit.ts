@@ -1,8 +1,9 @@
 import type { RateLimiter } from '../requests/kit/rate-limiter';
 
 /**
- * The kinds of e-mails: a code that anybody can request, a code for a user who has already given a password or session,
- * the first and further security notices to an account's owner, and e-mails to the admins.
+ * The kinds of e-mails: a code that anybody can request (`code`), a code for a user who has given a password or session
+ * (`ownCode`), the first security notice of a day about an event and the further ones (`firstNews`, `news`), and
+ * e-mails to the admins (`toTeam`).
  */
 export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
@@ -12,7 +13,10 @@ export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
  */
 export type DeliveryResult = 'went' | 'refused' | 'failed';
 
-/** The part of a day's e-mails that clients may use up. The rest is reserved for clients that come later. */
+/**
+ * The part of a day's e-mails that is shared among the clients. The rest is reserved, so that clients that come later
+ * can still cause a few e-mails each.
+ */
 const CLIENTS_SHARE = 3 / 4;
 /** How many e-mails of each kind a client may always cause. */
 const MIN_PER_CLIENT = 3;
@@ -23,7 +27,7 @@ const ALL_EMAILS = 'all';
  * are left, but always a few. Each kind of e-mail is counted separately.
  */
 export class DailyEmailLimit {
-  /** The rate limiter's keys of the e-mails that are being sent. */
+  /** For each e-mail that is being sent, the key under which the rate limiter will count it. */
   private readonly sending: string[] = [];
 
   constructor(

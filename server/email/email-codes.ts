@@ -156,7 +156,7 @@ export class EmailCodes {
     this.sql('UPDATE letter_codes SET note = ? WHERE mail = ? AND purpose = ?').run(note, mail, purpose);
   }
 
-  /** Deletes the code. Call this after everything that it was needed for has succeeded. */
+  /** Deletes the code. Call this only after the action that needed the code has succeeded. */
   markUsed({ mail, purpose }: CodeSubject): void {
     this.sql('DELETE FROM letter_codes WHERE mail = ? AND purpose = ?').run(mail, purpose);
   }

@@ -67,7 +67,7 @@ export class Mailer {
     await this.dailyLimit.sendAndCount(kind, getCausingNetwork(), () => this.deliver(() => sleep(this.lastDurationMs)));
   }
 
-  /** Whether another security notice may be sent because of this client. */
+  /** Whether the client may still cause a security notice today. */
   canNotify(kind: EmailKind, clientNetwork: string): boolean {
     return this.dailyLimit.isAllowed(kind, clientNetwork);
   }
@@ -80,8 +80,8 @@ export class Mailer {
   }
 
   /**
-   * Sends an e-mail to all admins. Returns whether it was sent, and never throws. Without admins it is stored in the
-   * folder.
+   * Sends an e-mail to all admins. Returns whether it was sent, and never throws. If the server has no admins, the
+   * e-mail is stored in a folder on this machine.
    */
   async sendToAdmins(email: Omit<EmailMessage, 'to'>): Promise<boolean> {
     const { adminAddresses } = this;

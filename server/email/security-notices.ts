@@ -14,7 +14,10 @@ import type { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Mailer } from './mailer';
 import { type AccountEvent, createSecurityEmail } from './texts';
 
-/** How many e-mails per hour are sent about each kind of event. Further events are put together in a later e-mail. */
+/**
+ * How many e-mails per hour an address gets about each kind of event. Further events are put together in a later
+ * e-mail.
+ */
 const MAX_EMAILS_PER_HOUR = 3;
 /** How many events one e-mail lists. */
 const MAX_EVENTS_PER_EMAIL = 50;
@@ -89,8 +92,8 @@ export class SecurityNoticeQueue {
   }
 
   /**
-   * Sends the waiting notices about one kind of event to an address. Returns false if the mail server doesn't accept
-   * e-mails at the moment.
+   * Sends the waiting notices about one kind of event to an address, if the limits allow it. Returns false if an e-mail
+   * couldn't be sent. Its notices are then kept for a later attempt.
    */
   private async send(mail: string, event: AccountEvent): Promise<boolean> {
     const limiterKey = `${event} ${mail}`;

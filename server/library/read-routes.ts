@@ -1,6 +1,6 @@
 /**
- * The HTTP routes to read the library. Drafts are only returned to admins who request them, because devices store the
- * usual list.
+ * The HTTP routes to read the library. The usual list contains no drafts, not even for admins, because devices store
+ * it. Admins request the drafts separately.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
@@ -28,7 +28,9 @@ function parseCursor(cursor: string): ArticleCursor {
 
 export function libraryReadRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
   const { auth, articles } = services;
-  /** The readers whose views were counted within the last day. Each reader counts once a day for an article. */
+  /**
+   * The readers of each article whose views were counted within the last day, so that a reader counts only once a day.
+   */
   const countedReaders = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {
     api.get('/library', LIST_QUERY, async (request): Promise<LibraryPage> => {

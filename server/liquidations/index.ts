@@ -13,11 +13,11 @@ import { SUMMARY_STEPS, loadLiquidationSummary } from './liquidation-summary';
 
 /** The list of coins contains those with a liquidation within this period. */
 const LISTED_COINS_MS = 30 * DAY;
-/** How often a page requests its summary. */
+/** How long a summary is cached. Pages request it at the same interval. */
 const SUMMARY_CACHE_MS = MINUTE / 2;
 /**
- * How long a summary is cached if it has a minimum size and covers a long period. It has to read every single
- * liquidation, so otherwise the clients would wait for each other again and again.
+ * How long a summary of a long period is cached if the request sets a minimum size for liquidations. The stored totals
+ * can't be filtered by size, so such a summary reads every single liquidation, which takes long.
  */
 const LONG_SUMMARY_CACHE_MS = 4 * SUMMARY_CACHE_MS;
 const MAX_CACHED_SUMMARIES = 30;
@@ -56,8 +56,8 @@ function toLiquidationFilter({ sym, ex, side, min = 0, from = 0, to = Infinity }
 }
 
 /**
- * Rounds the period of a long summary. Each page requests it up to the current millisecond, and with the rounded period
- * all get the same cached result.
+ * Rounds the start of a long period that lasts until now, and removes its end, so that all pages get the same cached
+ * summary. Each page requests the period up to its current millisecond. Other periods are returned unchanged.
  */
 function roundLongPeriod(filters: Filters): Filters {
   const { from = Infinity, to = Infinity } = filters;

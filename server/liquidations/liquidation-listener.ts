@@ -14,11 +14,16 @@ const PING_INTERVAL_MS = 20 * SECOND;
 const RECEIVE_TIMEOUT_MS = 65 * SECOND;
 const FIRST_RECONNECT_MS = 2 * SECOND;
 const MAX_RECONNECT_MS = 5 * MINUTE;
-/** A connection must last this long before the delay after the next failure starts from the beginning. */
+/**
+ * After a connection has lasted this long, earlier failures no longer lengthen the delay before the next connection.
+ */
 const STABLE_CONNECTION_MS = 2 * MINUTE;
 /** How often the list of contracts is updated. Exchanges add new ones every few days. */
 const CONTRACTS_UPDATE_MS = HOUR;
-/** After this many invalid liquidations in a row, the exchange has probably changed its format. */
+/**
+ * After this many invalid liquidations in a row, the listener closes the connection and tries again later. The exchange
+ * has probably changed its format.
+ */
 const MAX_INVALID_IN_A_ROW = 50;
 
 export interface ConnectionStatus {
@@ -27,8 +32,8 @@ export interface ConnectionStatus {
 }
 
 /**
- * Times outside this range are in another unit than milliseconds. They aren't compared with the server's clock, because
- * that may be wrong by weeks.
+ * Liquidations with a time outside this range are rejected, because the time is in another unit than milliseconds. The
+ * server's clock isn't used for this check, since it may be wrong by weeks.
  */
 const [MIN_TIME, MAX_TIME] = [Date.UTC(2010), Date.UTC(2200)];
 
@@ -45,7 +50,10 @@ export class LiquidationListener {
   private readonly reader: UncachedDataSourceReader;
   private contracts: FuturesContracts = new Map();
   private failures = 0;
-  /** Ends the current attempt, connection or delay. */
+  /**
+   * Stops what the listener is doing now: loading contracts, receiving liquidations, or waiting before the next
+   * connection.
+   */
   private stopCurrent = (): void => {};
 
   constructor(

@@ -6,8 +6,8 @@ import { RecordedLiquidationSearch, SLICE_SIZE } from './record/liquidation-sear
 
 export const MAX_COUNTED = 10_000;
 /**
- * After the page is full, at most this many further liquidations are searched to count the results. The total is then
- * reported as a minimum.
+ * After the page is full, at most this many further liquidations are searched to count the results. If there are more
+ * to search, the counted number is reported as a minimum.
  */
 const MAX_SEARCHED_TO_COUNT = 100_000;
 const MAX_ITEMS_PER_PAGE = 200;

@@ -1,7 +1,7 @@
 /** The side of the position that was liquidated. */
 export type Side = 'long' | 'short';
 
-/** A liquidation as an exchange reports it. */
+/** A liquidation as it was received from an exchange, before it is stored and gets an id. */
 export interface ReportedLiquidation {
   at: number;
   /** The coin as it is called in the contract, such as "1000PEPE". */
@@ -10,7 +10,7 @@ export interface ReportedLiquidation {
   side: Side;
   usd: number;
   price: number;
-  /** The contract as the exchange writes it. */
+  /** The contract's name at the exchange, such as "BTC-USDT-SWAP". */
   pair: string;
 }
 

@@ -68,8 +68,8 @@ function hasManyScans(bytes: Buffer): boolean {
 }
 
 /**
- * Decodes a JPEG and checks it. The size in pixels is checked, too, because a small file can contain a picture that
- * fills a browser's memory.
+ * Decodes a JPEG from base64. Throws if the file is invalid or too large. Its size in pixels is limited too, because a
+ * small file can contain a picture that fills a browser's memory.
  */
 export function parseJpeg(base64: string, maxSidePixels = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');

@@ -64,7 +64,7 @@ export class MediaStore {
     return id;
   }
 
-  /** Returns an interrupted upload of the same file. */
+  /** Returns the id of an interrupted upload of the same file, if there is one. */
   findUnfinishedUpload(owner: MediaOwner, size: number, fingerprint: string): string | undefined {
     const [column] = Object.keys(owner);
     return this.store
@@ -74,7 +74,7 @@ export class MediaStore {
       .get({ ...owner, size, print: fingerprint })?.id;
   }
 
-  /** Returns how many bytes of the file are stored. */
+  /** Returns how many bytes of the file have arrived. An interrupted upload continues from there. */
   getStoredBytes(id: string): number {
     const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';
     return this.store.sql<{ held: number }>(last).get(id)?.held ?? 0;

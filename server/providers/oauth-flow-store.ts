@@ -58,7 +58,7 @@ export class OAuthFlowStore {
 
   /**
    * Returns the e-mail address that the provider has confirmed; null while the user hasn't confirmed the sign-in.
-   * Throws if the secret or the digits are wrong.
+   * Throws if the sign-in has expired or failed, or if the secret or the digits are wrong.
    */
   checkConfirmation(proof: {
     flow: string;

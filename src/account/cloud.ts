@@ -48,10 +48,7 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
   return synchroniser.upload(options);
 }
 
-/**
- * Called when a new diary is started. It has nothing in common with the account's copy, so the state of former
- * synchronisations is dropped.
- */
+/** Removes the state of former synchronisations, because a new diary has nothing in common with the account's copy. */
 function begunAnew(): void {
   removeSignedOutAccountRecord();
   synchroniser.startNewDiary();
@@ -67,21 +64,27 @@ export const cloud = {
   merge,
   enabled,
   status: synchroniser.getStatus.bind(synchroniser),
-  /** Called when the diary may have changed. */
+  /** Call this when the diary may have changed. Changes are uploaded after a delay. */
   changed: synchroniser.handleDiaryChange.bind(synchroniser),
-  /** Checks a reported change at once instead of after its delay. */
+  /** Checks a reported change at once instead of after the delay `SETTLE`. */
   settle: synchroniser.checkPendingChange.bind(synchroniser),
-  /** Called when a new diary is started. */
+  /** Call this when a new diary is started. */
   begunAnew,
   portfolioCreated: recordPortfolioCreatedWhileSignedOut,
   /**
-   * Called when the diary is replaced or a portfolio is deleted. After a sign-out, the next sign-in then asks the user
-   * instead of merging.
+   * Call this when the diary is replaced or a portfolio is deleted. If nobody is signed in, the next sign-in then asks
+   * the user instead of merging.
    */
   endAgreement: resetSignedOutAccountSyncState,
-  /** Returns the alerts, favourites and demo account that a user leaves on a device without a diary. */
+  /**
+   * Returns the alerts, favourites and demo account that may be removed from this device before another user signs in.
+   * Returns undefined if the account doesn't have all of them yet.
+   */
   leftBehind: getNonDiaryDataIfSynced,
-  /** Removes the alerts, favourites and demo account that the last user has left, before another user signs in. */
+  /**
+   * Removes the alerts, favourites and demo account that the last user has left, except those that were changed since.
+   * Does nothing if this device has a diary.
+   */
   dropLeftBehind: removeLeftoverNonDiaryData,
   /** Uploads all changes at once. */
   flush: synchroniser.flush.bind(synchroniser),

@@ -3,15 +3,15 @@ import type { ResponseError } from '../foundation/net';
 import type { ErrorCode } from '../foundation/network/error-codes';
 
 /**
- * The error of a failed request to the app's server. `errorText` turns it into a text for the user; code checks its
- * `code`.
+ * The error of a failed request to the app's server. `errorText` returns its text for the user. Callers tell errors
+ * apart by `code`.
  */
 export interface ServerError extends ResponseError {
   /** Whether the request failed because this build has no server. */
   offline?: boolean;
 }
 
-/** Creates an error found by this device in the form of the server's errors. */
+/** Creates an error in the form of the server's errors for a problem that this device has found itself. */
 export function createErrorWithCode(code: ErrorCode, message: string, details: Partial<ServerError> = {}): ServerError {
   return Object.assign(new Error(message), { code }, details);
 }

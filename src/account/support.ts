@@ -1,4 +1,4 @@
-/** Adds the messages to the support to `QZ.server` and their sheets to `QZ.forms`. */
+/** Adds the functions for messages to the support team to `QZ.server`, and their sheets to `QZ.forms`. */
 import { QZ } from '../foundation/qz';
 import { copyText } from '../foundation/ui/clipboard';
 import { DONATE, donateSheet } from './outbox/donate';

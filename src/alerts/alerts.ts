@@ -56,13 +56,16 @@ const ruleQueries = {
   ofPortfolio: listPortfolioValueRules,
   list,
   rules,
-  /** The enabled rules that the lists show. */
+  /** The enabled rules, without the one that `myMoves` returns. */
   activeRules,
   /** The rule "Sharp moves of my assets", which watches every held asset; null when there is none. */
   myMoves,
-  /** Returns the rules that the "my assets" rule stands for: one for each held asset and window. */
+  /**
+   * Returns the rules for which `myMoves` stands: one for each held asset and time window. Empty if `myMoves` is
+   * disabled.
+   */
   expand,
-  /** All rules as they are checked, with the generated ones of the "my assets" rule. */
+  /** All rules, including disabled ones. `myMoves` is replaced by the rules for which it stands. */
   active,
   watchedAssets: listAssetsOfEnabledRules,
   watchedShares: listWatchedStockTickers,

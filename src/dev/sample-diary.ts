@@ -71,7 +71,6 @@ function createOperation(daysAgo: number, time: string, type: OperationType, fie
   return { id: `sample${++operationCount}`, d, t: momentOf(d, time), time, type, ...fields };
 }
 
-/** An operation of each type. */
 function createOperationOfEachType(): Operation[] {
   return [
     createOperation(0, '14:32', 'buy', { asset: 'BTC', qty: 0.0042, price: 94100.5, fee: 0.79, fund: 'USDT' }),

@@ -182,7 +182,6 @@ const icons = renderCard(
   html`<div class="k-icons">${[...ICON_PATHS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`,
 );
 
-/** The table of assets for the open diary. */
 function renderAssets(): Markup | null {
   const { live } = state;
   if (!live) return null;

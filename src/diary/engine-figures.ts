@@ -82,7 +82,10 @@ import { isLastDayClosedBeforeEnd } from './days/compute-diary';
 import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day';
 import { dayNow } from '../foundation/time/days';
 
-/** The days with outdated closing rules that were already marked since the app started, by portfolio id. */
+/**
+ * The days that `doubtOldDays` has checked since the app started, by portfolio id. It marks a checked day again only if
+ * the day has no version of the closing rules.
+ */
 const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
 const settings = (): Settings => requireOpenDiary().settings;
@@ -109,7 +112,7 @@ const staking = {
     stakeJournal: (journal: StakingContext) => listStakeEndsAndTermChanges(journal, Date.now()),
     stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, dayNow()),
   }),
-  /** The operation that removed the stake's units from the portfolio, or null. */
+  /** The operation that removed the stake's units from the portfolio. Null while the portfolio still holds them. */
   stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
   saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
     const stored = storeStake(requireComputedDiary().index, stake, Date.now());
@@ -150,7 +153,10 @@ const rates = {
     ratesBuyNow,
     ratesThen: getExchangeRatesOnDay,
   }),
-  /** Units of a currency for one dollar on the day of a view. */
+  /**
+   * Units of a currency for one dollar on the day of a view, or null if unknown. With `cost`, the rate stated for the
+   * day is preferred to the one that follows from the portfolio's totals.
+   */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),
   inCur: (view: DayView, amount: number | null | undefined, currency?: string | null) =>
@@ -164,7 +170,10 @@ const days = {
   ...bindFirstArgument(requireComputedDiary, {
     liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
       createLiveView(computed, prices, day, getBitcoinAndUsdcPrices()),
-    /** Returns whether earlier days were recomputed because one of their assets got its first price. */
+    /**
+     * Stores the live prices in the diary. Returns whether all days were recomputed, because an asset got its first
+     * price.
+     */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
       storeLiveDataInDocument(computed, live, prices, Date.now());
@@ -173,7 +182,10 @@ const days = {
     },
     lastPrice: ({ index }: ComputedDiary, id: string) => index.getLastPrice(id) || undefined,
     worthOn: getPriceInDollarsOnDay,
-    /** Whether the day itself has a price of the asset. */
+    /**
+     * Whether a price of the asset is stored for this very day. Otherwise its price is estimated from those of other
+     * days.
+     */
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.listCloses(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) =>
       getDefaultExchangeOfHolding(typeof of === 'string' ? index.findAsset(of) : of),
@@ -189,7 +201,8 @@ const days = {
     return closed !== null;
   },
   /**
-   * Improves closed days with the quotes and live prices that this device received. Returns whether any day changed.
+   * Writes the exchanger quotes and live prices that this device has received into closed days that lack better ones.
+   * Returns whether any day changed.
    */
   offerSeen(): boolean {
     const improved = applyLivePricesToClosedDays(requireComputedDiary(), dayNow());
@@ -250,5 +263,5 @@ const results = {
   },
 };
 
-/** All functions that return figures of the open diary. */
+/** The functions above, which become members of `engine`. */
 export const engineFigures = { ...staking, ...rates, ...days, ...results };

@@ -104,7 +104,7 @@ function deriveAfterChange(derive: () => void): void {
   unarchiveNewlyHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
 }
 
-/** Recomputes everything after a change of the operations that was made without the functions below. */
+/** Recomputes all figures after operations were changed without `addOp`, `updateOp` or `removeOp`. */
 const replay = (): void => deriveAfterChange(rebuild);
 
 /**
@@ -136,7 +136,10 @@ const journal = {
   },
 };
 
-/** Functions that tell what an operation does to the holdings. */
+/**
+ * Functions of the ledger for single operations. `applyOp` and `applyQtyToAlloc` change the holdings that they are
+ * given.
+ */
 const operations = {
   applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOperation(index, op, state).flow,
   opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => getOperationPrice(index, op, id),
@@ -154,7 +157,7 @@ export const engine = {
   BUILTIN,
   STABLECOINS,
   OP_TYPES,
-  /** Whether the app is allowed to use exchange rates from BestChange. */
+  /** Always true: every user may use the exchange rates from BestChange. */
   bestOpen: true,
   newDb,
   get,

@@ -78,7 +78,7 @@ function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
   return kept;
 }
 
-/** Changes the current groups. If `update` returns false, nothing is saved. */
+/** Calls `update` with the current groups, and saves them if it returns true. Returns the same value. */
 function change(update: (all: ShortcutGroup[]) => boolean): boolean {
   const all = groups();
   const changed = update(all);
@@ -104,7 +104,10 @@ function rename(id: string, name: string): boolean {
   });
 }
 
-/** Deletes a group. Its shortcuts move to the first remaining group. */
+/**
+ * Deletes a group and moves its shortcuts to the first remaining one. Returns false for the last group, which can't be
+ * deleted.
+ */
 function remove(id: string): boolean {
   return change((all) => {
     const at = all.findIndex((one) => one.id === id);
@@ -125,7 +128,10 @@ function moveGroup(id: string, step: number): boolean {
   });
 }
 
-/** Moves a shortcut to a place in a group, counted without the shortcut itself. Without a place it moves to the end. */
+/**
+ * Moves a shortcut into the group `id`. `place` is the new index, counted without the shortcut itself. Without `place`
+ * the shortcut moves to the end.
+ */
 function move(action: string, id: string, place?: number): boolean {
   return change((all) => {
     const group = all.find((one) => one.id === id);

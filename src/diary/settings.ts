@@ -14,7 +14,10 @@ export interface CurrentRateSettings {
   fxBestErr?: string;
 }
 
-/** Units of a currency for one dollar on a past day. `away` means the same as in `fxAway` of a closed day. */
+/**
+ * Units of a currency for one dollar on a past day. If the rate was estimated from an exchanger quote of another day,
+ * `away` tells how many days lie between, as `fxAway` does in a closed day.
+ */
 export interface HistoricalRate {
   rate: number;
   away?: number;
@@ -43,7 +46,7 @@ export interface Settings extends CurrentRateSettings {
   /** The exchanger quotes of past days (`rates/exchanger-history.ts`). */
   heard?: ExchangerQuotesByDay;
   /**
-   * Exchange rates of days before the first closed one on which there are operations, by day and currency
+   * Exchange rates of the days that have operations but lie before the first closed day, by day and currency
    * (`rates/rates-on-day.ts`).
    */
   ratesBefore?: Record<Day, Record<string, HistoricalRate>>;
@@ -74,17 +77,19 @@ export interface Settings extends CurrentRateSettings {
   fb?: unknown;
   bull?: unknown;
   ws?: unknown;
-  /** Whether the season's falling leaves or snow also appear over other themes. */
+  /** The settings of the spring and summer themes. */
   seasonFx?: unknown;
-  /** The last season that was announced to the user. */
+  /** The season at the app's last check. When it has changed, users of the seasonal theme get a message. */
   seasonSeen?: string;
-  /**
-   * The version of the app that was running when it introduced the autumn theme to the user. The next three settings
-   * say the same for other themes.
-   */
+  /** The version of the app that introduced the autumn theme to the user. Absent if this hasn't been done yet. */
   autumnIntro?: string;
+  /**
+   * The version of the app that introduced the Saint Petersburg theme to the user. Absent if this hasn't been done yet.
+   */
   spbIntro?: string;
+  /** The version of the app that introduced the football theme to the user. Absent if this hasn't been done yet. */
   fbIntro?: string;
+  /** The version of the app that introduced the Wall Street theme to the user. Absent if this hasn't been done yet. */
   wsIntro?: string;
 
   // Charts
@@ -118,11 +123,11 @@ export interface Settings extends CurrentRateSettings {
   // The overview and the assets
   returnPeriod: string;
   sort: { key: string; dir: 'asc' | 'desc'; group: boolean };
-  /** Whether the daily change of assets is shown in per cent. */
+  /** Whether the daily change of assets is shown in per cent. Otherwise it is shown as an amount. */
   assetsDayPct?: boolean;
   /** The order of the actions on an asset's sheet. */
   assetActOrder?: unknown;
-  /** What the user wants to show on trade cards. */
+  /** Whether trade cards show the sum of the trade, and whether they show its profit or loss. */
   cardShow?: unknown;
 
   // The analytics
@@ -140,26 +145,26 @@ export interface Settings extends CurrentRateSettings {
   anCardTf?: unknown;
   /** The currency of the exchange rate card. */
   anFxCur?: string;
-  /** The currency of the deposits card. */
+  /** The currency of the card about deposits that were paid in a national currency. */
   anDepCur?: string;
   /** The timeframe of the income card. */
   pnlTf?: string;
-  /** The timeframe of the deposits card. */
+  /** The timeframe of the card about money brought into the portfolio and taken out. */
   inflowTf?: string;
-  /** The timeframes on the card that compares several of them. */
+  /** The time spans that the table of price changes shows as columns. */
   mtfTfs?: string[];
-  /** The lines that are hidden on the card with several timeframes. */
+  /** The instruments that are hidden in the table of price changes. */
   mtfHidden?: string[];
-  /** The lines that are hidden on the returns card. */
+  /** The assets that are hidden on the card with price changes since the purchase. */
   perfHidden?: string[];
   /**
    * The assets whose lines the categories card shows. The shown categories are in `catsShown`, which belongs to the
    * portfolio.
    */
   assetsShown?: string[] | null;
-  /** Whether the lines of the categories card are "assets" or categories. */
+  /** "assets" if the lines of the categories card are assets. Otherwise they are categories. */
   catsMode?: string;
-  /** Whether the total on the categories card is expanded. */
+  /** Whether the list of changes over the period is expanded on the categories card. */
   catsSumOpen?: boolean;
 
   // Operations
@@ -189,7 +194,7 @@ export interface Settings extends CurrentRateSettings {
   liqF?: unknown;
   /** The open feed of the community page. */
   voiceTab?: string;
-  /** Whether the news feed shows only "important" news. */
+  /** "important" if the news feed shows only important news. */
   newsFilter?: string;
   /** The groups of the user's favorite instruments. */
   watchlist?: unknown;
@@ -215,7 +220,7 @@ export interface Settings extends CurrentRateSettings {
   portfolioName: string;
   /** Whether the first steps of a new portfolio are still to be done. */
   setup: 'new' | 'done';
-  /** Whether the portfolio uses categories. */
+  /** Whether the portfolio uses categories. Absent means yes. */
   useCats?: boolean;
   /** The category whose value the overview shows. Null means the cash fund. */
   kpiCat?: string | null;
@@ -223,7 +228,10 @@ export interface Settings extends CurrentRateSettings {
   catsShown?: string[] | null;
   /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
-  /** The last version of the app whose included history was searched for older days. */
+  /**
+   * The version of the app that last searched its included history for days older than the diary's. Each version
+   * searches it once.
+   */
   preloadSeen?: string;
 
   // Flags of one-time migrations that have run

@@ -3,7 +3,7 @@ import type { Settings } from './settings';
 
 /** A calendar day of the device, "YYYY-MM-DD". */
 export type Day = string;
-/** Milliseconds since the epoch. */
+/** Milliseconds since 1 January 1970 (UTC), as `Date.now()` returns them. */
 export type EpochMilliseconds = number;
 /**
  * Numbers by asset id, category name or currency code, for example units or dollars. These records have no prototype,
@@ -16,9 +16,12 @@ export interface Asset {
   id: string;
   ticker: string;
   name: string;
-  /** The symbol under which the asset's exchange quotes it. */
+  /**
+   * The symbol of the trading pair from which the asset gets its price. Null if the price doesn't come from a crypto
+   * exchange.
+   */
   sym: string | null;
-  /** The category to which the asset belongs. */
+  /** The name of the asset's own category. New units go there if their operation names no category. */
   cat: string;
   color: string;
   /**
@@ -41,7 +44,7 @@ export interface Asset {
   /** Only for an asset priced by TradingView: the kind of instrument. */
   tvType?: string;
   logo?: string;
-  /** The exchange on which the asset was bought. */
+  /** The exchange on which the asset is assumed to be held if its operations name none. */
   ex?: string;
   /** The average price in dollars that the user set, and when. */
   entry?: { avg: number; d: Day; t: EpochMilliseconds };
@@ -70,7 +73,7 @@ export interface Category {
   diffSource?: 'fund' | 'income' | 'ext';
 }
 
-/** A deleted category with its former roles. Operations from before the deletion are replayed with them. */
+/** A deleted category, with the data that is needed to replay operations from before its deletion. */
 export interface DeletedCategory {
   name: string;
   /** The day of the deletion. */
@@ -78,18 +81,21 @@ export interface DeletedCategory {
   /** The time of the deletion. */
   t: EpochMilliseconds;
   fund?: true;
-  /** The category that receives what is left in this one, also if earlier operations are changed later. */
+  /**
+   * The category that received the deleted category's holdings. It also receives units that later edits of earlier
+   * operations leave in the deleted category.
+   */
   heir: string;
   /** The ids of the assets that belonged to the category. */
   assets: string[];
-  /** The names of all categories that had a manual value until then. */
+  /** The names of all categories with a manually entered value at the time of the deletion. */
   manual: string[];
 }
 
 /** The units of each asset (`a`) in each category. */
 export type Allocation = Record<string, { a: Amounts }>;
 
-/** The holdings at the end of the last imported report that contains quantities. The ledger starts from them. */
+/** The holdings on the day of the last imported report that contains quantities. The ledger starts from them. */
 export interface Baseline {
   d: Day;
   /** The units of each asset. */
@@ -97,8 +103,8 @@ export interface Baseline {
   /** The units in each category. */
   alloc: Allocation;
   /**
-   * By how many dollars the holdings exceed the report's own total. This difference counts as money brought in on the
-   * next day.
+   * By how many dollars the value of the holdings exceeds the report's own total. This difference counts as money
+   * brought in on the next day.
    */
   flow: number;
   /** Set in a combined portfolio if a member's reports have no quantities, so that its holdings are missing here. */
@@ -139,7 +145,7 @@ export interface Operation {
   imported?: true;
   /** Set if the app created the operation, not the user. */
   auto?: true;
-  /** Set on generated operations, which are never stored. */
+  /** Set on operations that the app generates and never stores, such as staking rewards. */
   gen?: true;
   /** Dollar prices by asset id that were fixed when the operation was saved. */
   prices?: Amounts;
@@ -150,22 +156,25 @@ export interface Operation {
    * corrections by it. "open", "gap" and "gapout" were added by the app to explain the account's balance.
    */
   api?: string;
-  /** For operations that the app added or corrected: the time of the account reading that made or confirmed them. */
+  /**
+   * Set on corrections of a linked account, and on operations that the app inferred from its balances: the time of the
+   * account reading that created or last confirmed them.
+   */
   run?: EpochMilliseconds;
   /**
-   * In a combined portfolio: what the operation did in its own member. It is set if replaying it with the holdings of
-   * all members would give another result.
+   * In a combined portfolio: what the operation did in the member to which it belongs. The ledger applies the same
+   * moves, because an operation such as "hold 3 BTC" would do something else with the holdings of all members.
    */
   did?: OperationMoves;
 
   asset?: string;
-  /** The units bought, sold, deposited, withdrawn, converted or moved. */
+  /** The units of `asset` that the operation adds, removes, converts or moves. */
   qty?: number;
   /** Dollars for a unit. */
   price?: number;
   /**
-   * The price that the app found for the day because the user entered none. If `price` differs from it, the user has
-   * entered one since.
+   * The price that the app filled in because the user entered none. As long as `price` equals it, the user hasn't
+   * changed the price.
    */
   found?: number;
   /** What a unit had cost before it was deposited, in dollars. `price` is its value at the deposit. */
@@ -212,7 +221,10 @@ export interface Operation {
    * new quantity.
    */
   value?: number;
-  /** For a valuation: the stablecoin that makes up the difference. */
+  /**
+   * For a valuation: the stablecoin of which units are added to the category or removed from it, so that it has the new
+   * value.
+   */
   stable?: string;
   /** For a valuation: the dollar price of the stablecoin in `stable`. */
   stablePrice?: number;
@@ -256,14 +268,14 @@ export type StoredPrices = Record<string, Readonly<{ p: number | null; q?: numbe
 
 /**
  * A closed day as it is stored: its closing prices and exchange rates. Only imported reports contain totals.
- * A record is never changed in place. `updateDayRecords` replaces it by a new one, by which the storage sees what to
- * write.
+ * A record is never changed in place, because the storage finds changed days by comparing them with the records that it
+ * saved last. `updateDayRecords` replaces records.
  */
 export interface DayRecord {
   readonly d: Day;
   /** "excel" or missing for a day of an imported report. Any other value means that the app closed the day. */
   readonly src?: string;
-  /** The prices of the assets. */
+  /** The closing prices, by asset id. A price that a closed day lacks is estimated from those of other days. */
   readonly assets?: Readonly<StoredPrices>;
   /** Rubles for one dollar, at which the portfolio's value is converted. */
   readonly fx?: number | null;
@@ -328,11 +340,17 @@ export interface LiveRecord {
   d: Day;
   /** The candle of the portfolio's value today. Missing until every held asset has a price. */
   ohlc?: Ohlc;
-  /** The latest dollar prices of the day, by asset id. */
+  /**
+   * The latest dollar prices of the day, by asset id. Keys such as "__EUR" contain the exchange rates at which prices
+   * in that currency were converted.
+   */
   prices: Amounts;
-  /** The latest prices of earlier days that haven't been applied to closed days yet. */
+  /**
+   * The last live prices of earlier days, by day and asset id. They are deleted once they have been applied to the
+   * closed day.
+   */
   ended?: Record<Day, Amounts>;
-  /** When each of these prices was received, by day and asset id. */
+  /** When each price in `prices` and `ended` was received, by day and asset id. */
   heardAt?: Record<Day, Amounts>;
   /** Exchanger quotes as earlier versions stored them. They are now in `heard` of the settings. */
   offered?: Record<Day, { sell: Amounts; buy: Amounts }>;
@@ -393,7 +411,10 @@ export interface Stake {
   /** The time at which the early end was entered. */
   endedAt?: EpochMilliseconds;
   createdAt?: EpochMilliseconds;
-  /** When the end of a stake was first noticed, if no time of it is known. */
+  /**
+   * When the app first noticed that the stake had ended. Only set for stakes of earlier versions, which stored no
+   * times.
+   */
   endSeenAt?: EpochMilliseconds;
   note?: string;
   /** The exchange on which the units are staked. */
@@ -420,12 +441,12 @@ export interface Stake {
   /** Only in a combined portfolio: the id of the member to which the stake belongs. */
   pf?: string;
   /**
-   * Only in a combined portfolio: the category that receives the rewards, if the asset belongs to another one there.
+   * Only in a combined portfolio: the category that receives the rewards. Missing if this is the asset's own category.
    */
   cat?: string;
   /**
-   * Only in a combined portfolio: the rewards that went into a category which has been deleted since, as the category's
-   * name by day.
+   * Only in a combined portfolio: the rewards that went into a category that was deleted later. The keys are the days
+   * of the rewards, the values the names of the categories.
    */
   paidInto?: Record<Day, string>;
 }
@@ -433,19 +454,19 @@ export interface Stake {
 /** What a stake pays up to a day. The plan is calculated from the stake's terms whenever it is needed. */
 export interface StakePlan {
   /**
-   * The payouts: `q` units of reward on day `d`. `n` numbers them without a gap. `part` is the paid part of a period
-   * that an end cut short.
+   * The payouts: `q` units of reward on day `d`. `n` is the number of the payout, beginning with 1. `part` is only set
+   * if the payout period ended early, and is the fraction of it that was paid.
    */
   pays: { d: Day; q: number; n: number; part?: number }[];
-  /** Units of reward so far. */
+  /** The units of reward paid up to the requested day. */
   earned: number;
   /** The units that earn rewards: the deposit and all compounded rewards. */
   principal: number;
   /** "locked" means that the units can't be withdrawn before the term ends. */
   status: 'future' | 'active' | 'locked' | 'ended';
-  /** The day until which the units are locked. */
+  /** The day until which the units are locked. Null if they aren't locked. */
   lockEnd: Day | null;
-  /** The last day of the current term. */
+  /** The last day of the current term. Null for a stake without a fixed term. */
   termEnd: Day | null;
   /** The next payout after the requested day. */
   next: { d: Day; q: number } | null;
@@ -458,15 +479,15 @@ export interface OfficialRate {
   /** Units of the currency for one dollar. */
   value: number;
   /**
-   * An estimate of the exchangers' rate while they are unreachable. It is this rate, changed by the ratio that the
-   * exchangers' last quote had to it.
+   * An estimate of the exchangers' rate, which is used while they are unreachable: `value` multiplied by the last known
+   * ratio between the two rates.
    */
   beside?: number;
   date?: string;
   ts?: EpochMilliseconds;
   src?: string;
 }
-/** The best offer of exchangers in one direction. */
+/** The best offer among exchangers, either to buy dollars or to sell them. */
 export interface BankOffer {
   /** Units of the currency for one dollar. */
   rate: number;
@@ -518,11 +539,12 @@ export interface InflowEdits {
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
-/** What a linked account held at a day's last sync, by the asset's code there. */
+/** The time of a day's last sync, and what the linked account held then, by the exchange's code of the asset. */
 export type SyncedHoldings = [at: EpochMilliseconds, held: Record<string, unknown>];
 
 /**
- * Links a portfolio to an exchange account or a wallet address. The access key itself stays in each device's key vault.
+ * The connection of a portfolio to an exchange account or a wallet address. An exchange's access key isn't stored here,
+ * but in the key vault of each device.
  */
 export interface AccountConnection {
   /** The id of the exchange or wallet service. */
@@ -546,18 +568,21 @@ export interface AccountConnection {
   hist?: number;
   /** How many deposits the app had to add to explain the account's balance. */
   gaps?: number;
-  /** When the last snapshot of the account was applied. */
+  /** The time of the last account reading that was applied to the portfolio. */
   last?: EpochMilliseconds;
-  /** When the last successful sync took place. */
+  /** When the last successful sync began. */
   lastOk?: EpochMilliseconds;
   /** The number of successful syncs. */
   n?: number;
-  /** The error of the last sync: empty after a success, "nokey" without an access key, otherwise a message. */
+  /**
+   * The error of the last sync: empty after a success, "nokey" if this device has no access key, "stopped" if the user
+   * stopped the sync, otherwise a message.
+   */
   err?: string;
   errAt?: EpochMilliseconds;
   /** The holdings at the last sync of each recent day. */
   marks?: SyncedHoldings[];
-  /** Only for Binance: the last trade read from each trading pair. */
+  /** Only for Binance: the id of the last trade that was read, by trading pair. */
   cur?: Amounts;
   /** Only for Binance: the trading pairs that Binance doesn't know. */
   bad?: string[];
@@ -606,7 +631,7 @@ export interface Diary {
   inflowEdits?: InflowEdits;
   /** The linked account that the portfolio follows. */
   api?: AccountConnection;
-  /** The linked account that the portfolio followed before. */
+  /** The linked account that the portfolio followed until the user disconnected it. */
   apiWas?: Record<string, unknown>;
   /** Only in a combined portfolio: its members. */
   sum?: CombinedPortfolioInfo;
@@ -707,9 +732,15 @@ export interface LedgerReplay {
   steps: LedgerDay[];
   /** The holdings after the last step. */
   finalState: LedgerState;
-  /** Saved states between the steps. Any other state is replayed from the nearest one. */
+  /**
+   * The holdings after some of the steps, at regular intervals. Those after any other step are replayed from the
+   * nearest earlier checkpoint.
+   */
   checkpoints: LedgerState[];
-  /** The last requested state. */
+  /**
+   * The holdings that were requested last, and the number of steps after which they applied. Callers often request one
+   * day after the other.
+   */
   lastRequested: { steps: number; state: LedgerState } | null;
   /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
   assetsAwaitingClose: ReadonlySet<string>;
@@ -794,9 +825,9 @@ export interface DayView {
 }
 
 export interface LiveHolding extends ValuedHolding {
-  /** The price at the last close. */
+  /** The price on the last closed day, in current units. Null if the asset wasn't held then. */
   prevP: number | null;
-  /** Whether the price is a current one from the market. */
+  /** Whether the price is current. This is also true for cash, which needs no quote. */
   live: boolean;
   /** The price change within 24 hours, as a fraction. */
   ch24?: number | null;
@@ -815,8 +846,8 @@ export interface LiveView extends DayView {
   assetSum: number;
   cats: Amounts;
   /**
-   * Dollars brought in since the last close, less those taken out. Unlike `flow`, this isn't 0 when the history begins
-   * or starts anew.
+   * Dollars brought in since the last closed day, less those taken out. `flow` is 0 if today can't be compared with an
+   * earlier day, but `inflow` isn't.
    */
   inflow: number;
   ohlc: Ohlc;

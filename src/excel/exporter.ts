@@ -16,7 +16,7 @@ interface ExportOptions {
   /** Today's figures, if today should be included. */
   live?: LiveView | null;
   charts?: boolean;
-  /** Returns a promise of a compressed file instead of an uncompressed file. */
+  /** Whether `build` returns a promise of a compressed file. Otherwise it returns an uncompressed file at once. */
   async?: boolean;
 }
 

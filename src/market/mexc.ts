@@ -1,6 +1,6 @@
 /**
- * The module `mexc`: the default exchange with its own interval codes, for scripts. The app itself uses the module `ex`
- * and `pool`.
+ * The module `mexc`: prices and candles of the default exchange, with its own interval codes. The app itself uses the
+ * module `ex`. This module is for scripts that call the app's modules from outside.
  */
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';

@@ -1,7 +1,7 @@
 /**
  * Recognises prices after a share's split that the archive doesn't know yet. After a split of 1:10, a share costs a
- * tenth of yesterday's price although nothing was lost. So alerts and demo accounts wait with such a price until the
- * archive has been updated.
+ * tenth of yesterday's price although nothing was lost. Alerts and demo accounts therefore don't use such a price until
+ * the archive has been updated.
  */
 import { isOlderThan } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
@@ -23,7 +23,10 @@ const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 /** The factor by which a share's price may change overnight in addition to the split. */
 const OVERNIGHT_MOVE = 1.05;
 const UPDATE_INTERVAL = 5 * MINUTE;
-/** An exchange's candles may arrive up to twenty minutes late, so the wait ends after this time. */
+/**
+ * How long a price must wait that has jumped since the last close, if a new split is unlikely. An exchange's candles
+ * may arrive up to twenty minutes late.
+ */
 const MAX_CANDLE_DELAY = HOUR;
 
 interface HeldPrice {
@@ -56,7 +59,10 @@ export async function forceInstrumentCandleSync(instrumentKey: string): Promise<
   await candles.sync({ only: instrumentKey, force: true });
 }
 
-/** Decides for alerts or demo accounts which prices must wait. */
+/**
+ * Decides which prices must wait, because an unreported split may have changed them. Alerts and demo accounts each have
+ * their own instance.
+ */
 export class SplitPriceHoldTracker {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
@@ -72,8 +78,8 @@ export class SplitPriceHoldTracker {
   }
 
   /**
-   * Whether this price must wait. If so, the archive is updated. `isInOldUnits`: the caller knows that its own prices
-   * are in the units before a split.
+   * Whether this price must wait. If so, the archive is updated. `isInOldUnits` tells that the caller's own prices seem
+   * to be from before a split that the archive lacks.
    */
   shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
     const mayBeSplit = isInOldUnits || isLikelySplit(key, price);

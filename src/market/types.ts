@@ -34,16 +34,18 @@ export type Candles = Candle[] & { partial?: true };
 /** A candle in the form in which it is stored. */
 export type CandleRow = [t: number, o: number, h: number, l: number, c: number, v: number | null];
 
-/** A market's latest quote, as the app's table of quotes has it by market key. */
+/** A market's latest quote, as `state.quotes` stores it by market key. A price of 0 means that it isn't known. */
 export interface QuoteEntry {
   p: number;
   open?: number | null;
   /** The change over 24 hours as a fraction. */
   ch24?: number | null;
   ts?: number;
-  /** For an average: the included exchanges, the outliers, and the exchanges that didn't respond. */
+  /** For an average: the exchanges whose prices it includes. */
   venues?: string[];
+  /** For an average: the exchanges that were left out as outliers. */
   excluded?: string[];
+  /** For an average: the exchanges that didn't respond. */
   failures?: string[];
   /** The hourly closes of the last day, oldest first. */
   spark?: number[];
@@ -68,7 +70,8 @@ export interface TradingViewQuote {
   /** When the quote was requested. */
   ts: number;
   /**
-   * When the price was made; 0 when that may be long ago. While a market is closed, its last price is still returned.
+   * The time of the last trade; 0 if it may have been on an earlier day. While a market is closed, its last price is
+   * still returned.
    */
   tradedAt: number;
   src?: string;
@@ -115,7 +118,7 @@ export interface Instrument {
   yf?: string | null;
   alt?: string[];
   type?: string;
-  /** The asset's own currency. */
+  /** The currency in which the asset is quoted, for assets from TradingView. */
   cur?: string;
   /** Whether only daily candles are archived. */
   daysOnly?: true;

@@ -48,7 +48,7 @@ export const cond = {
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,
-  /** Whether the user can use the exchange rates of exchangers, which is true for every user. */
+  /** Always true: every user can use the exchange rates of exchangers. */
   bestchange: (): boolean => true,
   dateOf,
   banners,

@@ -72,8 +72,8 @@ function createPostContent(item: FeedItem | null, language: Language): PageConte
 }
 
 /**
- * Returns the text for the time of maintenance. `ownerMessage` is the message that the server's owner has written about
- * it.
+ * Returns the content of the page that is shown during maintenance. `ownerMessage` is what the server's owner has
+ * written about the maintenance; it may be empty.
  */
 function createMaintenanceContent(ownerMessage: string, language: Language): PageContent {
   const { closed, later } = TEXTS[language];

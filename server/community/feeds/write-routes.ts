@@ -60,8 +60,8 @@ function toFeedItemOrReply(services: CommunityServices, record: FeedRecord, acco
 
 /**
  * Returns the post or reply that an earlier request has created from the same content, so that a repeated request
- * doesn't publish it twice. Throws if that post or reply was hidden, or if the same text was published within
- * `minIntervalMs`.
+ * doesn't publish it twice. Null if there is none. Throws if that post or reply was hidden, if the same text was
+ * published within `minIntervalMs`, or if another text was already published from the same input field.
  */
 function findEarlierRecord(
   services: CommunityServices,

@@ -55,8 +55,8 @@ export interface PostFilter {
   author?: string;
   important?: boolean;
   /**
-   * Limits the result to posts about a coin. `loadPostsPage` gets its search terms here, `FeedRecordStore.listPosts`
-   * the search query that is built from them.
+   * Limits the result to posts about a coin. `loadPostsPage` expects the coin's ticker and names, separated by commas.
+   * `FeedRecordStore.listPosts` expects the search query that is built from these.
    */
   about?: string | undefined;
 }
@@ -88,7 +88,7 @@ export class FeedRecordStore {
       .get(account, ...getTextDraftIdRange(draft));
   }
 
-  /** Returns posts, the newest first. */
+  /** Returns visible posts with an id lower than `before`, the newest first. */
   listPosts({ feed, author, important, about }: PostFilter, before: number, most: number): FeedRecord[] {
     const conditions = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
     // CROSS JOIN makes SQLite read the search index first, and then only the posts that it finds.
@@ -111,7 +111,7 @@ export class FeedRecordStore {
       .all(most);
   }
 
-  /** Returns the replies to a post, the oldest first. */
+  /** Returns the visible replies to a post with an id above `after` and up to `upTo`, the oldest first. */
   listReplies(post: number, after: number, upTo: number, most: number): FeedRecord[] {
     return this.store
       .sql<FeedRecord>(

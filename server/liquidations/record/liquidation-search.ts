@@ -23,8 +23,9 @@ export function getLiquidationFilterSqlParameters({ exchanges = [], sym = '', ..
 }
 
 /**
- * Returns the index with the fewest rows that contains all results in the order of their ids. A single coin can have a
- * fifth of all liquidations.
+ * Returns the table, index and first condition of a query. The index is the smallest one that contains all results in
+ * the order of their ids. For large liquidations of a coin, the index by size is smaller, because a single coin can
+ * have a fifth of all liquidations.
  */
 function chooseIndex({ sym, min }: LiquidationFilter): string {
   const size = INDEXED_SIZES.find((size) => size <= min) ?? 0;

@@ -10,9 +10,7 @@ export function getPeriodStart(time: number, periodMs: number): number {
   return Math.floor(time / periodMs) * periodMs;
 }
 
-/**
- * Returns the smallest number of periods that cover the time between two full hours. None is longer than `maxPeriodMs`.
- */
+/** Divides the time between two full hours into as few periods as possible. None is longer than `maxPeriodMs`. */
 export function splitIntoTotalsPeriods(from: number, to: number, maxPeriodMs = WEEK): TotalsPeriod[] {
   const found: TotalsPeriod[] = [];
   for (let t = from; t < to;) {

@@ -34,7 +34,7 @@ export interface CoinTotal {
   n: number;
 }
 
-/** The totals of a part of the time span. Several parts can contain the same period or coin. */
+/** A part of the totals. Several parts can contain the same period or coin, so the caller must add them up. */
 export interface PartialTotals {
   cells: PeriodTotal[];
   coins: CoinTotal[];

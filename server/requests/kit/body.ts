@@ -47,7 +47,10 @@ export function createFieldErrorCodeOption(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 
-/** Returns the route options that check the request's body. */
+/**
+ * Returns the route options that check the request's body. Fields that the schema doesn't name are removed from the
+ * body.
+ */
 export function createBodyValidationOptions<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { body: Type.Object(fields) },

@@ -7,7 +7,10 @@ import type { Socket } from 'node:net';
 import { LARGE_BODY_BYTES } from './large-bodies';
 import type { ChunkCoalescingRequest } from './chunk-coalescing-request';
 
-/** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
+/**
+ * The estimated memory for the next parts of a response that is sent in parts. Compressed responses, such as an
+ * account's copy of the diary, need more.
+ */
 const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
 /**
  * The connection is closed when this many requests wait on it. No browser or proxy sends several requests on a
@@ -25,15 +28,18 @@ export interface BufferedResponse {
   bytes: number;
 }
 
-/** An undocumented property of Node's sockets. Without it, closing a connection still works but may cost more. */
+/**
+ * `parser` is an undocumented property of Node's sockets. If it is missing, a connection can still be closed, but the
+ * server may process requests that it has already received.
+ */
 type SocketWithParser = Socket & { parser?: { onIncoming: () => number } | null };
 
 export class ClientConnection {
   /** The memory that the connection used at the last measurement, in bytes. */
   heldBytes = 0;
   /**
-   * The memory that the connection will use, according to its Content-Length. So an upload that has just begun counts
-   * as much as one that is almost complete.
+   * The memory that the connection will use once its request has arrived completely, in bytes. It is computed from the
+   * Content-Length, so an upload that has just begun counts as much as one that is almost complete.
    */
   expectedBytes = 0;
   private current: Exchange | undefined;
@@ -50,7 +56,10 @@ export class ClientConnection {
     private readonly minBytes: number,
   ) {}
 
-  /** The request that is being processed. Between two requests a proxy's connection belongs to no client. */
+  /**
+   * The request that is being processed; undefined between two requests, when a proxy's connection belongs to no
+   * client.
+   */
   get currentRequest(): IncomingMessage | undefined {
     return this.current?.request;
   }
@@ -60,9 +69,9 @@ export class ClientConnection {
   }
 
   /**
-   * Returns the memory that the connection uses, in bytes: for received data, for a request that waits, and for a
-   * response that hasn't been read.
-   * `waitingForResponse` is the number of connections that share the same response body.
+   * Returns the memory that the connection uses, in bytes: for received data, for the part of a small body that is
+   * still to come, and for a response that hasn't been sent completely. `waitingForResponse` is the number of
+   * connections that share the same response body.
    */
   measureMemory(waitingForResponse = 1): number {
     const receivedBytes = this.socket.bytesRead - this.previousBytes;

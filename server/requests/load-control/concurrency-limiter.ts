@@ -16,7 +16,7 @@ interface Limits {
  */
 export class ConcurrencyLimiter {
   private readonly queue: FairQueue;
-  /** The clients whose jobs are running. */
+  /** For each running job, the client that waits for it. */
   private readonly running: Waiter[] = [];
 
   constructor(private readonly limits: Limits) {
@@ -24,8 +24,8 @@ export class ConcurrencyLimiter {
   }
 
   /**
-   * Waits until the limits allow another job, then runs the job. A job is dropped when its client disconnects while it
-   * waits.
+   * Waits until the limits allow another job, then runs the job. Throws if the client has too many waiting jobs
+   * already, or if it disconnects while the job waits.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
     const task = getCurrentTask();

@@ -58,8 +58,9 @@ interface Client {
 }
 
 /**
- * Sorts clients by who is disconnected first: those with the most connections, then those that hold the most memory,
- * then the latest.
+ * Sorts clients in the order in which they are disconnected. First come those with more connections than a household
+ * normally has, the most connections first, then those that hold the most memory, then those with the most recent
+ * requests.
  */
 function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
   const crowd = ({ items: own }: Client): number => Math.max(USUAL_CONNECTIONS, own.length);
@@ -165,8 +166,8 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * Checks the limit as soon as much new memory is in use. Otherwise it is only checked once a second, because there
-   * may be thousands of connections.
+   * Counts newly used memory, and checks the limit soon if there is much of it. Otherwise the limit is checked only
+   * once a second, because there may be thousands of connections to measure.
    */
   private addBytes(bytes: number): void {
     this.newBytes += bytes;

@@ -38,7 +38,10 @@ export class FairQueue {
     return Math.min(...task.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
-  /** Waits until it is this task's turn, and returns the client whose turn it is. */
+  /**
+   * Waits until it is this task's turn, and returns the client whose turn it is. Throws if the client has too many
+   * tasks in the queue, or if all clients of the task have disconnected.
+   */
   async enqueue(task: ServerTask): Promise<Waiter> {
     if (!task.hasWaiters) throw new ClientsDisconnectedError();
     // The size of the queue is checked first, because that is fast and usually enough.
@@ -47,7 +50,10 @@ export class FairQueue {
     return new Promise((start, reject) => this.entries.add({ task, turnsBefore: this.turnCount, start, reject }));
   }
 
-  /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */
+  /**
+   * Starts the next entry and returns its client, or undefined if no entry can start. Entries whose clients have all
+   * disconnected are removed.
+   */
   startNext(canStart: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
     let first: { entry: QueueEntry; waiter: Waiter; lastTurn: number } | undefined;
     for (const entry of this.entries) {

@@ -1,6 +1,9 @@
 import { ClientsDisconnectedError } from './server-task';
 
-/** A request to a data source that the server sends on behalf of a client. */
+/**
+ * A request to a data source that the server sends on behalf of a client. The memory for its response counts towards
+ * the client's limit.
+ */
 export class DataSourceRequestForClient {
   /** How many bytes of the response are in memory. */
   heldBytes = 0;

@@ -36,7 +36,10 @@ interface UploadLimits {
   status: number;
 }
 
-/** Limits how many megabytes each client may send in large request bodies. */
+/**
+ * Limits how many megabytes each client may send in large request bodies, both at the same time and within a time
+ * window. Most routes accept such bodies only from signed-in users.
+ */
 export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }: AccountServices): void {
   const limitUnlessUnlimited = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
   const signedInLimits: UploadLimits = {
@@ -58,8 +61,8 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
   const handlerResults = new WeakMap<FastifyRequest, unknown>();
 
   /**
-   * Whether a client may send another large body. Bodies that have stopped arriving are cancelled to make room, because
-   * several users can share one address.
+   * Whether a client may send another large body. If there is no room, bodies that arrive too slowly to be completed in
+   * time are cancelled, because several users can share one address.
    */
   const hasRoom = (senderKey: string, weight: number, maxArriving: number): boolean => {
     const others = [...arriving].filter((other) => other.senderKey === senderKey);

@@ -102,7 +102,7 @@ export class ClientsDisconnectedError extends Error {
 
 const taskContext = new AsyncLocalStorage<ServerTask | undefined>();
 
-/** Returns the task to which the running code belongs. */
+/** Returns the task to which the running code belongs. Outside any task, each call returns a new background task. */
 export function getCurrentTask(): ServerTask {
   return taskContext.getStore() ?? new BackgroundTask();
 }

@@ -38,10 +38,9 @@ export function limitWriteRequests(api: FastifyInstance, { auth, settings }: Acc
 }
 
 /**
- * Starts one write request per turn of the event loop, and lets clients take turns. So many writes of one client don't
- * delay the others, and none has to be refused.
- * A request gets its turn when its body is complete but not yet parsed, because the parsed data can take twenty times
- * as much memory.
+ * Starts one write request per turn of the event loop, and lets clients take turns. A client with many writes therefore
+ * doesn't delay the others, and no write has to be refused. A request gets its turn when its body is complete but not
+ * yet parsed, because the parsed data can take twenty times as much memory.
  */
 export function queueWriteRequestsFairly(server: FastifyInstance): void {
   const limiter = new ConcurrencyLimiter(ONE_BY_ONE);

@@ -23,7 +23,7 @@ async function readToEnd(body: IncomingMessage): Promise<void> {
 
 const DISCONNECT_ERRORS = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
 
-/** Whether an error was only caused by a client that disconnected. It isn't logged then. */
+/** Whether an error was only caused by a client that disconnected. Such errors aren't logged. */
 function isClientDisconnect({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
   return hasClientDisconnected(raw) && (DISCONNECT_ERRORS.has(code) || DISCONNECT_ERRORS.has(name));
 }

@@ -5,8 +5,8 @@ import type { FastifyInstance } from 'fastify';
 const NGINX_BUFFER_BYTES = 32 * 1024;
 
 /**
- * Tells nginx not to buffer long responses. It would write the rest to its disk, which clients that request much and
- * read nothing could fill up.
+ * Tells nginx not to buffer long responses. Otherwise nginx writes the part that doesn't fit into its memory to the
+ * disk. Clients that send many requests and don't read the responses could fill that disk.
  */
 export function disableProxyBuffering(server: FastifyInstance): void {
   server.addHook<string | Buffer | Readable | null>('onSend', async (_request, reply, payload) => {

@@ -32,7 +32,7 @@ const CREATE_LIST_BY_PATH: Readonly<Record<string, (coins: readonly string[]) =>
     coins.map((coin) => ({ name: `${coin}_USDT`, quanto_multiplier: String(getContractSize(coin)) })),
 };
 
-/** Adds the list of futures contracts to a simulated exchange. */
+/** Returns the simulated exchange with one more response: the list of its futures contracts. */
 export function addFuturesContractLists(exchange: SimulatedService): SimulatedService {
   return (request) => {
     const list = CREATE_LIST_BY_PATH[request.path];

@@ -13,8 +13,8 @@ export interface CoinTransfer {
 }
 
 /**
- * The transfers of a coin, oldest first. `wallet` is the address, with an addition if the address has several holdings
- * of one coin.
+ * The transfers of a coin, oldest first. `wallet` is the wallet's address. If one address has several holdings of the
+ * same coin, the caller adds a different text to the address for each.
  */
 export function generateTransfers(wallet: string, coin: string, now: number): CoinTransfer[] {
   const px = coin === 'USDT' ? 1 : getCoinPriceSeries(coin).at(FIRST_TRANSFER_AT);

@@ -44,7 +44,10 @@ interface SignedOutAccount {
   /** Whether the session was ended by the server or from another device, not by a sign-out here. */
   unasked: boolean;
   mail?: string | undefined;
-  /** Alerts, favourites and a demo account that the user left on this device without a diary. */
+  /**
+   * The alerts, favourites and demo account that were on this device when the account was signed out. They are removed
+   * if another user signs in while this device has no diary.
+   */
   left?: Record<string, unknown> | undefined;
   /**
    * The ids of the portfolios that were created here after this account was signed out. The account has never had them.
@@ -107,7 +110,7 @@ export function saveAccount(): boolean {
   return false;
 }
 
-/** Whether a user is signed in to an account. */
+/** Whether a user is signed in. This is false without a server address, even if a session is stored. */
 export function signedIn(): boolean {
   const { token, user: who } = account();
   return Boolean(token) && who?.kind === 'account' && enabled();
@@ -165,7 +168,10 @@ export function handleSessionEnded(): void {
   QZ.emit('server:signed-out');
 }
 
-/** Lets `resetFormerAccountSyncState` ignore the deletion of a portfolio that the account has never had. */
+/**
+ * Records that a portfolio was created while nobody was signed in. The account has never had this portfolio, so
+ * `resetSignedOutAccountSyncState` ignores its deletion.
+ */
 export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void {
   const { former } = account();
   if (!former) return;
@@ -174,9 +180,10 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
 }
 
 /**
- * Called when the whole diary is replaced, or when a portfolio (`deletedPortfolioId`) is deleted. If nobody is signed
- * in, the state is dropped by which the next sign-in would merge. Only the fingerprints and upload marks are kept,
- * which show whether the diary is still the same. Deleting a portfolio that the account has never had changes nothing.
+ * Call this when the whole diary is replaced, or when a portfolio (`deletedPortfolioId`) is deleted. If nobody is
+ * signed in, this deletes the sync state of the last account, so that its next sign-in doesn't merge by an outdated
+ * state. The fingerprints and upload marks stay, because they show whether the diary is still the same. The deletion of
+ * a portfolio that the account has never had changes nothing.
  */
 export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();

@@ -72,7 +72,10 @@ const ERROR_TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string
   no_crypto: 'Шифрование недоступно на этом устройстве',
 };
 
-/** A map, because the server may send any text as its error code. */
+/**
+ * This is a map and not an object, because the server may send any text as its error code, even the name of a built-in
+ * property.
+ */
 const TEXTS_BY_CODE: ReadonlyMap<unknown, string> = new Map(Object.entries(ERROR_TEXTS));
 
 /** The field of the response that contains the reason, by error code. */
@@ -97,7 +100,7 @@ function formatErrorText(phrase: string, { code, retryAfter, body }: Partial<Ser
   return typeof detail === 'string' ? appendReason(text, detail) : text;
 }
 
-/** Returns the text for the user that explains a failed request. */
+/** Returns a translated text for the user. If the error code is unknown, the text depends on the HTTP status. */
 export function errorText(failed: unknown): string {
   const error: Partial<ServerError> = recordOrEmpty(failed);
   const { offline, code, status, message = '' } = error;

@@ -45,7 +45,7 @@ export function config(): ServerSettings {
   return serverSettings;
 }
 
-/** The server's main address without trailing slashes; null in a build without a server. */
+/** The server's main address without trailing slashes. Null if neither the user nor the build has set one. */
 export function base(): string | null {
   return trimTrailingSlashes(config().base) ?? trimTrailingSlashes(buildSettings.QZ_SERVER_BASE);
 }
@@ -83,7 +83,7 @@ export function tryBases(): string[] {
   return bases().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));
 }
 
-/** The address that responded last, or null. */
+/** The address that responded last. Null if none has responded yet, or if that address has failed since. */
 export function lastBase(): string | null {
   return lastWorkingAddress;
 }
@@ -98,7 +98,10 @@ export function baseOk(address: string): void {
   lastWorkingAddress = address;
 }
 
-/** Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure. */
+/**
+ * Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure up to
+ * `MAX_COOLDOWN_MS`.
+ */
 export function baseFailed(address: string): void {
   const failures = (addressHealth.get(address)?.failures ?? 0) + 1;
   addressHealth.set(address, {

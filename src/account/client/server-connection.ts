@@ -1,4 +1,4 @@
-/** Whether the app's server can be reached. */
+/** Remembers whether the app's server could be reached at the last request. */
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './server-addresses';

@@ -89,7 +89,10 @@ function isFresh(moment: number): boolean {
   return !isOlderThan(moment, cachedFeatures?.avg === false ? RETRY_MS : MAX_AGE_MS);
 }
 
-/** Returns the server's features from the cache or fetches them. */
+/**
+ * Returns the server's features from the cache or fetches them. Never fails: if the server can't be reached, `unknown`
+ * is true in the result.
+ */
 export function features(): Promise<ServerFeatures> {
   if (pendingRequest) return pendingRequest;
   if (cachedFeatures && isFresh(cachedAt)) return Promise.resolve(cachedFeatures);
@@ -101,13 +104,19 @@ export function featuresNow(): ServerFeatures | null {
   return cachedFeatures;
 }
 
-/** Whether the server averages prices over exchanges. */
+/**
+ * Whether the server averages prices over exchanges, as last reported. If the report is old, the features are fetched
+ * again in the background.
+ */
 export function hasAvg(): boolean {
   if (!isFresh(requestedAt)) void features();
   return cachedFeatures ? Boolean(cachedFeatures.avg) : getLocalItem(AVERAGES_STORAGE_KEY) === '1';
 }
 
-/** The providers of the quick sign-in (OAuth) that the server supports; null before its first response. */
+/**
+ * The providers of the quick sign-in (OAuth) that the server supports. Null before the server's first response, and if
+ * it supports no quick sign-in.
+ */
 export function oauthProviders(): OAuthProviders | null {
   return cachedFeatures?.oauth ?? null;
 }

@@ -35,12 +35,18 @@ async function probeAllAddresses(): Promise<string | null> {
   return fastestAddress;
 }
 
-/** Checks all addresses at once. The one that responds first is used first from now on. */
+/**
+ * Checks all addresses at once. Returns the one that responds first, which later requests then try first, or null if
+ * none responds.
+ */
 export function probe(): Promise<string | null> {
   return (pendingProbe ??= probeAllAddresses());
 }
 
-/** Checks whether the server can be reached, unless it has responded recently. */
+/**
+ * Returns whether the server can be reached. Sends a request only if the server hasn't responded recently or `force` is
+ * set.
+ */
 export async function ping(force = false): Promise<boolean> {
   if (!enabled()) setServerConnected(false);
   else if (force || !hasServerRespondedWithin(RECENT_RESPONSE_MS))

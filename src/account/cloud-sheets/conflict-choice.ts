@@ -22,7 +22,7 @@ interface DisplayedCopy {
   rev: number;
   canRestore: boolean;
   copy?: BackupData;
-  /** When the copy was made, as a text for the user. */
+  /** For a copy that can't be decrypted: when it was made, as a text for the user. */
   createdText?: string;
 }
 
@@ -40,7 +40,7 @@ function comparisonMarkup(lead: Markup, inAccount: string): Markup {
 
 /**
  * Loads the account's copy and describes both sides. If the copy is missing or can't be decrypted, the user can still
- * upload this device's data.
+ * upload this device's data. After any other error the second value is null, and the caller tries again.
  */
 async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
   try {
@@ -113,7 +113,10 @@ export function cloudChoice(): Sheet {
     }
   }
 
-  /** Closes the sheet if the session has ended, because its copy belongs to another account. */
+  /**
+   * Closes the sheet if the session has ended, because its copy then belongs to another account. Returns whether the
+   * sheet is closed.
+   */
   function closeIfSessionEnded(): boolean {
     if (!identity || syncPorts.account.getSessionId() !== identity) sheet.close();
     return sheet.closed;

@@ -22,7 +22,10 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** Opens a sheet whose rows are loaded. `onSelect` gets the `data-copy` attribute of the clicked row. */
+/**
+ * Opens a sheet and fills it with its rows when they have loaded. `onSelect` gets the `data-copy` attribute of the
+ * clicked row.
+ */
 function openListSheet(
   title: string,
   body: Promise<Markup>,

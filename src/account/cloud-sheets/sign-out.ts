@@ -10,11 +10,14 @@ import { logout } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { describeLastSync, describeSyncStatus } from './sync-status-text';
 
-/** The longest delay of the confirmation in milliseconds, while changes are uploaded. */
+/**
+ * How many milliseconds the app waits at most for the upload of changes before it asks the user to confirm the
+ * sign-out.
+ */
 const MAX_CONFIRMATION_DELAY = 2000;
 /**
- * The longest delay of the sign-out in milliseconds, while changes are uploaded. The request that ends the session can
- * take 23 more seconds.
+ * How many milliseconds the app waits at most for the upload of changes before it signs out. The request that ends the
+ * session can take 23 more seconds.
  */
 const MAX_SIGN_OUT_DELAY = 35 * SECOND;
 

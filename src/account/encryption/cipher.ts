@@ -12,12 +12,12 @@ function getCrypto(): Crypto {
   return globalThis.crypto;
 }
 
-/** Returns random bytes. */
+/** Returns random bytes that are safe to use as keys. */
 export function random(count: number): Bytes {
   return getCrypto().getRandomValues(new Uint8Array(count));
 }
 
-/** Encodes bytes as base64url. */
+/** Encodes bytes as base64url without padding. */
 export function b64url(bytes: Uint8Array): string {
   return bytesToBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }

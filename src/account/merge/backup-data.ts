@@ -57,7 +57,7 @@ export function listPortfolioRecords(backup: Partial<BackupData> | null | undefi
   return [...open, ...arrayOrEmpty(backup?.portfolios).filter(isRecord).map(toPortfolioRecord)];
 }
 
-/** Counts the days, operations and portfolios of a backup. */
+/** Adds up the days and operations of all portfolios in a backup. */
 export function counts(backup: BackupData): DiaryCounts {
   const entries = listPortfolioRecords(backup);
   const total = { days: 0, ops: 0, portfolios: entries.length };

@@ -13,7 +13,10 @@ function mayBeEscaped(unit: number): boolean {
   return unit < 32 || unit === QUOTE || unit === BACKSLASH || (unit >= 0xd800 && unit <= 0xdfff);
 }
 
-/** A tree of the keys that objects have, in their order. Objects with the same keys share one sorted list. */
+/**
+ * A cache of sorted keys. It is a tree in which an object's keys, in their original order, lead to their sorted list.
+ * So the keys of similar objects are sorted only once.
+ */
 interface KeyOrder {
   next: Map<string, KeyOrder>;
   sorted?: string[];

@@ -1,6 +1,6 @@
 /**
- * Finds days from older versions of the app, whose closing prices may be wrong, and marks them for a recheck. A marked
- * day has no `rules`, which is the version of the rules by which it was closed.
+ * Finds days from older versions of the app, whose closing prices may be wrong, and marks them for a recheck. A day is
+ * marked by removing its field `rules`, the version of the rules by which it was closed.
  */
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
@@ -19,7 +19,10 @@ function markNewDays({ db }: PortfolioRecord, localDocument: UnknownRecord | und
   return { ...db, days };
 }
 
-/** Returns a copy in which all days that differ from this device's are marked. The given copy isn't changed. */
+/**
+ * Returns a copy of the backup in which all days that differ from this device's are marked. Returns the backup itself
+ * if it comes from a current version of the app, or if nothing differs.
+ */
 export function withDifferingDaysMarkedForRecheck(
   backup: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,

@@ -39,8 +39,7 @@ function undoDeletion(
 }
 
 /**
- * If both sides deleted the same category, its money would be moved twice. This function undoes the earlier deletion.
- * The later one includes the operations of both sides.
+ * Removes the earlier deletion if both sides have deleted the same category. Otherwise its money would be moved twice.
  */
 export function deduplicateCategoryDeletions(
   merged: UnknownRecord,

@@ -22,7 +22,9 @@ export function restoreStakeEndsLostInMerge(
   local: UnknownRecord,
   remote: UnknownRecord,
 ): UnknownRecord {
-  /** Returns when and how a stake ended on one side, unless the other side has undone that. */
+  /**
+   * Returns when and how a stake ended on one side. Null if it didn't end there, or if the other side has undone that.
+   */
   const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = findStake(side, id);
     if (!ended) return null;

@@ -21,7 +21,7 @@ import {
   omitKeys,
 } from './backup-data';
 
-/** Settings of this device alone, and current exchange rates. */
+/** Settings that don't count for the fingerprint: those of this device alone, and current exchange rates. */
 const VOLATILE_SETTINGS: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
 /** Fields that change with every price or save. */
 export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBackup'];
@@ -42,16 +42,16 @@ const READING_FIELDS: readonly (keyof AccountConnection)[] = [
 ];
 
 /**
- * The time of the last reading counts only by its day, so the other devices learn once a day that the account is still
- * being read.
+ * Removes the fields that change with each reading, but keeps the day of the last one. So the fingerprint changes once
+ * a day, and the other devices learn that the account is still being read.
  */
 function omitReadingFields(link: unknown): UnknownRecord {
   return { ...omitKeys(link, READING_FIELDS), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };
 }
 
 /**
- * Returns the data that belong to this portfolio alone. For a combined portfolio, the result of the last update isn't
- * included, because each device updates it itself.
+ * Returns the data that belong to this portfolio alone. For a combined portfolio, the record of its last update is left
+ * out, because each device updates it itself.
  */
 export function extractNonVolatilePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);
@@ -69,7 +69,7 @@ export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
   return listPortfolioRecords(backup).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
-/** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
+/** Returns the fingerprint of a backup. `extractData` returns the part of a portfolio's data that counts for it. */
 export function fingerprint(backup: BackupData, extractData = extractNonVolatilePortfolioData): string {
   const { settings, ...lists } = pickAppWideData(recordOrEmpty(backup.db));
   return hashCanonicalJson([

@@ -1,6 +1,6 @@
 /**
- * Takes the exchanger quotes of past days from a backup made by an older version. Such versions store only the last
- * quote of a day in the settings.
+ * Completes the history of exchanger quotes (`heard`) in a backup from an older version of the app. Such a version
+ * stores the last quote of a day only as the current one, outside the history.
  */
 import { listExchangerQuotes } from '../../diary/rates/exchanger-history';
 import type { Settings } from '../../diary/settings';
@@ -11,7 +11,10 @@ import type { BackupData } from './backup-data';
 
 const getSettings = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
-/** Adds the last quote of a day to the quotes of past days (`heard`), if the day is over and has no quote yet. */
+/**
+ * Adds the last quote of a day to the history, if that day is over and has no quote there yet. Backups from newer
+ * versions are returned unchanged.
+ */
 export function addLastExchangerQuotesToHistory(
   backup: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,

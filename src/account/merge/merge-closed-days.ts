@@ -1,4 +1,7 @@
-/** Merges a day that was closed on two devices. The result has the better price of both for each asset. */
+/**
+ * Merges a day that was closed on two devices. For each asset the more reliable price is kept: the market's closing
+ * price, or else the later live price.
+ */
 import { mergeMostReliableDayFigures, getKnownPrice } from '../../diary/days/merge-day-records';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
@@ -13,7 +16,7 @@ function parseDayRecord(value: unknown): DayRecord {
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }
 
-/** Removes prices that haven't changed since the last synchronisation but were corrected on the other side. */
+/** Removes prices that only the other side has changed since the last synchronisation. */
 function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
   const isOutdated = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];
@@ -29,8 +32,9 @@ function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord)
 }
 
 /**
- * Creates the rule that merges two versions of a day. An imported report wins over closing prices, and the account's
- * copy over this device's. Both documents are needed for the currencies in which shares are quoted.
+ * Creates the rule that merges two versions of a day. An imported report wins over closing prices; if both are reports,
+ * this device's wins. Of two equally reliable prices, the other side's wins. Both documents are needed for the
+ * currencies in which shares are quoted.
  */
 export function createClosedDayMergeRule(localDocument: UnknownRecord, remoteDocument: UnknownRecord): MergeRule {
   const assets = [...arrayOrEmpty(localDocument['assets']), ...arrayOrEmpty(remoteDocument['assets'])].filter(isRecord);

@@ -51,7 +51,7 @@ function createSortedListRule(
 const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
 
 const defaultRule = addDeletionHandlingToMergeRule(createDeepMergeRule(2));
-/** Merges a category field by field, so its target share may come from one side and its colour from the other. */
+/** Merges a category field by field, so its planned weight may come from one side and its colour from the other. */
 const mergeFields = createDeepMergeRule(1);
 
 /**
@@ -64,7 +64,10 @@ function pickLaterReading(one: unknown, other: unknown): unknown {
   return later ? (later > 0 ? one : other) : pickLongerVersion(one, other);
 }
 
-/** Two readings of the same linked account aren't edits by the user, so the later or more detailed one wins. */
+/**
+ * Two versions that were both read from the linked account aren't edits by the user, so the later or more detailed one
+ * wins. Otherwise this device's version wins.
+ */
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;
 const mergeLinkedAccountOps = addDeletionHandlingToMergeRule(

@@ -1,6 +1,7 @@
 /**
- * Rules of a three-way merge. Each gets the value from the last common copy, this device's value and the other side's
- * value; `undefined` means that a value is missing. If both sides changed the same value, this device's wins.
+ * A rule of a three-way merge. It gets the value from the last common copy, this device's value and the other side's
+ * value; `undefined` means that a value is missing. Unless a rule says otherwise, this device's value wins if both
+ * sides changed it.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson, getOwnProperty, isEqualCanonicalJson } from './canonical-json';
@@ -9,8 +10,8 @@ import { type UnknownRecord } from './backup-data';
 export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 
 /**
- * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. Null and a missing value
- * count as equal in the last common copy.
+ * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. A value that is missing in
+ * the last common copy counts as null.
  */
 export function createChangedSideMergeRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
@@ -35,8 +36,8 @@ export function pickLongerVersion<Value>(one: Value, other: Value): Value {
 
 /**
  * Creates a rule that prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that
- * only the user changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by
- * the app.
+ * only the user changes. `resolveConflict` decides if this part has changed on both sides, and `pickAppVersion` if it
+ * has changed on neither.
  */
 export function createUserPriorityMergeRule(
   extractUserPart: (record: unknown) => unknown,
@@ -54,8 +55,8 @@ export function createUserPriorityMergeRule(
 }
 
 /**
- * Extends a rule for values that one side lacks. A value that one side has deleted is removed, unless the other side
- * has changed it.
+ * Returns a rule that calls the given one if both sides have the value. If one side has deleted the value, it is
+ * removed, unless the other side has changed it.
  */
 export function addDeletionHandlingToMergeRule(
   rule: MergeRule,
@@ -87,7 +88,10 @@ export interface ListMergeRule<Item> {
   keyOf(item: Item): string | undefined;
   /** Merges an item that both sides have. */
   both: MergeRule<Item>;
-  /** Whether an item that the other side deleted hasn't changed here. */
+  /**
+   * Whether an item hasn't changed since the last common copy. If the other side has deleted such an item, it is
+   * removed.
+   */
   untouched(base: Item, now: Item): boolean;
 }
 
@@ -176,8 +180,8 @@ const ENTRY_KEYS: readonly ItemKeyGetter[] = [
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
 /**
- * Finds a key that is unique in every list. Returns undefined for numbers and for lists with equal items, because there
- * the position matters.
+ * Finds a key that is unique in every list: the id, the name or the hash of the whole item. Returns undefined if a list
+ * contains numbers or equal items, because their positions matter.
  */
 function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
   const tellsApart = (keyOf: ItemKeyGetter): boolean =>

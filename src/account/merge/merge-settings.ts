@@ -21,7 +21,10 @@ import {
 } from './merge-rules';
 import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
 
-/** The cash, positions and orders of a demo account belong together, so the account that was used last is kept. */
+/**
+ * Merges the changes of both demo accounts. If that isn't possible, for example after a reset, the account that was
+ * used last is kept as a whole, because its cash, positions and orders belong together.
+ */
 const mergeDemoAccounts: MergeRule = (base, local, remote) => {
   const [last, other] =
     getDemoAccountLastUseTime(remote) > getDemoAccountLastUseTime(local) ? [remote, local] : [local, remote];

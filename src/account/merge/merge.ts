@@ -59,8 +59,8 @@ export function merge(base: OptionalBackup, local: OptionalBackup, remote: Optio
 }
 
 /**
- * Adds alerts, favourites and exchanger quotes of `source` to a copy, and the demo account if the copy has none that
- * was used. `source` has no diary of its own.
+ * Adds the alerts, favourites and exchanger quotes of `source`, which has no diary, to a backup. The demo account is
+ * added only if the backup's own was never used.
  */
 export function mergeNonDiaryDataIntoBackup(backup: BackupData, source: BackupData): BackupData {
   const [sharedData, { settings, ...lists }] = [pickSharedData(backup), pickSharedData(source)];
@@ -89,8 +89,8 @@ export function extractNonDiaryDataChangedSince(before: UnknownRecord, now: Opti
 }
 
 /**
- * Writes the shared settings of the open portfolio into all others, so that no deleted setting returns with an older
- * file.
+ * Copies the app's settings and the alerts from the open portfolio to all others. Otherwise a deleted setting could
+ * return from another portfolio's older copy.
  */
 export function copySharedDataToAllPortfolios(backup: BackupData): BackupData {
   const shared = pickSharedData(backup);

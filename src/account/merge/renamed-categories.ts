@@ -23,8 +23,9 @@ interface CategoryRename {
 const getName = createItemKeyGetter('name');
 
 /**
- * Returns a function that gives a side's name for a category of the last common copy. A deleted category may have been
- * renamed, so it is found by the time of its deletion.
+ * Returns a function that translates a category's name from the last common copy to the name on one side. Categories
+ * that were already deleted in that copy are found by the time of their deletion, because they may have been renamed
+ * since.
  */
 function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
   const current = createCurrentCategoryNameLookup(side);
@@ -67,7 +68,10 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
   if (!renameCategory(doc, from, to)) reassignCategoryHistory(doc, from, to);
 }
 
-/** Returns the three documents with the same name for each category. */
+/**
+ * Returns the three documents with the same name for each category. A rename is left out if another category already
+ * has the new name. Documents that change are copied first.
+ */
 export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);
   const docs = versions.map((doc, side) =>

@@ -44,7 +44,7 @@ function findNeededAssets(
   });
 }
 
-/** Restores deleted assets to which an operation or a stake refers. */
+/** Restores assets that one side has deleted while the other side has used them in a new operation or stake. */
 export function restoreReferencedAssets(
   merged: UnknownRecord,
   local: UnknownRecord,
@@ -55,8 +55,8 @@ export function restoreReferencedAssets(
 }
 
 /**
- * Returns a function that gives the current name for an old name of a category, or undefined if there is no such
- * category. Deleted categories keep their names.
+ * Returns a function that gives a category's current name for a current or former name. The function also knows deleted
+ * categories, and returns undefined for unknown names.
  */
 export function createCurrentCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
   const aliases = recordOrEmpty(doc['catAlias']);
@@ -70,7 +70,6 @@ export function createCurrentCategoryNameLookup(doc: UnknownRecord): (oldName: s
   };
 }
 
-/** Maps the old names of renamed categories to their current names. */
 function mapOldToCurrentNames(doc: UnknownRecord): Map<unknown, string> {
   const getCurrentName = createCurrentCategoryNameLookup(doc);
   const renamed = new Map<unknown, string>();

@@ -9,7 +9,6 @@ import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
 import { sortPortfoliosById, extractNonVolatilePortfolioData } from './fingerprint';
 
-/** Whether a day comes from an imported report. */
 export const isImportedDayRecord = (day: unknown): boolean => isImportedDay(recordOrEmpty(day));
 
 /** For an operation read from a linked account, the user can change only the categories. */
@@ -22,7 +21,10 @@ export function extractUserEnteredOperationFields(operation: unknown): UnknownRe
 export const extractUserEnteredAssetFields = (asset: unknown): UnknownRecord =>
   omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
 
-/** A stake that follows an exchange's product gets its interest rate and the changes in its log automatically. */
+/**
+ * Leaves out what changes automatically, such as some entries of the log and, if the stake follows an exchange's
+ * product, its interest rate.
+ */
 export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
   const { src, log, ...own } = omitKeys(stake, ['endSeenAt']);
   const byHand = arrayOrEmpty(log).filter((change) => !recordOrEmpty(change)['auto']);
@@ -41,8 +43,8 @@ function restoreSetPrice(price: unknown, units: unknown): unknown {
 }
 
 /**
- * Leaves out what changes when an alert fires. An alert that fires only once is switched off by that, which isn't the
- * user's change either. Prices are converted back to the units before a share's split.
+ * Leaves out what changes when an alert fires, for example that an alert for a single firing is switched off. If a
+ * share was split since, the price is converted back to what the user entered.
  */
 export function extractUserEnteredAlertFields(alert: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(alert);
@@ -51,7 +53,9 @@ export function extractUserEnteredAlertFields(alert: unknown): UnknownRecord {
   return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? restoreSetPrice(value, units) };
 }
 
-/** Leaves out conversions of a drawing's prices after a share's split. */
+/**
+ * Returns a drawing with the prices that the user set. They may have been converted since, because a share was split.
+ */
 export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
@@ -68,8 +72,9 @@ export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord
 }
 
 /**
- * Returns when the user or a bot last traded in the demo account. Orders filled by a price, stops and liquidations
- * don't count. Accounts from older versions lack this time, so it is derived from their entries.
+ * Returns when the user or a bot last traded in the demo account, in milliseconds; 0 if never. Liquidations and the
+ * later execution of limit orders and stops don't count. Accounts from older versions lack this time, so it is derived
+ * from their entries.
  */
 export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   const { byHand, fills, moves, orders } = recordOrEmpty(demoAccount);
@@ -92,7 +97,6 @@ export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecor
   return { ex, chain, addr, hint };
 }
 
-/** Returns all data of a portfolio that the user has entered. */
 export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecord {
   const doc = extractNonVolatilePortfolioData(portfolio);
   return {
@@ -138,7 +142,6 @@ function omitLinkedAccountData(
   };
 }
 
-/** Whether the user has changed nothing in the portfolio since `before`. */
 export function isPortfolioUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord): boolean {
   const dataOf = (entry: PortfolioRecord): UnknownRecord =>
     now.db['api'] ? omitLinkedAccountData(extractUserEnteredData(entry), before) : extractUserEnteredData(entry);

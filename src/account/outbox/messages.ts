@@ -1,4 +1,4 @@
-/** Creates messages to the project's support and ideas. */
+/** Creates messages to the project's support, and ideas for the project. */
 import { state } from '../../app/state';
 import { get } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';

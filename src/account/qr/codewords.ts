@@ -1,7 +1,8 @@
 /** Encodes bytes as the codewords of a QR code: byte mode, error correction level M, versions 1 to 10. */
 
 /**
- * For each version: the number of check codewords per block, then twice the number of blocks and their data codewords.
+ * For each version: the number of check codewords per block, the number of shorter blocks and of data codewords in
+ * each, and the same two numbers for the longer blocks.
  */
 const BLOCKS_BY_VERSION = [
   [10, 1, 16, 0, 0],
@@ -67,7 +68,8 @@ function encodeDataCodewords(bytes: Uint8Array, version: number, capacity: numbe
 }
 
 /**
- * Encodes bytes in the smallest version that has room for them. The codewords are in the order in which they are drawn.
+ * Encodes bytes in the smallest version that has room for them, and throws if none has. The codewords are in the order
+ * in which they are drawn.
  */
 export function encodeQrCodewords(bytes: Uint8Array): { version: number; words: number[] } {
   for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS_BY_VERSION.entries()) {

@@ -1,4 +1,4 @@
-/** What happens after a sign-in or another change of the account. */
+/** Updates the app after a sign-in or another change of the account. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -43,8 +43,8 @@ function showGreeting(
 }
 
 /**
- * Synchronises the diary after a sign-in and shows the result. `fallbackName` is shown for accounts without a name and
- * an email address.
+ * Synchronises the diary after a sign-in and shows the result. `fallbackName` is shown if the account has neither a
+ * name nor an email address.
  */
 export async function syncAndGreetAfterSignIn(
   session: AccountSession,

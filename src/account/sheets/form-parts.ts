@@ -89,7 +89,7 @@ export function renderNewPasswordFields(label: string, repeatLabel: string, isVi
   ];
 }
 
-/** A field that accepts only digits, at most as many as given. */
+/** Renders a field that accepts only digits, and no more than `codeLength` of them. */
 export function renderCodeField(fieldName: string, label: string, codeLength: 6 | 8): Markup {
   return renderLabelledField(
     label,
@@ -110,8 +110,8 @@ export function renderEmailDeliveryHint(): Markup {
 }
 
 /**
- * The field for a code sent by email. `phrase` is the text above it, with {m} for the address. The countdown
- * (`startResendCountdown`) uses the first button.
+ * Renders the field for a code sent by email, with buttons to request another code and to change the address. `phrase`
+ * is the text above the field, in which {m} stands for the address.
  */
 export function renderEmailCodeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[

@@ -26,7 +26,7 @@ export interface FormOptions {
   clickHandlers?: Readonly<Record<string, (form: FormSheet, pressed: HTMLElement) => unknown>>;
   /** Fields that submit the form when their last digit is typed. */
   autoSubmitFields?: readonly string[];
-  /** Returns a special text for an error, or nothing for the usual text. */
+  /** Returns a special text for an error, or false if the usual text fits. */
   explainError?(error: unknown): string | false;
   onClose?(): void;
 }
@@ -37,8 +37,8 @@ export interface FormOptions {
 const FOCUS_MS = 80;
 
 /**
- * Removes other characters from a field for digits and shows eight digits in two groups. Returns whether the code is
- * complete.
+ * Removes everything except digits from a field for a code, and shows eight digits in two groups. Returns whether the
+ * code is complete.
  */
 function formatDigits(field: HTMLInputElement): boolean {
   const maxDigits = Number(field.dataset['digits']);
@@ -163,7 +163,10 @@ export class FormSheet {
     return this.listFields().find((field) => field.dataset['f'] === name);
   }
 
-  /** Focuses a field, unless the user already types in another one or another sheet is open above this one. */
+  /**
+   * Focuses the named field. Without a name, focuses the first field unless the user is already typing in one. Does
+   * nothing if another sheet is open above this one.
+   */
   private focus(name?: string): void {
     const now = document.activeElement;
     const isFocusElsewhere = now !== document.body && !this.sheet.el.contains(now);

@@ -36,7 +36,9 @@ export function passwordProblem(password: string, login = ''): string {
   return login.length >= 4 && lower.includes(login.toLowerCase()) ? T('Пароль не должен повторять адрес почты') : '';
 }
 
-/** Checks a new password and its repetition. The password must not contain the name in the email address. */
+/**
+ * Checks a new password and its repetition. The password must not contain the part of the email address before the "@".
+ */
 export function validateNewPassword(password: string, repeatedPassword: string, email = ''): string {
   return (
     passwordProblem(password, email.split('@')[0]) || (password === repeatedPassword ? '' : T('Пароли не совпадают'))

@@ -11,13 +11,13 @@ export interface LocalDiaryState {
   isUnchangedByUser(): boolean;
   /** Whether there are no days and no operations. */
   empty(): boolean;
-  /** Whether there is nothing but settings (see `hasDiaryContent`). */
+  /** Whether there are no days, operations, assets, stakes, drawings and further portfolios (see `hasDiaryContent`). */
   bare(): boolean;
 }
 
 interface AccountCopy extends RevisionInfo {
   hash: string;
-  /** The marks of the uploads that this copy includes. */
+  /** The marks of the uploads that this copy includes. Null if an older version of the app made the copy. */
   marks: string[] | null;
   /** Whether the user's data are the same on both sides, so that only automatic changes differ. */
   alike(): boolean;
@@ -25,24 +25,24 @@ interface AccountCopy extends RevisionInfo {
 }
 
 /**
- * Whether the account's revision is the one synchronised last. The time is compared too, because older servers reused
- * revision numbers after a restored backup.
+ * Whether the account's revision is the one synchronised last. The time is compared too, because older servers used
+ * revision numbers again after a backup was restored.
  */
 function isAgreedRevision({ rev = 0, at, hash }: SyncState, account: RevisionInfo): boolean {
   return Boolean(hash) && account.rev === rev && (at == null || account.at === null || account.at === at);
 }
 
 /**
- * Whether the user has emptied a diary that had entries. It is never uploaded or merged automatically, because this
- * would delete the entries on every device.
+ * Whether the user has emptied a diary that had entries, even if new ones were added since. Such a diary is never
+ * uploaded or merged automatically, because this would delete the earlier entries on every device.
  */
 function isEmptied(state: SyncState, localDiary: LocalDiaryState): boolean {
   return Boolean(state.skipped) || (localDiary.empty() && state.hasHistory !== false);
 }
 
 /**
- * Whether the next sign-in merges both sides, by the state that the last session has left. Otherwise the user is asked
- * which of them to keep. The notice for signed-out users announces the same decision.
+ * Predicts from the last session's state whether the next sign-in will merge this device's diary with the account's
+ * copy. Otherwise the user will have to choose one of them. The notice for signed-out users announces the result.
  */
 export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
   return rev !== undefined && !legacy && !conflict && !unrelated;

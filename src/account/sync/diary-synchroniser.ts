@@ -12,7 +12,7 @@ import { type QueuedSyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from './sync-state';
 import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
 
-/** The delay in milliseconds after the last change before the diary is checked. */
+/** The diary is checked for changes to upload after this many milliseconds without a further change. */
 export const SETTLE = 1200;
 const ANNOUNCEMENT_DELAY_MS = 80;
 /** How long a sign-out waits at most if the server limits the rate of uploads. */
@@ -59,7 +59,7 @@ export class DiarySynchroniser {
   /** Cancels the check of a reported change. Null if none is waiting. */
   private cancelChangeCheck: CancelTimer | null = null;
 
-  /** `check` starts a scheduled pass. */
+  /** `check` is called when a scheduled sync pass is due, and must run this pass. */
   constructor(
     private readonly ports: SyncPorts,
     check: () => unknown = () => this.check(),
@@ -80,7 +80,7 @@ export class DiarySynchroniser {
     return { ...parseRevisionInfoWithDefaults(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
   }
 
-  /** Called when the diary may have changed. */
+  /** Schedules a check of the diary for changes to upload. Call this whenever the diary may have changed. */
   handleDiaryChange(): void {
     const { clock } = this.ports;
     this.session.local.invalidateHash();
@@ -103,8 +103,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Called when a new diary is started. It has no common history with the merge base, so the first difference from the
-   * account is a conflict.
+   * Call this when the user starts a new diary. The new diary has no common history with the account's copy. If the two
+   * differ, they aren't merged, and the user must choose one.
    */
   startNewDiary(): void {
     const { session } = this;
@@ -122,7 +122,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Called when the server announces a revision. It ends the back-off, because the cause of the failures may be gone.
+   * Starts a sync pass if the announced revision is new for this device. The back-off ends, because the server is
+   * evidently available again.
    */
   handleAnnouncedRevision(rev: number): void {
     if (rev <= (this.session.state.rev ?? 0)) return;
@@ -138,7 +139,10 @@ export class DiarySynchroniser {
     return runDiarySyncPass(job, () => this.checkPendingChange());
   }
 
-  /** Runs a job. If it fails, the error is recorded in the state and thrown. */
+  /**
+   * Runs a job after those that are waiting. If the job fails, the failure is handled first, for example by scheduling
+   * another attempt, and then thrown.
+   */
   private runJob<Value>(work: (job: QueuedSyncJob) => Promise<Value>): Promise<Value | undefined> {
     return this.session.runInQueue((job) =>
       work(job).catch((error: unknown) => {
@@ -194,7 +198,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Uploads all changes at once, including unreported ones. Called when the app becomes inactive or the user signs out.
+   * Uploads all changes immediately, including unreported ones. Called when the app becomes inactive or the user signs
+   * out. Returns nothing if no upload was needed or if it failed.
    */
   async flush(): Promise<UploadResult | undefined> {
     const { session } = this;
@@ -218,7 +223,10 @@ export class DiarySynchroniser {
     }
   }
 
-  /** Replaces the diary with a revision of the account. */
+  /**
+   * Replaces the diary with a revision of the account's copy, by default the latest one. Fails if its number isn't
+   * `expectedRev`, the revision that the user has seen.
+   */
   restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
     return this.runJob((job) => restoreFromAccount(job, { rev, expectedRev }));
   }

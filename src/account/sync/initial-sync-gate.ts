@@ -1,6 +1,6 @@
 /**
- * Delays automatic changes of the diary until the first synchronisation has ended, but only for some seconds. After a
- * longer absence the device's diary is old, and another device may already have made these changes.
+ * Delays automatic changes of the diary after a start or a longer pause, until the diary has been synchronised or some
+ * seconds have passed. Another device may already have made the same changes.
  */
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import type { SyncPorts } from './ports';
@@ -42,7 +42,10 @@ export class AutomaticChangeGate {
     this.currentWait.over = true;
   }
 
-  /** Whether the app may change the diary automatically. The first call starts the synchronisation. */
+  /**
+   * Whether the app may change the diary automatically now. If a synchronisation must come first and hasn't begun, this
+   * call starts it.
+   */
   isOpen(): boolean {
     const { account, clock } = this.ports;
     const [session, now] = [account.getSessionId(), clock.now()];

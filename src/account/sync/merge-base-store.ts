@@ -1,7 +1,8 @@
 /**
- * Stores the merge base, which is the last copy that both the account and this device had, and uploaded copies that may
- * become it. All are encrypted with the account's data key. They stay after a sign-out, but only the same account can
- * use them.
+ * Stores the merge base, which is the last copy that both the account and this device had. Also stores uploaded copies
+ * until the server has confirmed them, because one of them may become the merge base.
+ * All copies are encrypted with the account's data key. They stay after a sign-out, but only the same account can use
+ * them.
  */
 import { arrayOrEmpty } from '../../foundation/type-guards';
 import type { BackupData } from '../merge/backup-data';
@@ -48,7 +49,10 @@ export class MergeBaseStore {
     return (await this.ports.server.open(storedBase.data).catch(() => null)) as BackupData | null;
   }
 
-  /** Returns the merge base, if it has the given revision or none is given. */
+  /**
+   * Returns the merge base. Returns null if it isn't of the revision `rev`, if it can't be decrypted, or if there is
+   * none.
+   */
   async read(rev?: number): Promise<BackupData | null> {
     const storedBase = await this.ports.storage.loadBig<StoredMergeBase>(this.getRecordNames()[0]);
     return rev === undefined || storedBase?.rev === rev ? this.decryptCopy(storedBase) : null;

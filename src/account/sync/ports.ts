@@ -13,7 +13,7 @@ export interface AccountPort {
 }
 
 export interface ServerPort {
-  /** Returns the account's latest revision. */
+  /** Returns the number, time and size of the account's latest revision. Returns nothing if the account has no copy. */
   fetchLatestRevision(): Promise<Partial<RevisionInfo> | null | undefined>;
   push(data: string, baseRev: number): Promise<Omit<RevisionInfo, 'size'>>;
   pull(rev?: number): Promise<Partial<RevisionInfo> & { data: string }>;
@@ -32,7 +32,8 @@ export interface DiaryPort {
   /** Whether the current diary is completely stored, so that it wouldn't be lost if the app were closed. */
   isWritten(): Promise<boolean>;
   /**
-   * Starts replacing the diary at once. The promise completes when the new diary is stored and fails if it can't be.
+   * Replaces the diary. The open diary is replaced before this function returns, so no change can be lost in between.
+   * The promise completes when the new diary is stored, and fails if it can't be stored.
    */
   replace(copy: BackupData, how: { live: boolean; guard: () => boolean }): Promise<unknown>;
 }
@@ -53,13 +54,19 @@ export interface ClockPort {
 }
 
 export interface PagePort {
-  /** Whether the diary can be replaced without disturbing the user, who isn't typing, dragging or using a sheet. */
+  /**
+   * Whether the diary can be replaced without disturbing the user. False while the user is typing, dragging or using a
+   * sheet.
+   */
   canReplaceDiary(): boolean;
   /** Whether the app is locked, so the user can't see the diary or answer questions. */
   isLocked(): boolean;
   /** Called when the state of the synchronisation has changed. */
   reportChange(): void;
-  /** Asks the user to resolve a conflict. */
+  /**
+   * Opens the sheet in which the user resolves a conflict. Does nothing if this would disturb the user, or if the sheet
+   * was already opened for this conflict.
+   */
   offerChoice(): void;
 }
 

@@ -69,8 +69,8 @@ function isDerivedFrom(now: DiaryFingerprints, candidate: DiaryFingerprints, oth
 }
 
 /**
- * Completes a replacement that was interrupted because the app was closed. A replacement chosen by the user isn't
- * completed; the user is asked again.
+ * Finds out whether a replacement of the diary took place before the app was closed, and corrects the sync state
+ * accordingly. Does nothing for a replacement that the user had chosen; the user is asked again.
  */
 export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Promise<void> {
   const { session } = job;
@@ -92,14 +92,18 @@ export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Pro
   else session.updateState({ placing: null });
 }
 
-/** The diary on which the decision was based. `own` tells whether it has entries that must be merged into the copy. */
+/**
+ * The fingerprints of the diary on which the decision was based. `own` tells whether the diary may have entries of the
+ * user that the last common copy lacks.
+ */
 export interface DiaryBeforeReplace extends DiaryFingerprints {
   own: boolean;
 }
 
 /**
- * Replaces the diary during a sync pass. While the app is locked, the account's copy may be taken, but nothing is
- * merged. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
+ * Replaces the diary during a sync pass. Returns "busy" if this would disturb the user now, and "again" if the diary
+ * has changed since the decision. While the app is locked, a diary with entries that must be merged isn't replaced.
+ * Nothing asynchronous happens between the last check and the replacement, so no change is lost.
  */
 export async function replaceDiaryAutomatically(
   job: QueuedSyncJob,

@@ -30,9 +30,9 @@ function hasSkippedPortfolio(copy: BackupData, former: BackupData, now: BackupDa
 export interface RestoreOptions {
   /** The revision to restore; the latest by default. */
   rev?: number | undefined;
-  /** The revision that the user has seen. */
+  /** The revision that the user has seen. If another one is downloaded, the restore fails. */
   expectedRev?: number | undefined;
-  /** Whether this device keeps its alerts, favourites and demo account. */
+  /** Whether this device's alerts, favourites and demo account are added to the restored copy. */
   keepsNonDiaryData?: boolean;
 }
 
@@ -66,7 +66,10 @@ export async function restoreFromAccount(
   return remote;
 }
 
-/** Returns null for a copy that can't be decrypted, because it is useless and may be replaced. */
+/**
+ * Returns null if the account has no copy, or if its copy can't be decrypted. Such a copy is useless and may be
+ * replaced.
+ */
 async function downloadCopyToReplace(job: QueuedSyncJob, rev: number): Promise<CloudRevision | null> {
   try {
     return rev === 0 ? null : await job.waitFor(downloadAccountCopy(job.session.ports, rev));

@@ -12,7 +12,10 @@ const MESSAGES = {
   not_written: () => T('Не удалось сохранить портфель'),
 };
 
-/** An error found by this device. `body` contains the account's revision, as in the server's errors. */
+/**
+ * An error found by this device. For the codes "conflict" and "decrypt", `body` contains the account's revision, as in
+ * the server's errors.
+ */
 export class SyncError extends Error {
   constructor(
     readonly code: keyof typeof MESSAGES,

@@ -21,7 +21,10 @@ export function tryConsumeMergeRetry({ session }: QueuedSyncJob): boolean {
   return session.mergeRetries++ < MAX_MERGE_RETRIES;
 }
 
-/** Returns the delay in milliseconds after which the server accepts the next upload, or null for other errors. */
+/**
+ * Returns how many milliseconds to wait before the next upload, if the server has limited the rate of uploads. Returns
+ * null for any other error.
+ */
 export function getUploadRetryDelayMs(error: unknown): number | null {
   const { code, retryAfter, body } = getErrorDetails(error);
   if (code !== 'too_soon') return null;
@@ -29,8 +32,9 @@ export function getUploadRetryDelayMs(error: unknown): number | null {
 }
 
 /**
- * Whether the job can be repeated soon. Other errors would probably happen again, and each attempt uploads or downloads
- * the whole diary.
+ * Whether the failed job can be repeated soon: the server didn't respond or is busy, or it refused a request before the
+ * diary was uploaded. Any other error would probably happen again, and each attempt uploads or downloads the whole
+ * diary.
  */
 function canRetryWithoutBackoff(
   { hasUploaded: hasSent }: QueuedSyncJob,

@@ -53,7 +53,9 @@ async function finishInSync(job: QueuedSyncJob): Promise<void> {
 }
 
 /**
- * Replaces the diary with `copy`, which includes all data of the account's revision. If it has more, it is uploaded.
+ * Replaces the diary with `copy`, which must include all data of the account's revision `remote`. If `copy` contains
+ * more than `remote`, it is uploaded afterwards. If the replacement would disturb the user now, a later pass tries
+ * again.
  */
 async function adoptCopy(
   job: QueuedSyncJob,
@@ -77,7 +79,7 @@ async function adoptCopy(
   if (hash !== remote.hash) await uploadIfNeeded(job, { byItself: true });
 }
 
-/** Uploads the diary, which includes all data of the account and more. */
+/** Uploads the diary although the account has another revision. The diary must include all data of that revision. */
 async function publishLocalCopy(job: QueuedSyncJob, replacedRev: number): Promise<void> {
   await uploadIfNeeded(job, { force: true, resolve: true, baseRev: replacedRev });
 }

@@ -1,4 +1,7 @@
-/** The synchroniser's state while the app runs: the queue of jobs, the timer of the next sync pass, and both sides. */
+/**
+ * The part of the synchroniser's state that is lost when the app is closed: the queue of jobs, the timer of the next
+ * sync pass, and the counters of failures and uploads.
+ */
 import { MINUTE } from '../../foundation/time/durations';
 import { MergeBaseStore } from './merge-base-store';
 import { SyncError } from './sync-error';
@@ -12,7 +15,7 @@ export const MAX_SYNC_BACKOFF = 5 * MINUTE;
 /** One piece of work in the queue. It becomes invalid if the account, the leader tab or the diary changes. */
 export class QueuedSyncJob {
   private readonly owner: string;
-  /** Whether this job has uploaded the diary. */
+  /** Whether this job has begun to upload the diary, even if the upload has failed. */
   hasUploaded = false;
 
   constructor(readonly session: SyncSession) {
@@ -28,7 +31,8 @@ export class QueuedSyncJob {
   }
 
   /**
-   * Waits for a promise and fails if the job has become invalid meanwhile. Every `await` of a job uses this function.
+   * Waits for a promise. Fails if the job has become invalid meanwhile, so that the job doesn't continue with another
+   * account or diary.
    */
   async waitFor<Value>(work: Promise<Value>): Promise<Value> {
     const [outcome] = await Promise.allSettled([work]);
@@ -86,7 +90,10 @@ export class SyncSession {
     this.ports.page.reportChange();
   }
 
-  /** Runs jobs one at a time, in the order of the calls. */
+  /**
+   * Runs jobs one at a time, in the order of the calls. A job that has become invalid before its turn is skipped and
+   * returns nothing.
+   */
   runInQueue<Value>(work: (job: QueuedSyncJob) => Promise<Value>): Promise<Value | undefined> {
     const job = new QueuedSyncJob(this);
     if (++this.openJobs === 1) this.ports.page.reportChange();

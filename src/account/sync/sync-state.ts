@@ -18,14 +18,15 @@ export interface UnansweredUpload {
 }
 
 /**
- * A replacement of the diary that is running. If the app is closed, the device has either the old or the new diary
- * afterwards.
+ * A replacement of the diary that has begun. If the app is closed before the end, this record shows at the next start
+ * whether the device has the old or the new diary.
  */
 export interface PendingReplace {
   /** The account's revision, whose data the new diary includes. */
   rev: number;
-  /** The fingerprints of the old diary, and the state before the replacement. */
+  /** The fingerprints of the old diary. */
   over: DiaryFingerprints;
+  /** The sync state before the replacement, which is restored if the device still has the old diary. */
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
   /** The fingerprints of the new diary; null once the diary has been replaced, whatever changes afterwards. */
   copy: DiaryFingerprints | null;
@@ -50,7 +51,7 @@ export interface SyncState extends Partial<RevisionInfo> {
   /** A newer revision of the account that will replace the diary when the user isn't busy. */
   newer?: RevisionInfo | null;
   skipped?: 'empty' | null;
-  /** Whether the last common copy has more than one day or operation. */
+  /** Whether the last common copy has more than one entry, counting days and operations together. */
   hasHistory?: boolean;
   /** The number of portfolios in the last common copy. */
   portfolios?: number;
@@ -58,8 +59,8 @@ export interface SyncState extends Partial<RevisionInfo> {
   dirtyAt?: number;
   initialized?: boolean;
   /**
-   * Whether the diary has no common history with the merge base. Missing entries then don't count as deleted, and
-   * nothing is merged automatically until the user chooses.
+   * Whether the diary has no common history with the merge base. Missing entries then don't count as deleted. If both
+   * sides have different entries, the user must choose.
    */
   unrelated?: boolean;
   /**

@@ -21,7 +21,7 @@ export interface UploadOptions {
   baseRev?: number;
   /** The upload marks of a copy that the user has rejected. Other devices then know that it was replaced on purpose. */
   replaces?: readonly string[];
-  /** Whether to throw an error instead of returning nothing. */
+  /** Whether to throw an error if the upload fails or isn't allowed. Otherwise the upload returns nothing. */
   throw?: boolean;
   /** Whether the upload was started by an automatic pass, not by the user. */
   byItself?: boolean;

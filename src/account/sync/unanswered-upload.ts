@@ -1,13 +1,16 @@
 /**
- * Finds out whether the account has accepted an upload that got no response. If it has, other devices have continued
- * from it. A merge with an older merge base would then undo their edits and restore deleted entries.
+ * Finds out whether the account has accepted an upload that got no response. If so, other devices may have continued
+ * from this upload. A merge with an older merge base would undo their edits and restore deleted entries.
  */
 import { recordSyncedRevision } from './sync-outcome';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { QueuedSyncJob } from './sync-session';
 import { downloadAccountCopy } from './transfer';
 
-/** `accountRev` is the account's latest revision. */
+/**
+ * If the account has accepted an unanswered upload, records it as the last common copy. `accountRev` is the account's
+ * latest revision.
+ */
 export async function resolveUnansweredUpload(job: QueuedSyncJob, latestRevision: number): Promise<void> {
   const { session } = job;
   const { sent = [], marks = [] } = job.state;

@@ -1,6 +1,6 @@
 /**
- * Tells which of two copies includes the other. Each copy lists the last upload of every device that it includes, as a
- * mark "device.moment". The moments of one device only increase.
+ * Tells which of two copies of the diary includes the other. Each copy lists the devices whose data it includes, with
+ * the last included upload of each device as a mark "device.moment". The moments of one device only increase.
  */
 import { uid } from '../../foundation/helpers';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
@@ -9,8 +9,8 @@ type VersionVector = readonly string[];
 
 const MOST_DEVICES = 32;
 /**
- * The number of characters of a moment. The characters behind it distinguish two devices of which one is a copy of the
- * other.
+ * The number of characters of a mark's moment. Random characters follow the moment. They distinguish two devices with
+ * the same id, which exist if one was set up with a copy of the other's data.
  */
 const MOMENT_LENGTH = Date.now().toString(36).length;
 
@@ -23,7 +23,10 @@ export function readVersionVector(backup: object): string[] | null {
   return Array.isArray(marks) ? marks.map((mark) => stringOrEmpty(mark)) : null;
 }
 
-/** Creates the mark of this device's next upload. */
+/**
+ * Creates the mark of this device's next upload. Its moment is later than those of the device's earlier marks, even if
+ * the clock was set back.
+ */
 export function createUploadMark(deviceId: string, earlierMarks: VersionVector, now: number): string {
   const usedMoments = earlierMarks
     .filter((mark) => getDevice(mark) === deviceId)
@@ -31,7 +34,10 @@ export function createUploadMark(deviceId: string, earlierMarks: VersionVector, 
   return `${deviceId}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT_LENGTH)}`;
 }
 
-/** Whether the copy includes all uploads in `earlierMarks`. */
+/**
+ * Whether the copy includes all uploads in `earlierMarks`. Also true if an older version of the app made the copy,
+ * because it then has no marks.
+ */
 export function hasAllUploads(copyMarks: VersionVector | null, earlierMarks: VersionVector): boolean {
   if (!copyMarks) return true;
   const moments = new Map(copyMarks.map((mark) => [getDevice(mark), getMoment(mark)]));

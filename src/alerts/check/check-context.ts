@@ -1,4 +1,4 @@
-/** Collects the prices and portfolio figures of the running app by which rules are checked. */
+/** Collects the prices and portfolio figures that are needed to check alert rules. */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { getRuleAssetOrSubstitute, getOpenPortfolioId } from '../rules/rule-subject';

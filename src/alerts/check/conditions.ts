@@ -40,8 +40,8 @@ function createPortfolioCondition(
 }
 
 /**
- * A condition on the change of the day, which needs the closing prices of the day before. It is evaluated even while
- * they are missing, because this starts the check for a share's split.
+ * Creates a condition on today's change. The condition doesn't hold while alerts wait for the closing prices of the day
+ * before. The change is still evaluated then, because this starts the check whether a share was split.
  */
 function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
   return (rule, context) => {
@@ -112,7 +112,10 @@ const summary = createPortfolioCondition(({ time }, live, { now }) => {
   };
 });
 
-/** Returns the larger change when both the rise and the fall are large enough, and the rise when they are equal. */
+/**
+ * Returns the rise or the fall if it is large enough for the rule, and null if neither is. If both are, returns the
+ * larger one, or the rise if they are equal.
+ */
 function findMatchingChange(rule: StoredAlertRule, { up, down }: PriceMove): number | null {
   const [rose, fell] = [isChangeLargeEnough(rule, up), isChangeLargeEnough(rule, down)];
   if (fell && (!rose || -down > up + ROUNDING_TOLERANCE)) return down;
@@ -130,8 +133,8 @@ const jump: RuleCondition = (rule, context) => {
 };
 
 /**
- * Null for types that are checked elsewhere: a drawing's alert needs the previous price, and the others have timers of
- * their own.
+ * Null for types that aren't checked here. A drawing's alert also needs the previous price. Alerts on liquidations and
+ * market data are checked when new data arrive. For `myMoves`, rules of the type `jump` are generated before the check.
  */
 const CONDITIONS_BY_TYPE: ReadonlyMap<string, RuleCondition | null> = new Map(
   Object.entries({

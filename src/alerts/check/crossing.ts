@@ -16,8 +16,9 @@ function createCrossingText(rule: StoredAlertRule, price: number, line: number):
 }
 
 /**
- * Compares the price with a drawing's lines and with its sides at the last check. The first check of a new or moved
- * drawing only records the sides. A price exactly on a line keeps its previous side.
+ * Reports whether the price has crossed one of a drawing's lines since the last check. The first check of a new or
+ * moved drawing only records on which side of each line the price is. A price exactly on a line counts as still being
+ * on the previous side.
  */
 export function detectDrawingLineCrossing(
   rule: StoredAlertRule,

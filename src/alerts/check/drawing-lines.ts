@@ -15,7 +15,8 @@ import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
 
 /**
- * A drawing is assumed to span at least this many candles. This gives the timeframe of the chart on which it was drawn.
+ * The timeframe of the chart on which a drawing was made isn't stored. The timeframe is estimated by assuming that the
+ * drawing spans at least this many candles.
  */
 const MIN_CANDLES_PER_DRAWING = 10;
 

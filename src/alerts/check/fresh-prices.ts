@@ -26,8 +26,8 @@ export function findLatestPriceEntry(asset: Asset): PriceEntry | null {
 }
 
 /**
- * The price is null when it is too old. The price of an asset that only an exchange account reports always counts as
- * recent, because there is no newer one.
+ * Returns null if the price is missing or too old. The price of an asset that only an exchange account reports always
+ * counts as recent, because there is no newer one.
  */
 export function getFreshPriceInDollars(asset: Asset | null): number | null {
   const entry = asset && findLatestPriceEntry(asset);
@@ -74,7 +74,7 @@ export function adjustClosingPriceForSplit(rule: StoredAlertRule, lastClosingPri
     : lastClosingPrice;
 }
 
-/** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */
+/** The change since midnight on the asset's market, as a fraction. Null if it is unknown or the price is too old. */
 export function getMarketDayChangeFraction(asset: Asset | null): number | null {
   return (asset && getFreshPriceInDollars(asset) !== null && findLatestPriceEntry(asset)?.ch24) || null;
 }

@@ -2,8 +2,8 @@ import { on } from '../../foundation/bus';
 import { startOfMinute } from './watched-value-samples';
 
 /**
- * Caches results of slow computations over many candles. They are computed again after a minute, or when candles or the
- * diary have changed.
+ * Caches the results of slow computations over many candles until the next minute begins, or until candles or the diary
+ * change.
  */
 export function memoizePerMinute<Value>(): (key: string, compute: () => Value) => Value {
   const cache = new Map<string, Value>();

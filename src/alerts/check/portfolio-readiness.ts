@@ -22,8 +22,8 @@ let unclosedDay = { dayKey: '', since: 0 };
 let cachedLedgerSignature = { rev: -1, signature: '' };
 
 /**
- * Lists what the portfolio's value still lacks: current prices of held assets, and after a start the splits of held
- * shares.
+ * Lists what the portfolio's value still lacks: current prices of held assets, and the splits of held shares, which may
+ * not be loaded yet.
  */
 function findMissingData(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {

@@ -62,7 +62,10 @@ function readMinuteCandles({ market, source }: WatchedValue, from: EpochMillisec
   }
 }
 
-/** The lowest and the highest value within the rule's window, without the current minute. */
+/**
+ * Returns the lowest and the highest value within the rule's window. Samples of the current minute are left out,
+ * because the result is cached until the minute ends.
+ */
 function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes: number): PriceRange {
   const currentMinute = startOfMinute(Date.now());
   const from = currentMinute - windowMinutes * MINUTE;
@@ -73,7 +76,10 @@ function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes:
   return range;
 }
 
-/** Returns null without a current value, or with less than two minutes to compare. */
+/**
+ * Returns how far the rule's value has moved within its window. Returns null if there is no current value, or too few
+ * earlier ones to compare it with.
+ */
 export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
   const watchedValue = getWatchedValue(rule, live);
   if (!watchedValue) return null;

@@ -34,20 +34,20 @@ export interface RuleCheckContext {
   now: EpochMilliseconds;
   /** The id of the open portfolio. */
   portfolioId: string;
-  /** Null for an empty diary. */
+  /** Null for an empty diary, and until today's figures are calculated after a start. */
   live: LiveView | null;
   /** Whether the portfolio's value is complete enough for alerts. */
   isPortfolioValueReady: boolean;
   /** Whether the change of the day is unknown, because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;
-  /** The change today on the asset's own market, as a fraction. */
+  /** The change since midnight on the asset's market, as a fraction. */
   getMarketDayChange(rule: StoredAlertRule): number | null;
   getMove(rule: StoredAlertRule): PriceMove | null;
   getDrawingLines(rule: StoredAlertRule): DrawingLines | null;
   /** Whether the share's price has jumped so far that the share may have been split. */
   isStockSplitSuspected(rule: StoredAlertRule): boolean;
-  /** Converts the last close of a share to the units after its split. */
+  /** Converts a share's last closing price to the new units if the share has been split since. */
   adjustClosingPriceForSplit(rule: StoredAlertRule, close: number): number;
   listPlanRows(live: LiveView): readonly PlanRow[];
 }

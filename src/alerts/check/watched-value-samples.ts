@@ -1,6 +1,6 @@
 /**
- * The values that rules on sharp moves watch, with one sample for each minute of the last 25 hours. They are stored as
- * a big record.
+ * The values that rules on sharp moves watch, with one sample for each minute of the last 25 hours. The samples are
+ * stored with `store.saveBig`, so that they don't use up the diary's storage quota.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
@@ -16,7 +16,7 @@ interface StoredSamples {
   s: Record<string, WatchedValueSample[] | undefined>;
   /** A signature of the holdings with which the portfolio's samples were recorded. */
   pfSig: string | null;
-  /** The source from which the samples of each other value were recorded. */
+  /** The source of the samples of each value, except for the portfolio's value. */
   of: Record<string, string | undefined>;
 }
 

@@ -94,8 +94,8 @@ export function getWatchedRubleRate(): WatchedValue | null {
 }
 
 /**
- * Whether the stored rate is too old, as after a start or a lost connection. The step to the next rate isn't a sharp
- * move.
+ * Whether the stored rate is too old, for example after a start or a lost connection. An outdated rate isn't watched,
+ * because the difference to the next one would look like a sharp move.
  */
 function isRubleRateOutdated(): boolean {
   const { source: by, at } = getReceivedRubleRate() ?? {};

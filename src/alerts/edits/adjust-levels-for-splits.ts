@@ -28,8 +28,8 @@ interface PriceLevel {
 }
 
 /**
- * Returns how many units one unit has become through splits since the level was set. Null when there was no split, or
- * when this can't be decided yet.
+ * Returns how many units one unit has become through splits since the level was set; 1 if the level is already in the
+ * new units. Null when there was no split, or when this can't be decided yet.
  */
 function findUnadjustedSplitFactor(
   { id, setAt }: PriceLevel,
@@ -54,7 +54,8 @@ function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
 }
 
 /**
- * A level with `asSet`, its original value, was converted by an older method and is converted again from that value.
+ * Converts the price level of a rule after a split, and returns whether the rule was changed. A level that an older
+ * method has converted is converted again from its original value, `asSet`.
  */
 function adjustRuleLevel(rule: StoredAlertRule): boolean {
   const ticker = rule.type === 'price' && getWatchedStockTicker(rule);

@@ -71,8 +71,9 @@ function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boo
 }
 
 /**
- * Moves a rule to the instrument on whose chart its drawing is now, or deletes the rule if the drawing is gone. Returns
- * whether there was such a rule.
+ * Corrects the rules whose drawing is no longer on the chart of their instrument. If the drawing is on another
+ * instrument's chart, the rule is moved there, otherwise it is deleted. Returns whether there were such rules; the
+ * caller must then save the rules.
  */
 export function pruneDraw(): boolean {
   const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule));

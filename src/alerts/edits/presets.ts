@@ -24,8 +24,8 @@ function addHeldAssetMovesRule(): StoredAlertRule {
 }
 
 /**
- * Changes the rule on all held assets, and adds it when there is none. `successMessage` is the text of a toast that is
- * shown once the rule is stored.
+ * Changes the rule that watches the price moves of all held assets, and adds it when there is none. A threshold that is
+ * null or missing stays as it is. `successMessage` is the text of a toast that is shown once the rule is stored.
  */
 export function setMyMoves(
   isEnabled: boolean,

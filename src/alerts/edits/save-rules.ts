@@ -40,7 +40,10 @@ export function saveRulesAndUpdateBackgroundJob(successMessage?: string | null):
   return saving;
 }
 
-/** An enabled rule may fire again today. Crossings of its drawing while it was disabled don't count. */
+/**
+ * Enables a rule, which may then fire again on the same day. If the price crossed the rule's drawing while the rule was
+ * disabled, the crossing doesn't count.
+ */
 function enableRule(rule: StoredAlertRule): void {
   Object.assign(rule, { enabled: true, firedDay: null });
   crossingMemory.sides.delete(rule.id);
@@ -51,7 +54,10 @@ function writeRuleFields(rule: StoredAlertRule, fields: Partial<StoredAlertRule>
   for (const [name, value] of Object.entries(fields)) if (value === undefined) Reflect.deleteProperty(rule, name);
 }
 
-/** A rule on the portfolio's value keeps its portfolio, unless that was deleted. */
+/**
+ * Returns the id of the portfolio whose value the rule watches; undefined for other rules. A new rule watches the open
+ * portfolio, and so does a rule whose portfolio was deleted.
+ */
 function getWatchedPortfolioId(rule: StoredAlertRule): string | undefined {
   if (rule.type !== 'value') return undefined;
   return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : getOpenPortfolioId();

@@ -1,4 +1,7 @@
-/** Checks all alert rules after each update of the prices. */
+/**
+ * Checks the alert rules after each update of the prices. Rules on liquidations and on market news are checked in the
+ * other files of this folder.
+ */
 import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { save } from '../../app/save';
 import { state } from '../../app/state';
@@ -28,8 +31,8 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
 }
 
 /**
- * Checks all rules and reports those that fire. `live` is null for an empty diary; rules on prices and drawings are
- * checked all the same.
+ * Checks the rules and sends the notifications of those that fire. `live` is null for an empty diary; rules on prices
+ * and drawings are checked all the same.
  */
 export function evaluate(live: LiveView | null): void {
   watchDraw();

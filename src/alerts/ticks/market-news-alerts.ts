@@ -1,4 +1,7 @@
-/** Checks whether Bitcoin's mining difficulty was adjusted, and whether the funds' flows of another day are known. */
+/**
+ * Sends alerts when Bitcoin's mining difficulty was adjusted, and when the flows of the Bitcoin funds are known for a
+ * new day.
+ */
 import { waitUntilAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { save } from '../../app/save';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';

@@ -1,9 +1,10 @@
 import { native } from '../../foundation/native';
 
 /**
- * Returns a function that starts the timer, or restarts it. `intervalOverrideName` is the name of a global variable
- * that can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
- * Windows program goes on, because it works in the tray.
+ * Returns a function that starts the timer, or restarts it. While the page is hidden, the timer doesn't call
+ * `checkAlerts`, because the native host's background job checks the alerts then. Only in the Windows program it
+ * continues, because this program works in the tray.
+ * `intervalOverrideName` is the name of a global variable that can set another interval.
  */
 export function createAlertTimerRestarter(
   checkAlerts: () => unknown,

@@ -21,7 +21,7 @@ export interface AnimatedTheme {
   mode?(): string | null;
   /** The phrase that names each state of the animation. */
   NAMES?: Readonly<Record<string, string>>;
-  /** The market's mood: "gold", "sun", "clouds", "rain" or "storm". */
+  /** The market's mood: "gold", "sun", "clouds", "rain" or "storm". Null while the theme doesn't show the mood. */
   badgeMode?(): string | null;
   /** The label of the market's mood on the overview's main card. */
   tag?(): string | null;

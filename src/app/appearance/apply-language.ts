@@ -1,4 +1,7 @@
-/** Applies the language of the interface. Chinese needs a font of its own, which is loaded first. */
+/**
+ * Applies the language of the interface. Chinese needs a font of its own; the page is drawn again when the font has
+ * loaded.
+ */
 import { i18n } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';

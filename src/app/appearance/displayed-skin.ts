@@ -1,8 +1,8 @@
 import { skin } from './skins';
 
 /**
- * The theme with which the app was last drawn. If the active theme differs from it, the server's owner has made a theme
- * available or unavailable since.
+ * The theme with which the app was last drawn. If the active theme differs from it, the server has since changed the
+ * season or the themes that are available to this account.
  */
 export const displayedSkin = {
   id: null as string | null,

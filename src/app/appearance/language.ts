@@ -1,4 +1,4 @@
-/** Switches the interface to another language. */
+/** Changes the language of the interface, and of the texts that the native host shows. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';

@@ -32,10 +32,7 @@ function introduceThemes(doc: Diary): void {
   if (changed) store.save(1000);
 }
 
-/**
- * Does nothing for a diary in which these themes were introduced before. The seasonal theme is checked once after each
- * start.
- */
+/** Skips themes that were already introduced in this diary. The seasonal theme is checked once after each start. */
 export function introduceThemesNewToDiary(): void {
   const doc = engine.get();
   if (!doc) return;

@@ -13,8 +13,9 @@ export type SkinId = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standa
 
 export interface Skin {
   id: SkinId;
-  /** `name` and `desc` are phrases to translate. */
+  /** The name as a Russian phrase, which is translated when it is shown. */
   name: string;
+  /** The description as a Russian phrase, which is translated when it is shown. */
   desc: string;
   colors: readonly [string, string, string, string];
   season?: true;
@@ -120,8 +121,8 @@ export function skinsShown(): Skin[] {
 }
 
 /**
- * Returns the animated theme that belongs to each theme. Spring and summer have none: their animated background doesn't
- * depend on the market.
+ * For each theme, a function that returns its animation. Spring and summer have none here, because their animated
+ * background doesn't depend on the market.
  */
 const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
   spb: () => QZ.spb,

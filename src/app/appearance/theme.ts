@@ -76,7 +76,7 @@ export function applyTheme(): void {
     runOrLogError('theme', () => theme?.apply?.());
 }
 
-/** Is called when the device switches between light and dark. */
+/** Called when the device switches between light and dark mode. Redraws the app if its setting follows the device. */
 export function applyDeviceColorScheme(): void {
   if (engine.get()?.settings.theme !== 'system') return;
   applyTheme();

@@ -13,7 +13,10 @@ export function depCurOf(record: JournalRecord): string | null {
   return (record.rub ?? 0) > 0 ? record.cur : null;
 }
 
-/** Whether a deposit was turned into something else. Money that stayed in its currency has neither gained nor lost. */
+/**
+ * Whether a deposit in a fiat currency was exchanged for something else, for example for USDT. Money that stayed in its
+ * currency has neither gained nor lost.
+ */
 function hasBought(op: Operation): boolean {
   return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getNonDollarFiatCurrency(engine.asset(op.asset)) !== op.cur;
 }

@@ -44,7 +44,10 @@ export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = disp
   return units && units > 0 ? usd * units : null;
 }
 
-/** Formats an amount that is already in the currency. From one bitcoin on, fewer decimals are shown. */
+/**
+ * Formats an amount that is already in the currency. Amounts of at least one bitcoin get fewer decimals than smaller
+ * ones.
+ */
 export function formatMoneyInCurrency(
   currency: string,
   amountInCurrency: Amount,
@@ -91,8 +94,8 @@ export function formatPriceInCurrency(currency: string, priceInCurrency: number,
 }
 
 /**
- * Formats the price of one unit, in a fiat currency or in dollars, never in a coin. A price of 0 means that it isn't
- * known yet.
+ * Formats the price of one unit in the display currency, or in dollars if the display currency is bitcoin or another
+ * coin. The price 0 stands for an unknown price and is shown as "—".
  */
 export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';

@@ -1,4 +1,4 @@
-/** The periods that users can choose. */
+/** The periods that users can choose, such as a week or a year, and the days that they cover. */
 import type { Day } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
 import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';

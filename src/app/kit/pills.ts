@@ -12,13 +12,13 @@ function pill(text: string): Markup {
   return html`<span class="pill num ${signClass(sign)}">${sign !== 0 && icon(sign > 0 ? 'chevU' : 'chevD')}${text}</span>`;
 }
 
-/** A change in per cent. */
+/** A change in per cent. `fraction` is 0.025 for 2.5%. An unknown change is shown as "—". */
 export function pctPill(fraction: Amount): Markup {
   if (fraction == null || !Number.isFinite(fraction)) return UNKNOWN;
   return pill(pct(fraction));
 }
 
-/** A change as an amount of money. */
+/** A change in dollars, converted to a currency, by default the display currency. An unknown change is shown as "—". */
 export function moneyPill(usd: Amount, view?: RatesOfDay, cur?: string): Markup {
   if (usd == null || !Number.isFinite(usd)) return UNKNOWN;
   return pill(money(usd, view, cur, { sign: true }));

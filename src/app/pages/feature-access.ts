@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { toast } from '../../foundation/ui/toasts';
 
-/** The names of these pages by id, as phrases to translate. */
+/** The pages that can be hidden: their names by id, as phrases to translate. */
 export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   voice: 'Ruzer',
   markets: 'Рынки',
@@ -16,7 +16,7 @@ export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.c
   'mk-liq': 'Ликвидации',
 });
 
-/** The names of these tools by id, as phrases to translate. */
+/** The chart tools that can be hidden: their names by id, as phrases to translate. */
 export const TOOLS: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   demo: 'Демотрейдинг',
   sim: 'Симулятор торговли',

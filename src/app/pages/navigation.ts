@@ -40,8 +40,8 @@ function resetPosition(host: HTMLElement): void {
 }
 
 /**
- * Lets a page slide in from the side. The timer moves it into place even if the browser draws no frames, because the
- * app has just been hidden.
+ * Lets a page slide in from the side. If the app is hidden meanwhile, the browser draws no frames, so a timer moves the
+ * page into place.
  */
 function slideIn(host: HTMLElement, dir: 1 | -1): void {
   const slide = ++lastSlideId;
@@ -149,7 +149,10 @@ function redrawNow(): void {
   focusAgain();
 }
 
-/** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
+/**
+ * Redraws the page. The scroll position and the focus stay. `redrawFrameFirst` redraws what surrounds the page, such as
+ * the header and the navigation.
+ */
 export function redrawPage(redrawFrameFirst?: () => void): void {
   frameToDraw = redrawFrameFirst ?? frameToDraw;
   renderAfterPointerUp(redrawNow);
@@ -166,7 +169,6 @@ export function updateHeaderOnScroll(app: HTMLElement): void {
   );
 }
 
-/** Redraws the current page. */
 export function rerender(): void {
   redrawPage();
 }
@@ -182,7 +184,10 @@ export function updatePageAfterDiaryChange(): void {
   if (!followed) rerender();
 }
 
-/** Updates the page after a resize. Lists become tables or the reverse; otherwise only the texts are fitted again. */
+/**
+ * Redraws the page after a resize if the window has become wide or narrow, because wide windows show tables instead of
+ * lists. Otherwise only fits the texts again.
+ */
 export function updatePageAfterResize(): void {
   if (isDrawnWide !== null && isDrawnWide !== wide() && state.view !== null) {
     rerender();

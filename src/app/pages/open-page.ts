@@ -3,7 +3,8 @@ import { FEATURES, featureOk, showFeatureUnavailableToast } from './feature-acce
 import { go, type NavigationOptions } from './navigation';
 
 /**
- * Opens a page, unless the server's owner has made it unavailable. Then a message is shown, and the current page stays.
+ * Opens a page and returns true. If the server's owner has made the page unavailable, shows a message, stays on the
+ * current page and returns false.
  */
 export function openFeature(id: string, options?: NavigationOptions): boolean {
   if (!featureOk(id)) {

@@ -12,8 +12,8 @@ export const NAV: readonly (readonly [id: string, label: string, icon: string])[
 type Heading = readonly [title: string, subtitle: string];
 
 /**
- * Where a page belongs: a main tab; "outside" the tabs, from where Back leads to the last tab; on its "own", without
- * the tab bar; or below the page with the given id.
+ * Where a page is in the navigation: "tab" is a main tab, "outside" a page from which Back leads to the last tab, and
+ * "own" a page without the tab bar. For a subpage, the id of the page above.
  */
 type Place = 'tab' | 'outside' | 'own' | PageId;
 
@@ -46,7 +46,7 @@ const PAGES = {
   bot: ['outside', 'Торговый бот', 'Бета · симулятор стратегии на истории'],
 } as const satisfies Record<string, readonly [place: string, ...heading: Heading]>;
 
-/** Each page's code registers under one of these ids. */
+/** The id of a page, under which the page's code registers. */
 export type PageId = keyof typeof PAGES;
 
 const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> = new Map(Object.entries(PAGES));

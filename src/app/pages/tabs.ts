@@ -7,7 +7,7 @@ export function categoriesOn(): boolean {
   return engine.get()?.settings.useCats !== false;
 }
 
-/** Whether the page's tab is shown. The portfolio's tab is hidden while the diary has no categories. */
+/** Whether the page's tab is shown. The portfolio's tab is hidden if the user has switched off categories. */
 export function tabVisible(view: string): boolean {
   return view !== 'portfolio' || categoriesOn();
 }

@@ -1,4 +1,4 @@
-/** The sheet that searches for an instrument. */
+/** The sheet in which the user searches for an instrument to add to the quote list. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
@@ -32,7 +32,10 @@ function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number
     <span><span class="row-t"><span class="ell">${title}</span></span><span class="row-s ell">${sub}</span></span><span class="badge">${badge}</span></button>`;
 }
 
-/** A link to the search for coins. The search starts with TradingView's instruments, which include no coins. */
+/**
+ * Renders a link to the search for coins if the user searches for a known coin on TradingView, because the results from
+ * there include no coins.
+ */
 function coinSearchLink(source: string, query: string): Markup | false {
   const name = ex.name(DEFAULT_EXCHANGE);
   return (

@@ -1,4 +1,4 @@
-/** The official exchange rate of the dollar, with its chart of two years. */
+/** The sheet with the official exchange rate of the dollar in rubles, and a chart of the last two years. */
 import type { Day } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';

@@ -14,7 +14,7 @@ import { num } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
   p: number | null;
-  /** The change as a fraction. */
+  /** The day's change as a fraction. */
   ch: number | null;
   chAbs?: number | null;
   /** Prices for the sparkline, the oldest first. */

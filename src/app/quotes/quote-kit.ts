@@ -1,4 +1,4 @@
-/** The part of the view kit that shows quotes. */
+/** The functions of the module `QZ.vc` that show quotes. */
 import { openOfficialDollarRateHistory } from './official-rate-sheet';
 import { drawSparks, quotesHtml } from './quote-rows';
 import { quoteSheet } from './quote-sheet';

@@ -90,7 +90,10 @@ function migrateList(list: QuoteItem[], settings: Settings): void {
   list.push(...deepCopy(missing));
 }
 
-/** Returns the list that the settings contain, not a copy of it. */
+/**
+ * Returns the list in the diary's settings itself, so that changes to it are saved with the diary. Without an open
+ * diary, returns a copy of the default list.
+ */
 export function quoteList(): QuoteItem[] {
   const settings = engine.get()?.settings;
   if (!settings) return deepCopy([...DEFAULT_QUOTES]);

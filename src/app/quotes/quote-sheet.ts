@@ -54,7 +54,7 @@ export function renderDayOpenHighLow(item: QuoteItem): Markup | null {
   return html`<p class="sub">${renderDotSeparatedUnbreakableItems(prices.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
-/** The time at which the price was received, in milliseconds. */
+/** In milliseconds since 1970. Undefined before the first price. */
 export function getQuoteReceivedAt(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }

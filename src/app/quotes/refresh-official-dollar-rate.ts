@@ -21,7 +21,10 @@ function isDue(quote: OfficialDollarRate | null): boolean {
   return quote.err ? isOlderThan(quote.errTs ?? quote.ts, RETRY_INTERVAL) : isOlderThan(quote.ts, MAX_AGE);
 }
 
-/** Updates the official exchange rate if the quote list contains it. Never fails. */
+/**
+ * Fetches the official exchange rate if the quote list contains it and the stored rate is more than an hour old. Never
+ * fails.
+ */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRateInRubles();
   if (isRunning || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;

@@ -21,7 +21,7 @@ const MAX_FAILURES = 3;
 
 /**
  * Fetches rates from a mirror of the Bank of Russia, for when the bank itself refuses. The mirror has a page only for
- * days with a new rate. On other days, as over a weekend, the rate before still holds.
+ * days on which a new rate was set. On other days, for example at weekends, the previous rate applies.
  */
 async function fetchFromMirror(days: readonly Day[]): Promise<Map<Day, number>> {
   const pages = new Map<Day, Promise<number | null>>();
@@ -41,8 +41,9 @@ async function fetchFromMirror(days: readonly Day[]): Promise<Map<Day, number>> 
 }
 
 /**
- * Fetches the Bank of Russia's rates with one request. It starts some days earlier, because the first days may be
- * holidays on which an older rate holds.
+ * Fetches the Bank of Russia's rates with one request. The requested period begins some days before the first day,
+ * because that day may be a holiday on which an older rate applies. If the request fails, a mirror is asked for the
+ * latest days.
  */
 async function fetchRussianRates(days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];

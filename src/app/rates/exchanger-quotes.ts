@@ -1,7 +1,7 @@
 /**
  * Adjusts exchangers' quotes to the end of their day. A quote was received at some moment of the day, while all other
- * figures count from midnight. The quote is therefore moved by as much as the market has moved since. This is done
- * once, in a record that all portfolios and devices share.
+ * figures count from midnight. The quote is therefore changed by as much as the market has moved from that moment to
+ * midnight. All portfolios and devices share the result, so each quote is adjusted only once.
  */
 import { engine } from '../../diary/engine';
 import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
@@ -14,7 +14,7 @@ import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
 import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 
-/** How long saving is delayed. Usually the day has been closed by then, and both changes are uploaded together. */
+/** How long saving waits for past days to be closed, in milliseconds. Both changes are then uploaded together. */
 const SAVE_DELAY = 15_000;
 
 function saveAfterClosing(): void {
@@ -46,7 +46,7 @@ function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuot
 }
 
 /**
- * Adjusts quotes of one currency to midnight. Those for which the market's rates aren't known yet are missing in the
+ * Adjusts quotes of one currency to midnight. Quotes for which the market's rates aren't known yet are missing in the
  * result.
  */
 async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Promise<DatedQuote[]> {
@@ -75,8 +75,9 @@ async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<
 }
 
 /**
- * When the market last didn't answer, and how often in a row. The delay before the next try grows, and is reset when
- * the connection is back or rates have arrived.
+ * When quotes last couldn't be adjusted because the market's rates were missing, and how often in a row. The delay
+ * before the next try grows with each failure. When the connection is back or new rates have arrived, the next try may
+ * begin at once.
  */
 let lastFailure = { since: 0, tries: 0 };
 for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (lastFailure.since = 0));

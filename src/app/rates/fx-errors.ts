@@ -18,8 +18,8 @@ function getRateErrors(settings: Settings): RateErrors {
 }
 
 /**
- * Returns the text of an error. If a data source doesn't answer, the app's server reports this in a language of its
- * own, so that text is replaced.
+ * Returns the text of an error. If a data source doesn't respond, the message comes from the app's server and isn't in
+ * the user's language, so another text is returned.
  */
 export function describeExchangeRateError(error: unknown): string {
   if ((error as ResponseError | null)?.code === 'source') return T('нет ответа');
@@ -36,7 +36,10 @@ export function recordExchangeRateError(currency: string, kind: RateSourceKind, 
   else settings.fxBestErr = msg;
 }
 
-/** The reason of the last failure, unless it was before `since`. */
+/**
+ * Returns why the exchange rate last couldn't be fetched. Returns null if that was before `since` or longer ago than
+ * `MAX_AGE`.
+ */
 export function fxError(code: string, kind: RateSourceKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && getRateErrors(settings)[`${code}:${kind}`];

@@ -24,7 +24,10 @@ import { updateRatesOfNeverClosedDays, listNeverClosedDaysNeedingRate } from './
 import { createMoreReliableRateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
-/** The delay before the same days are requested again. It grows while there is nothing new. */
+/**
+ * The delay before the rates of the same days are requested again. The delay grows as long as the responses contain
+ * nothing new.
+ */
 const [FIRST_REPEAT_DELAY, LONGEST_REPEAT_DELAY] = [10 * MINUTE, 6 * HOUR];
 /** The delay after a failed request. It is short because today's change waits a minute for these rates. */
 const FIRST_RETRY_DELAY = 5 * SECOND;
@@ -55,8 +58,9 @@ function findFirstHeldDay(doc: Diary, code: string): Day {
 }
 
 /**
- * The first day for which a currency's exchange rate is needed. An empty text means every day, because amounts are
- * shown in the currency. Otherwise this is the day on which an asset quoted in the currency was first held.
+ * The first day for which a currency's exchange rate is needed, which is the day on which an asset quoted in the
+ * currency was first held. An empty text means every day: amounts are shown in the currency, or the last imported
+ * report already contains such an asset. If no such asset was ever held, the result is later than all days.
  */
 export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
   if (listShownFiatCodes(diary.settings).includes(currency)) return '';
@@ -126,7 +130,7 @@ async function fillRates(
   return filled;
 }
 
-/** Fills in missing exchange rates. Returns how many were new. Never fails. */
+/** Fills in missing exchange rates and improves estimated ones. Returns how many have changed. Never fails. */
 export async function backfillFx(isForced = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;

@@ -32,11 +32,11 @@ const MARKET_RATE_MAX_AGE = 15 * MINUTE;
 const TIMEOUT = MINUTE / 20;
 const RETRY_INTERVAL = 10 * MINUTE;
 /**
- * The delay between tries while there is no rate at all, because amounts in that currency can't be shown then. The slow
- * loop tries once a minute.
+ * The minimum time between tries while there is no rate of today. This is slightly less than a minute, so that the loop
+ * that runs once a minute tries each time.
  */
 const RETRY_INTERVAL_WITHOUT_RATE = 0.8 * MINUTE;
-/** The bank whose exchange rates the Android app can fetch itself. */
+/** The bank for whose cards the Android app can fetch exchangers' rates without a server. */
 const HOST_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
 const lastTries = new Map<string, number>();
@@ -80,8 +80,8 @@ function storeExchangerRate(code: string, best: BankRate): boolean {
 }
 
 /**
- * Adds the market's rate at the same moment. The difference is used to estimate exchangers' rates on days without a
- * quote.
+ * Waits for the exchangers' rate and stores the market's rate of the same moment beside it, as `market`. From the
+ * difference between the two, exchangers' rates are estimated for days without a quote.
  */
 async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<BankRate> {
   const market = withTimeout(cb.onMarket(code), TIMEOUT).catch(() => null);
@@ -136,8 +136,8 @@ async function refreshOrRecordError(kind: RateSourceKind, code: string, force: b
 }
 
 /**
- * Fetches the rate from the chosen source first. If exchangers take long or don't answer, the market's rate is used for
- * an estimate meanwhile.
+ * Updates the rate of a currency from the source that the user has chosen. If exchangers take long or don't respond,
+ * their rate is estimated meanwhile. A rate that the user has entered isn't changed.
  */
 async function refreshRate(code: string, force: boolean): Promise<boolean> {
   const { src } = engine.fiatCfg(code);
@@ -151,7 +151,7 @@ async function refreshRate(code: string, force: boolean): Promise<boolean> {
   return (await exchangerRefresh) || isOfficialRefreshed;
 }
 
-/** Fetches the rate of a currency that the diary hasn't used before, or not for a long time. Never fails. */
+/** Fetches the exchange rate of a currency if it is missing or outdated. Never fails. */
 export async function ensureExchangeRate(currency: string): Promise<void> {
   if (engine.isFiat(currency) && (!engine.rate(currency) || isRateStale(currency))) await refreshRate(currency, true);
 }

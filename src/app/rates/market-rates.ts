@@ -11,12 +11,13 @@ import { yahoo } from '../../market/shares/yahoo';
 import { forwardFillRates } from './forward-fill-rates';
 
 /**
- * For how many past days hourly rates exist. These days end at the user's midnight, older ones at midnight in London.
+ * For how many past days hourly rates exist. Days in this period get the rate at the user's midnight. Older days get
+ * the rate at midnight in London.
  */
 const DAYS_WITH_HOURLY_RATES = 400;
 /** For how many past days there are also rates for every quarter of an hour. */
 const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
-/** The longest time without trading: longer than a weekend with holidays. */
+/** The longest expected pause in trading. A weekend with holidays is shorter. */
 const LONGEST_CLOSURE = 5 * DAY;
 
 /** Whether a moment is at a weekend, when nothing is traded and the last rate holds. */

@@ -6,7 +6,10 @@ import { displayCur } from './display-currency';
 import { haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Shows all amounts in the next selected currency, after a click on a total. */
+/**
+ * Shows all amounts in the next selected currency, after a click on a total. If only one is selected, a message says
+ * where to select others.
+ */
 export function cycleCur(): void {
   const settings = engine.get()?.settings;
   const list = settings ? engine.curList() : [];

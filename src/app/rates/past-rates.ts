@@ -109,14 +109,14 @@ const isMarketRateUsed = (code: string): boolean =>
   (engine.fxLive(code).cb?.src ?? getBankOrMarketRateSource(code)) === MARKET_RATE_SOURCE;
 
 /**
- * Banks are asked for each day separately, so only this many past days are requested from them over time. Older days
- * keep the market's rates.
+ * For how many past days a bank's rates are requested. Banks are asked for each day separately, a few days at a time.
+ * Older days keep the market's rates.
  */
 const MAX_BANK_DAYS = 400;
 
 /**
- * Fetches a bank's rates. Until the bank has published a day's rate it returns that of the day before, which is
- * therefore marked as unfinished.
+ * Fetches a bank's rates. For a day whose rate isn't published yet, the bank returns the rate of the day before. Such a
+ * rate is marked as unfinished, so that it is requested again later.
  */
 async function fetchRatesOfBank(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const open = days.filter((day) => !hasBankPublished(day));
@@ -134,7 +134,8 @@ async function fetchRatesOfBank(code: string, days: readonly Day[]): Promise<Map
 }
 
 /**
- * Fetches the official rates. The market's rates are used while the bank doesn't answer, and at first for long periods.
+ * Fetches the official rates. Days without a bank's rate get the market's rate for now, if the bank has failed before
+ * or if too many days are missing for one round of requests.
  */
 async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (getBankOrMarketRateSource(code) === MARKET_RATE_SOURCE) return fetchMarketExchangeRates(code, days);
@@ -158,8 +159,8 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**
- * Marks estimates that are based on a bank's rates. A bank sets its rate once a day and not at midnight, so they are
- * worse than any estimate based on the market.
+ * This number is added to `away` in estimates that are based on a bank's rates, so that any estimate based on the
+ * market replaces them. A bank sets its rate only once a day and not at midnight.
  */
 const BANK_ESTIMATE_AGE = 1000;
 

@@ -14,12 +14,12 @@ import { findFirstDayNeedingRate } from './fx-history';
 import { createMoreReliableRateCheck, hasNewerCentralBankRate } from './past-rates';
 import { MARKET_RATE_SOURCE } from './rate-source';
 
-/** How long to wait for a better rate. The known one is about right meanwhile. */
+/** How long to wait for a more exact rate. The known rate is about right, so a longer wait isn't worth it. */
 const BETTER_RATE_TIMEOUT = MINUTE / 4;
 
 /**
- * Whether the rate dates from today or shortly before midnight. A rate that was never received doesn't count as
- * missing.
+ * Whether the latest rate is from today, or at least not older than `QUOTE_MAX_AGE`. Also true if no rate was ever
+ * received.
  */
 function isRateFromToday({ settings }: Diary, currency: string): boolean {
   const { at } = getLatestRate(settings, currency);
@@ -27,8 +27,8 @@ function isRateFromToday({ settings }: Diary, currency: string): boolean {
 }
 
 /**
- * Whether the rate is some hours old, as after a start in the afternoon. A rate that a bank has set doesn't become
- * outdated.
+ * Whether the latest rate is older than `QUOTE_MAX_AGE`, for example when the app is opened again after some hours.
+ * Always false for a bank's rate, which is valid all day.
  */
 function isRateHoursOld({ settings }: Diary, currency: string): boolean {
   const { source: by, at } = getLatestRate(settings, currency);
@@ -59,8 +59,9 @@ function isMidnightRateKnown(doc: Diary, currency: string): boolean {
 }
 
 /**
- * Whether a better rate for the last midnight is available. It was estimated from exchangers' quotes of other days, and
- * there are closer ones now; or the bank has published its rate only now.
+ * Whether a better rate for the last midnight is available than the stored one. Either the stored rate was estimated
+ * from exchangers' quotes of another day and a closer quote is known now, or the bank has published its rate only after
+ * midnight.
  */
 function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
   const last = days.at(-1);
@@ -71,7 +72,7 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
   );
 }
 
-/** Whether a rate for today's change is missing that may arrive in a moment. */
+/** Whether today's change still lacks an exchange rate that may arrive in a moment. */
 export function isRatePending(diary: Diary, currency: string): boolean {
   const hasFailedSince = (since: EpochMilliseconds): boolean =>
     [fxError(currency, 'cb', since), engine.fiatCfg(currency).src === 'cbr' || fxError(currency, 'best', since)].every(

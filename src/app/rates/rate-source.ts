@@ -31,7 +31,10 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
     : asked;
 }
 
-/** The latest rate. A rate from another source is accepted only after a long failure of the usual one. */
+/**
+ * Fetches the latest rate. If only a substitute source responds, an error is thrown as long as the known rate comes
+ * from the usual source and isn't older than `MAX_FAILURE_TIME`.
+ */
 export async function fetchLatestExchangeRate(
   currency: string,
   storedRateSource: KnownRateSource | null,

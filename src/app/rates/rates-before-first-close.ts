@@ -20,7 +20,7 @@ const DIGITS = 8;
 
 /**
  * The days with operations before the first closed day. Days that will still be closed are left out, because they get
- * exchange rates of their own. Stakes that were paid in money count as operations.
+ * exchange rates of their own. Days on which a stake paid a reward in dollars are included.
  */
 function findNeverClosedDays({ doc, views, ledger, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];

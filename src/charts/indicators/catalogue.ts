@@ -26,7 +26,7 @@ export interface StudyDefinition {
   defaults: Partial<ParamValues>;
   /** The CSS variable of the theme that holds the main colour. */
   token: `--${string}`;
-  /** The data source to whose instruments the indicator is limited. */
+  /** If set, the indicator is only available for instruments of this data source. */
   only?: string;
 }
 

@@ -1,4 +1,4 @@
-/** Creates an indicator's values from its id, its parameters and the candles. */
+/** Connects each indicator that is computed from candles with its formula and its parameters. */
 import type { Candle } from '../model/types';
 import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './maths/averages';
 import { liqHeat } from './maths/liquidation-levels';

@@ -64,7 +64,10 @@ export const GATES: Readonly<Record<string, string>> = {
   liqmap: 'ind-liqmap',
 };
 
-/** Returns whether the server's owner allows an indicator, or null if it can't be blocked. */
+/**
+ * Returns whether this account may see an indicator; null if the server's owner can't block it. Admins also see blocked
+ * indicators, which have `hidden` set.
+ */
 export function studyGate(id: string): { visible: boolean; hidden?: boolean } | null {
   const feature = findStudyDefinition(id) && GATES[id];
   return (feature && QZ.cond?.feature(feature)) || null;
@@ -78,7 +81,7 @@ export function studyAllowed(id: string): boolean {
   return studyGate(id)?.visible ?? true;
 }
 
-/** Whether an indicator can be shown for an instrument. */
+/** Whether an indicator is available for the instrument's data source. */
 export function studyFits(id: string, instrumentKey: string): boolean {
   const only = findStudyDefinition(id)?.only;
   return !only || instrumentKey.startsWith(`${only}:`);

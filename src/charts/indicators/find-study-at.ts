@@ -1,4 +1,4 @@
-/** Finds the indicator under the pointer. */
+/** Finds the indicator under the pointer: a pane, the nearest line, bubble or dot, or the volume under the candles. */
 import type { Point } from '../model/types';
 import { getVolumeToPlotHeightRatio } from './paint/paint-price-plot-studies';
 import { findPaneAt } from './pane-layout';

@@ -63,7 +63,7 @@ export function computePanesHeight(
   return Math.round(clamp(available * paneFraction, minHeight, available - minPlotHeight));
 }
 
-/** Returns the part of a pane's height that doesn't depend on its weight. */
+/** Returns the height in pixels that each pane has at least. The rest of the space is divided by the panes' weights. */
 function getMinHeightPerPane(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
@@ -116,7 +116,10 @@ function computeLayoutAfterDrag(
   return { ...paneLayout, weights: { ...readNestedSettings('weights', paneLayout), ...weights } };
 }
 
-/** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
+/**
+ * Moves the border above pane `index` down by `dragPixels`, counted from where it was in `start`. Returns the new
+ * layout, or null if there are no panes.
+ */
 export function resizePanes(
   studyState: ChartStudyState,
   index: number,

@@ -103,7 +103,10 @@ function parseNumber({ min, max, step }: NumberRule, value: unknown): number | u
   return parsed >= min && parsed <= max && (step !== 1 || Number.isInteger(parsed)) ? parsed : undefined;
 }
 
-/** Returns the value if the rule accepts it, and undefined otherwise. */
+/**
+ * Returns the value if the rule accepts it, and undefined otherwise. A number can also be given as text and is then
+ * converted.
+ */
 export function parseStudyParameter(rule: ParameterRule, value: unknown): number | boolean | string | undefined {
   if (rule.kind === 'number') return parseNumber(rule, value);
   if (rule.kind === 'switch') return typeof value === 'boolean' ? value : undefined;

@@ -9,7 +9,7 @@ export function onStudiesRefresh(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Updates the indicators on all charts. */
+/** Updates the indicators on all charts. Call this after a change of the enabled indicators or of their settings. */
 export function refreshStudies(): void {
   for (const refresh of listeners) refresh();
 }

@@ -37,8 +37,8 @@ export function convertToHexColor(value: unknown): string | null {
 }
 
 /**
- * The colours that were read from the page's style, which is slow. The keys are the objects that `theme` returns, which
- * are new exactly when the theme has changed.
+ * A cache of the theme's colours, because reading them from the page's style is slow. Its keys are the objects that
+ * `theme` returns; a new object means that the theme has changed.
  */
 const colorsByTheme = new WeakMap<object, Map<string, string | null>>();
 

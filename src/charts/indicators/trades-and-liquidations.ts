@@ -84,8 +84,8 @@ export function loadTradesAndLiquidations(
 }
 
 /**
- * Creates the values of the indicator for large trades or of the one for liquidations. An update recomputes only the
- * last candle and new ones.
+ * Creates the values of an indicator that shows large trades or liquidations. An update recomputes only the last candle
+ * and new ones.
  */
 export function createTradeOrLiquidationValues(
   studyState: ChartStudyState,

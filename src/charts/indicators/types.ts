@@ -34,8 +34,8 @@ export interface StudyValueCache {
   /** Describes the inputs of the values as text. If it changes, all values are computed again. */
   sig: string;
   /**
-   * Describes the last candle at the last update as text. If it changes, the values of the last candle are computed
-   * again.
+   * Describes the newest candle as text, as it was at the previous update. If it has changed since, its values are
+   * computed again.
    */
   end: string;
   length: number;

@@ -6,12 +6,18 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 
 export type SettingsRecord = Record<string, unknown>;
 
-/** Returns the settings of the open diary, or an empty object that isn't stored if no diary is open. */
+/**
+ * Returns the settings of the open diary. If no diary is open, returns a new empty object, and changes to that object
+ * are lost.
+ */
 export function getOpenDiarySettings(): Partial<Settings> {
   return engine.get()?.settings ?? {};
 }
 
-/** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
+/**
+ * Returns the object that is stored under a key, only for reading. If the object is missing or malformed, returns an
+ * empty one.
+ */
 export function readNestedSettings(key: keyof Settings): Readonly<SettingsRecord>;
 export function readNestedSettings(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
 export function readNestedSettings(
@@ -22,7 +28,10 @@ export function readNestedSettings(
   return recordOrEmpty(found);
 }
 
-/** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
+/**
+ * Returns the object that is stored under a key, so that the caller can change it. If the object is missing or
+ * malformed, an empty one is stored there first.
+ */
 export function ensureNestedSettings(key: keyof Settings): SettingsRecord;
 export function ensureNestedSettings(key: string, parent: SettingsRecord): SettingsRecord;
 export function ensureNestedSettings(key: string, parent: SettingsRecord = getOpenDiarySettings()): SettingsRecord {

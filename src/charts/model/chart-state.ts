@@ -36,7 +36,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   cross: CrosshairPosition | null = null;
   measure: Chart['measure'] = null;
   picking: Chart['picking'] = null;
-  /** The fractional index of the bar between two fingers that pinch the chart. */
+  /** The fractional index of the bar in the middle between the two fingers when a pinch begins. */
   pinchedBarIndex = 0;
   layout: ChartLayout | null = null;
   kit?: StudyAndDrawingHooks | null;

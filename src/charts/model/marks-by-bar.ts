@@ -1,4 +1,4 @@
-/** Assigns the diary's trades to the bars on which they are marked. */
+/** Assigns the diary's trades, deposits and withdrawals to the bars on which they are marked. */
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { findLastPointIndexUpTo, getAverageIntervalMs } from './points';
 import type { ChartData, ChartPoint, TradeMark, MarkSide } from './types';
@@ -27,7 +27,7 @@ function groupMarksByBar(
   return by;
 }
 
-/** Returns the trades by the index of their bar. The result is cached until the bars or the trades change. */
+/** Returns the marks of each bar, by the index of the bar. The result is cached until the bars or the marks change. */
 export function markIndex(
   { data }: { data: ChartData<ChartPoint> | null },
   points: readonly ChartPoint[],

@@ -19,8 +19,8 @@ export interface Measurement {
   /** The value at the later bar. */
   vb: number;
   /**
-   * The change between the two bars without deposits and withdrawals, or the sum of the bars where they can be added
-   * up.
+   * The change from the earlier to the later bar, without deposits and withdrawals. In a bar chart of incomes or flows,
+   * the sum of the measured bars.
    */
   dv: number;
   /** The text that is shown instead of the legend line. */

@@ -17,7 +17,7 @@ export function isKnownValue(value: number | null | undefined): value is number 
   return value != null && Number.isFinite(value);
 }
 
-/** Returns the average time between two points, or a day if there is only one. */
+/** Returns the average time from one point to the next, or the length of a day if there are fewer than two points. */
 export function getAverageIntervalMs(points: readonly TimedPoint[]): number {
   const first = points[0];
   const last = points.at(-1);
@@ -35,8 +35,8 @@ export function findLastPointIndexUpTo(points: readonly TimedPoint[], moment: nu
 }
 
 /**
- * Returns the new points, preceded by older ones that are already loaded. If the two lists don't overlap, the older
- * points are left out, because there would be a gap between them.
+ * Returns the new points, preceded by older ones that are already loaded. If there is a gap between the two lists, the
+ * older points are left out.
  */
 export function prependOlderPointsUnlessGap<P extends TimedPoint>(
   fresh: readonly P[],
@@ -48,7 +48,10 @@ export function prependOlderPointsUnlessGap<P extends TimedPoint>(
   return overlap ? [...loaded.slice(0, countPointsBefore(loaded, first.t)), ...fresh] : [...fresh];
 }
 
-/** Returns the last value, which has a label on the price scale. Returns null for a chart of several lines. */
+/**
+ * Returns the newest value, which has a label on the price scale. Returns null for a chart of the kind "lines", and if
+ * the newest value is missing.
+ */
 export function getLastPointValue(plotData: PlotData): number | null {
   if (plotData.shape === 'lines') return null;
   const value = plotData.shape === 'bars' ? plotData.points.at(-1)?.v : plotData.points.at(-1)?.c;

@@ -18,7 +18,6 @@ export interface FrameMetrics {
   textWidth(text: string): number;
 }
 
-/** Everything that is computed before a frame is painted. */
 export interface PreparedFrame {
   plotData: PlotData;
   layout: ChartLayout;

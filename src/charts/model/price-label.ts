@@ -1,4 +1,4 @@
-/** Keeps the label of the current price on the price scale free of other labels. */
+/** Positions the label of the current price on the price scale, and moves other labels away from it. */
 import { clamp } from '../../foundation/helpers';
 import type { Candle, ChartLayout } from './types';
 

@@ -18,8 +18,8 @@ export function niceStep(range: number, count: number): number {
 export type ScaleMode = 'abs' | 'pct';
 
 /**
- * Returns the multiples of the step within the range. Each is computed by multiplication, because repeated addition
- * would fail for a very small step.
+ * Returns the multiples of the step within the range. Each is computed by multiplication, because adding a very small
+ * step to a large number wouldn't change that number.
  */
 export function getScaleTicks(lowest: number, highest: number, step: number): number[] {
   const first = Math.ceil(lowest / step);
@@ -48,7 +48,7 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
   return size >= 100_000 ? `${inUnits(1000)}K` : inUnits(1);
 }
 
-/** Returns the number of decimals for a price on a chart, which is higher for small prices than in lists. */
+/** Returns the number of decimals for a price on a chart: two for prices of 1 or more, and more for smaller ones. */
 export function priceDec(value: number): number {
   const size = Math.abs(value);
   if (size >= 1 || !Number.isFinite(value)) return 2;

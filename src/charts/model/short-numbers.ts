@@ -1,4 +1,4 @@
-/** Formats the short numbers on charts. */
+/** Short number formats for charts, such as 1.23K, and rounded prices for input fields. */
 import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 const getUnits = () =>

@@ -1,4 +1,4 @@
-/** Computes which bars have a label on the time axis, without a canvas. */
+/** Computes the texts and positions of the labels on the time axis. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { getAverageIntervalMs } from './points';
@@ -16,7 +16,7 @@ export interface TimeAxisInput {
   tfMs?: number | null;
   /** Returns the horizontal centre of a bar. */
   x(bar: number): number;
-  /** The width of one bar's slot. */
+  /** The distance between the centres of two neighbouring bars. */
   slot: number;
   left: number;
   width: number;
@@ -37,8 +37,8 @@ const EVEN_LABEL_WIDTH = 120;
 const EDGE_MARGIN = 20;
 
 /**
- * Returns the first bar from `from` on that begins another calendar unit than the bar before it, or `last` + 1 if there
- * is none.
+ * Returns the index of the first bar at or after `from` that begins a new calendar unit, or `last` + 1 if there is
+ * none.
  */
 function findNextUnitStart(getUnit: (bar: number) => string, from: number, last: number): number {
   const before = getUnit(from - 1);
@@ -49,8 +49,8 @@ function findNextUnitStart(getUnit: (bar: number) => string, from: number, last:
 }
 
 /**
- * Creates a label wherever a new calendar unit begins. It searches for these bars, because converting every bar's time
- * to the time zone would be slow.
+ * Creates labels at bars that begin a new calendar unit. These bars are found by binary search, because converting the
+ * time of every bar to the user's time zone would be slow.
  */
 function createCalendarLabels(
   { i0, i1, points, x, slot }: TimeAxisInput,

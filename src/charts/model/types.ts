@@ -112,8 +112,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
    */
   forecast?: boolean;
   /**
-   * Only during a replay: `forming` is the open time of the candle that isn't complete yet, whose large trades and
-   * liquidations aren't shown; `until` is the time up to which these are loaded.
+   * Set only during a replay. `forming` is the open time of the candle that isn't complete yet; its large trades and
+   * liquidations aren't shown. `until` is the time up to which large trades and liquidations are loaded.
    */
   playback?: { forming: number | null; until: number };
   /** The name of a bar chart's values in the legend. */
@@ -127,7 +127,10 @@ export interface ChartData<P extends ChartPoint = Candle> {
 export type ChartKind = 'price' | 'bars' | 'lines';
 export type PriceChartType = 'candles' | 'line';
 
-/** The options of a chart. The chart reads them whenever it needs them, so the caller can change them at any time. */
+/**
+ * The options of a chart. `kind`, `type` and `fullscreen` must be set when the chart is created. The caller can change
+ * the others at any time, because the chart reads them whenever it needs them.
+ */
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
   type?: PriceChartType;
@@ -135,11 +138,14 @@ export interface ChartOptions<P extends ChartPoint = Candle> {
   fullscreen?: boolean;
   /** Renders the legend instead of the chart's default one. */
   legend?(index: number, point: P, data: ChartData<P>, chart: Chart<P>): Markup;
-  /** Loads older points. It is called when the view gets near the oldest one. */
+  /**
+   * Loads older points. Called when the view gets near the oldest point, but after an empty result not again until new
+   * data are set.
+   */
   onNeedOlder?(first: P | undefined): P[] | null | undefined | Promise<P[] | null | undefined>;
   /** The shortest time between two paints for live prices, in milliseconds. */
   liveMs?: number;
-  /** Called on a right click that no drawing has used. Returns whether it was handled. */
+  /** Called on a right click that no drawing has used. Returns true if the browser's own menu shouldn't open. */
   onMenu?: ((point: Point, event: MouseEvent) => boolean) | null;
 }
 
@@ -153,7 +159,7 @@ export interface ViewOptions {
 }
 
 export interface Viewport {
-  /** The fractional index of the bar whose slot ends at the plot's right edge. */
+  /** The index of the last bar that is completely in view, plus the visible fraction of the bar after it. */
   right: number;
   /** The number of bars that fit into the plot. */
   bars: number;
@@ -181,7 +187,7 @@ export interface ChartLayout extends ValueRange {
   padT: number;
   /** The space at the bottom of the chart, for the time axis. */
   padB: number;
-  /** The width of one bar's slot. */
+  /** The distance between the centres of two neighbouring bars. */
   slot: number;
   /** The number of points. */
   n: number;
@@ -219,13 +225,13 @@ export interface ChartColours {
   readonly onNeg: string;
   /** The colour of the texts in the crosshair's labels. */
   readonly crossText: string;
-  /** The outline of dots, which has the colour of the background. */
+  /** The colour of the chart's background, which is also that of the dots' outlines. */
   readonly bg: string;
-  /** The colour of a single line. It is set only in themes that look like printed paper. */
+  /** The usual colour of a chart's only line in themes that look like printed paper. Empty in all other themes. */
   readonly ink: string;
-  /** The colour of a single line whose own colour is warm. It is set only in themes that look like printed paper. */
+  /** Like `ink`, but for a line whose own colour is orange or yellow. */
   readonly inkGold: string;
-  /** The colour of the candles' outlines. It is set only in themes that look like printed paper. */
+  /** The colour of the candles' outlines in themes that look like printed paper. Empty in all other themes. */
   readonly edge: string;
 }
 
@@ -275,7 +281,10 @@ export interface StudyAndDrawingHooks {
   onUp?(point: Point): void;
   /** Called when a second finger has turned the press into a pinch. A kit without this hook gets `onUp`. */
   onPinch?(point: Point): void;
-  /** Called for a tap that nothing else has used. Returns whether the kit has handled it. */
+  /**
+   * Called for a tap on a touch screen, unless `onDown` has already used the touch. Returns true if the chart should
+   * ignore the tap.
+   */
   onTap?(point: Point): boolean;
   /** Called when the system has ended the touch. A kit without this hook gets `onUp`. */
   onCancel?(point: Point): void;
@@ -312,7 +321,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   measure: { i1: number; i2: number } | null;
   /** Set while the user is asked to pick a bar; `i` is the index of the bar under the pointer. */
   picking: { cb: (index: number) => void; i: number | null } | null;
-  /** The layout of the last frame, or null if that had no points. */
+  /** The layout of the last frame, or null before the first frame and while the chart has no points. */
   layout: ChartLayout | null;
   /** Whether there is no older history to load. */
   exhausted: boolean;
@@ -328,7 +337,10 @@ export interface Chart<P extends ChartPoint = Candle> {
   set(data: ChartData<P>, view?: ViewOptions): void;
   setType(type: PriceChartType): void;
   setLoading(on: boolean): void;
-  /** Replaces the last bar if the time is the same, and otherwise adds a new one. */
+  /**
+   * Replaces the last bar if the time is the same, and adds the bar if it is newer. An older bar is ignored, and so is
+   * every bar while the chart has no points.
+   */
   updateLast(point: P | null | undefined): void;
   /** Removes the oldest points. The bars in view stay the same. */
   dropOldest(count: number): void;

@@ -43,7 +43,7 @@ export function drawHorizontalLine(
   strokeLine(ctx, plotLeft, alignToPixel(y), plotLeft + plotWidth, alignToPixel(y), stroke);
 }
 
-/** Draws a line from the top of the plot down to a given length. */
+/** Draws a line of the given length downwards from the top of the plot. */
 export function drawVerticalLine(
   ctx: Context,
   { padT: plotTop }: ChartLayout,

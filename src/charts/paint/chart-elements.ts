@@ -5,7 +5,10 @@ import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { ChartLayout } from '../model/types';
 
-/** Whether the names of indicators are hidden on the plot, as on phones, which have no room for them. */
+/**
+ * Whether the names of indicators are hidden on the plot. By default they are hidden only in the Android app, because
+ * phones have no room for them.
+ */
 export function studyNamesOff(): boolean {
   const setting = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
   return setting == null ? native.available && !native.desktop : !setting;

@@ -1,4 +1,7 @@
-/** Paints the frames of a chart: the legend, the picture, and the crosshair over it. */
+/**
+ * Paints the frames of a chart: the legend, the picture with everything that doesn't follow the pointer, and the
+ * crosshair over it.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ChartState } from '../model/chart-state';
 import { layOutChartFrame } from '../model/prepare-frame';

@@ -9,7 +9,10 @@ type IconEmoji = keyof typeof EMOJI_PATHS;
 
 export const EMOJI_ICON_WIDTH = 14;
 
-/** Splits a label into its leading emoji, if it has one, and the remaining text. */
+/**
+ * Splits a label into its leading emoji and the remaining text. The emoji is null if the label begins with none that
+ * has an icon here.
+ */
 export function splitLeadingEmoji(label: string): [sign: IconEmoji | null, words: string] {
   const emoji = (Object.keys(EMOJI_PATHS) as IconEmoji[]).find((each) => label.startsWith(each));
   return emoji ? [emoji, label.slice(emoji.length).trimStart()] : [null, label];

@@ -45,8 +45,8 @@ export function shadeBarsAfter({ ctx, layout, th: colours }: PaintFrame, barInde
 }
 
 /**
- * Returns the height of the crosshair's horizontal line and the text of its label. Over an indicator pane, the label
- * shows a value of that pane.
+ * Returns the vertical position of the crosshair's horizontal line and the text of its label. Over an indicator pane,
+ * the label shows a value of that pane. Null if the pane has no value there.
  */
 function getCrosshairLevel(
   { layout, formatValue }: PaintFrame,

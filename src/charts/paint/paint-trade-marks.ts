@@ -12,8 +12,8 @@ const GOLD = '#F5C451';
 const GAP = 4;
 
 /**
- * Paints the marks on one side of a candle. `direction` is 1 for the side below and −1 for the side above; `edge` is
- * the candle's vertical end there.
+ * Paints the marks on one side of a candle. `direction` is 1 for the side below and −1 for the side above. `edge` is
+ * the vertical position where the candle ends on this side.
  */
 function paintMarksOfSide(
   { ctx, layout, th: colours }: PaintFrame,

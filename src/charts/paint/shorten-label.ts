@@ -1,6 +1,7 @@
 /**
- * Shortens a label until it fits. First it removes parts from the end, which are separated by " · ". If that isn't
- * enough, it removes everything from the first number on, because a number must not be cut.
+ * Shortens a label that doesn't fit. A label has parts separated by " · ", and the last parts are removed first. If the
+ * first part alone is still too long, everything from its first number on is removed, because a cut number would be
+ * wrong.
  */
 export function dropLabelPartsToFit(label: string, doesFit: (text: string) => boolean): string {
   const parts = label.split(' · ');

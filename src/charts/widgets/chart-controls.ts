@@ -32,7 +32,10 @@ function renderChoiceButton(
   return html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-${attribute}="${value}" ${name}>${content}</button>`;
 }
 
-/** Renders a button for each timeframe. */
+/**
+ * Renders a button for each timeframe. `attribute` is the name of the data attribute that contains the button's
+ * timeframe.
+ */
 export function tfButtons(tf: string, attribute: string, list: readonly Timeframe[] = series.TF_LIST): Markup {
   const buttons = list.map((code) => renderChoiceButton(attribute, code, tf, tfLabel(code)));
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;

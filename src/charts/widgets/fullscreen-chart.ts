@@ -21,7 +21,7 @@ export interface FullscreenWidget {
   /** Called when prices arrive while the diary is empty and has no live figures. */
   onPrices?(): void;
   redraw?(): void;
-  /** Calls `close` after the user has confirmed what ends with the chart. */
+  /** Calls `close`, but asks the user first if closing the chart would end something, such as a replay. */
   beforeClosing?(close: () => void): void;
   destroy?(): void;
 }

@@ -101,7 +101,7 @@ export class PortfolioChartCandles {
     if (this.dollarCandles.length === 0) void this.showStored();
   }
 
-  /** Loads new candles after the diary has changed. The old ones stay visible until then. */
+  /** Called after the diary has changed. The old candles stay visible until the new ones are ready. */
   reloadAfterEdit(): void {
     const candles = readCachedCandles(this.query);
     if (candles.length > 0) this.show(candles);
@@ -118,7 +118,7 @@ export class PortfolioChartCandles {
     this.chart.setLoading(false);
   }
 
-  /** Ends the history. Results that are still loading are ignored. */
+  /** Stops loading and updating the chart. Results that are still loading are ignored. */
   end(): void {
     this.request = null;
     this.stopWaiting();

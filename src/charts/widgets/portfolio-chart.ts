@@ -114,7 +114,6 @@ export class PortfolioChart {
     if (shell.live) this.history.live(shell.live);
   }
 
-  /** Loads the candles again after the diary has changed. */
   reloadAfterEdit(): void {
     // The minute candles that were loaded during scrolling are from before the change, so they are loaded again.
     const isWhole = !series.TF[this.state.tf].fine;

@@ -47,7 +47,7 @@ export function tfLabel(tf: Timeframe): string {
   return isKeyOf(TIMEFRAME_LABELS, tf) ? TIMEFRAME_LABELS[tf][i18n.base()] : series.tfLabel(tf);
 }
 
-/** The number of days in each period, and the best timeframe for it. */
+/** The number of days in each period, and the timeframe in which a chart of this period opens. */
 const PERIODS = {
   '1D': [1, '5m'],
   '1W': [7, '1h'],

@@ -20,7 +20,7 @@ import { el } from '../../foundation/ui/elements';
 export interface FeedListOptions {
   fetchPage(cursor: string | null): Promise<PageResponse<FeedItem>>;
   emptyState: Markup;
-  /** Called when the first page couldn't be loaded. */
+  /** Called when the first page couldn't be loaded. The list is then empty, and the caller has to show the error. */
   onFirstPageError(error: unknown): void;
 }
 
@@ -144,7 +144,9 @@ export class FeedList implements PostCollection {
     this.updateControls();
   }
 
-  /** A page of a search for a coin may be empty although there are more pages. */
+  /**
+   * Loads further pages until one has posts. A search for a coin may return an empty page although more pages follow.
+   */
   private async skipEmptyPages(
     request: ReturnType<typeof this.pager.loadNextPage>,
   ): ReturnType<typeof this.pager.loadNextPage> {

@@ -100,7 +100,7 @@ function findSpans(line: string): Span[] {
   return spans.toSorted((a, b) => a.from - b.from);
 }
 
-/** Renders one line of Markdown. */
+/** Renders the Markdown inside one line. Headings, lists and other blocks are rendered by `render-markdown.ts`. */
 export function inline(line: string): Markup {
   if (!ANY_MARK.test(line)) return html`${line}`;
   const spans = findSpans(line);

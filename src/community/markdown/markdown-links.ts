@@ -11,8 +11,8 @@ export interface LinkMatch {
 }
 
 /**
- * Returns a function that finds the next match from a position on, or the end of the text. If the positions only grow,
- * every character is read once.
+ * Returns a function that finds the position of the next match at or after `from`, or the text's length if there is
+ * none. No call may pass a lower `from` than the one before, so that every character is read only once.
  */
 function createForwardSearch(text: string, pattern: RegExp): (from: number) => number {
   let found = -1;

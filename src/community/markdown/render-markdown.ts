@@ -14,7 +14,10 @@ const LINE_BREAK = html`<br>`;
 
 const joinWithLineBreaks = (lines: Markup[]): MarkupPart => lines.map((line, i) => (i > 0 ? [LINE_BREAK, line] : line));
 const renderListItems = (lines: Markup[]): MarkupPart => lines.map((line) => html`<li>${line}</li>`);
-/** A numbered list that is interrupted by a picture or a blank line continues with its next number. */
+/**
+ * The `start` attribute of a numbered list. A picture or a blank line splits a list in two, and the second list
+ * continues with the number that its first item has in the source.
+ */
 const renderStartAttribute = (first: number): MarkupPart => first !== 1 && html` start="${first}"`;
 
 /** Blocks that consist of one or more consecutive lines. `first` is the number of the first list item. */

@@ -11,7 +11,7 @@ export function pic(url: string | null | undefined): string | null {
   return communityRequests.imageUrl(url) ?? communityRequests.mediaUrl(url);
 }
 
-/** Videos are only loaded from the app server. */
+/** The address from which a video is loaded. Null if the video isn't a file of the app server. */
 export function resolveUploadedVideoUrl(url: string): string | null {
   return communityRequests.mediaUrl(url);
 }

@@ -44,7 +44,10 @@ function renderSmallCopy(kind: ReactionKind, j: number): Markup {
   return html`<i class="rx-small" style="--x:${x};--y:${y};animation-delay:${220 + 60 * j}ms">${svg(kind)}</i>`;
 }
 
-/** `findTarget` finds the chip if it was drawn again during the animation. */
+/**
+ * Plays the animation at the chip `target`. `findTarget` returns the chip that has replaced it, if the chips are drawn
+ * again during the animation.
+ */
 export function burst(target: Element | null | undefined, kind: string, findTarget?: () => Element | null): void {
   if (!target || !isReactionKind(kind) || prefersReducedMotion()) return play(target);
   const { left, top, width, height } = target.getBoundingClientRect();

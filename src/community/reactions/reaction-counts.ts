@@ -2,7 +2,10 @@
 import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS } from './reaction-drawing';
 
-/** Sorted by count. Reactions with the same count keep the order of `KINDS`. */
+/**
+ * Returns the chosen reactions with their counts, the most frequent first. Reactions with the same count keep the order
+ * of `KINDS`.
+ */
 export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, number][] {
   return KINDS.map((kind): [ReactionKind, number] => [kind, Number(reactions?.[kind])])
     .filter(([, count]) => count > 0)

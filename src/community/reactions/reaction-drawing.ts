@@ -13,7 +13,9 @@ export const KINDS = Object.keys(REACTION_SHAPES) as ReactionKind[];
 
 export const isReactionKind = (kind: string): kind is ReactionKind => Object.hasOwn(REACTION_SHAPES, kind);
 
-/** Renders the drawing of a reaction. It fills the element that contains it. */
+/**
+ * Renders the drawing of a reaction, which fills the element that contains it. Returns null for an unknown reaction.
+ */
 export function svg(kind: string, { cls = '' } = {}): Markup | null {
   if (!isReactionKind(kind)) return null;
   insertReactionGradients();

@@ -1,4 +1,4 @@
-/** The row of reactions under a post or reply. The key is the id of the post, or "c:" and the id of the reply. */
+/** The row of reactions under a post or reply. `targetKey` is the id of the post, or "c:" and the id of the reply. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -39,8 +39,8 @@ function renderChips(key: string, record: Reactions): Markup {
 }
 
 /**
- * `buttons` follow the button that adds a reaction. With `hasLabel`, that button shows a text while there are no
- * reactions.
+ * Renders the reactions, the button that adds one, and after it `buttons`. With `hasLabel`, the button that adds a
+ * reaction shows a text while there are none.
  */
 export function renderReactions(targetKey: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
   const name = T('Реакция');

@@ -30,7 +30,10 @@ function animateReaction(bar: Element | null, kind: ReactionKind): void {
   count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
 }
 
-/** Looks the post or reply up again after the request, because its list may have been reloaded in the meantime. */
+/**
+ * Adds the user's reaction, or removes it if the user had chosen it before. After the request, the post or reply is
+ * looked up again, because its list may have been reloaded in the meantime.
+ */
 async function toggleReaction(
   findTarget: FindReactionTarget,
   key: string,

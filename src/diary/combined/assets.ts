@@ -36,8 +36,8 @@ function groupIdenticalAssets(members: readonly MemberPortfolio[]): MemberAsset[
 }
 
 /**
- * Picks the asset whose name and settings the combined portfolio takes over: an active one that the user entered, if
- * there is any.
+ * Returns the asset whose name and settings the combined portfolio uses. Active assets are preferred, and among them
+ * those that don't come from a linked account.
  */
 function pickBestDescription(group: readonly MemberAsset[]): MemberAsset | undefined {
   const active = group.filter(({ asset }) => !asset.archived);

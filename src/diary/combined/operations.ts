@@ -139,8 +139,8 @@ export function mergePlannedAssetWeightsKeepingFirst(members: readonly MappedMem
 }
 
 /**
- * Takes over the members' corrections of operations and their additional inflow entries. Corrections of report days and
- * baselines are left out, because the combined portfolio computes these figures itself.
+ * Merges the inflow amounts that the user has edited in the members, and their additional inflow entries. Edits of
+ * report days and baselines are left out, because the combined portfolio computes these figures itself.
  */
 export function mergeMemberInflowCorrections(members: readonly MappedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };

@@ -1,6 +1,6 @@
 /**
- * The alert rules and the alert history as the diary stores them. They belong to the app and are copied into every
- * portfolio that is opened.
+ * The alert rules and the alert history as the diary stores them. All portfolios share them, so they are copied into
+ * each portfolio that is opened.
  */
 import type { Asset, Day, EpochMilliseconds } from '../types';
 
@@ -54,7 +54,7 @@ export interface AlertRuleFields {
   key?: string;
   /** The id of the drawing. */
   draw?: string;
-  /** The title of the chart. */
+  /** The title of the chart that contains the drawing, such as "SOL". The alert's text begins with it. */
   title?: string;
   /** The name of the drawing tool. */
   name?: string;
@@ -71,11 +71,20 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
   firedDay?: Day | null;
   /** The id of the portfolio whose value is watched. */
   pf?: string;
-  /** For a share's price level that was converted after a split: since when the level has been in its current units. */
+  /**
+   * Only for a price level of a stock: when the user set the level, or when it was last converted after a share split.
+   * Later splits still have to be applied to the level.
+   */
   setAt?: EpochMilliseconds;
-  /** How many current units one unit was when the user set the price level. */
+  /**
+   * How many units one unit has become through splits since the user set the price level. Missing if there was no
+   * split.
+   */
   units?: number;
-  /** The level as the user set it, as an earlier version stored it. */
+  /**
+   * The user's original level, in a rule that an earlier version converted after a split. The level is converted again
+   * from this value.
+   */
   asSet?: number;
   /** Only for type "myMoves": when each rule generated from this one was last triggered. */
   fired?: Record<string, EpochMilliseconds>;

@@ -8,8 +8,8 @@ import { listShownFiatCodes, isFiat } from './currencies';
 const DOLLAR_CODES: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
 /**
- * Some markets quote in fractions of their currency, under separate codes: London, Tel Aviv, Johannesburg, Kuwait and
- * Chicago's grain.
+ * Codes for fractions of a currency, such as pence, in which some markets quote: London, Tel Aviv, Johannesburg,
+ * Kuwait, and Chicago for grain.
  */
 const MINOR_UNITS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
   GBX: ['GBP', 100],
@@ -40,8 +40,8 @@ export function convertToMajorCurrencyUnit(
 type QuotedAsset = Pick<Asset, 'source' | 'tv' | 'cur'>;
 
 /**
- * The currency code of an asset that is itself a currency, for example euros held in cash. One unit is always one unit
- * of the currency, so its dollar price follows the exchange rate and not a market quote.
+ * Returns the currency code of an asset that is itself a currency, for example euros held in cash; null for any other
+ * asset. The dollar price of such an asset is computed from the exchange rate, not from a market quote.
  */
 export function getNonDollarFiatCurrency(asset: QuotedAsset | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
@@ -50,7 +50,10 @@ export function getNonDollarFiatCurrency(asset: QuotedAsset | null | undefined):
 const getAssetCurrency = (asset: QuotedAsset): string =>
   getNonDollarFiatCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
-/** Returns a function that lists the assets that are quoted in a currency or are that currency. */
+/**
+ * Returns a function that lists the ids of the assets that are quoted in a currency or are that currency. Apart from
+ * bitcoin, only assets with prices from TradingView are included.
+ */
 export function createAssetsByCurrencyLookup({
   assets,
 }: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {

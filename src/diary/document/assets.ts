@@ -2,7 +2,10 @@ import { BITCOIN_ORANGE, catAlias, getPaletteColor, ensureCategory, fundName, PA
 import type { Amounts, Asset, Diary } from '../types';
 import { uid } from '../../foundation/helpers';
 
-/** Stablecoins that come into the cash fund when they are first used. */
+/**
+ * Stablecoins that the user can choose without adding an asset first. Their assets are created in the cash fund when
+ * they are first used.
+ */
 export const BUILTIN = [
   { id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', color: '#26A17B' },
   { id: 'USDC', ticker: 'USDC', name: 'USD Coin', kind: 'cash', color: '#2775CA' },
@@ -92,7 +95,10 @@ function findFreeId(doc: Diary, wantedId: string): string {
   return id;
 }
 
-/** The first color of the palette that no asset has. Orange is reserved for bitcoin. */
+/**
+ * Returns the first color of the palette that no asset has. When all are taken, colors are repeated. Orange is reserved
+ * for bitcoin.
+ */
 export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string {
   const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);
   return PALETTE.find((color) => !taken.has(color)) ?? getPaletteColor(assets.length);
@@ -136,7 +142,10 @@ export function missingBuiltins(doc: Diary): (typeof BUILTIN)[number][] {
   return BUILTIN.filter((one) => !held.has(one.id));
 }
 
-/** The asset of a built-in stablecoin. It is restored from the archive or created if necessary. */
+/**
+ * Returns the asset of a built-in stablecoin, which is created or restored from the archive if necessary. For any other
+ * id, returns the existing asset or null.
+ */
 export function ensureBuiltin(doc: Diary, id: string): Asset | null {
   const builtin = BUILTIN.find((one) => one.id === id);
   if (!builtin) return asset(doc, id);

@@ -49,7 +49,10 @@ export function getPaletteColor(index: number): string {
   return PALETTE[index % PALETTE.length] ?? PALETTE[0];
 }
 
-/** A color for a new category that no other category has, because equal colors can't be told apart in the chart. */
+/**
+ * Returns a color for a new category. If possible, no other category has this color, because equal colors can't be told
+ * apart in the chart.
+ */
 export function pickCategoryColor(others: readonly Pick<Category, 'color'>[]): string {
   const free = PALETTE.map((_, step) => getPaletteColor(others.length + step));
   return free.find((one) => others.every(({ color }) => color !== one)) ?? getPaletteColor(others.length);
@@ -91,8 +94,8 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
 }
 
 /**
- * Finds a category by its current name, or creates it. Used for names that the user enters: a name that another
- * category had before makes a new category.
+ * Finds a category by its current name, or creates it. Used for names that the user enters. Former names of other
+ * categories are ignored, because the user wants a new category.
  */
 export function findOrCreateCategoryByExactName(doc: Diary, name: string): Category {
   const existing = category(doc, name);
@@ -219,8 +222,9 @@ export function reassignCategoryHistory(doc: Diary, oldName: string, newName: st
 }
 
 /**
- * Renames a category wherever the diary refers to it. The former name stays as an alias for old reports. The caller
- * must rebuild the diary afterwards.
+ * Renames a category wherever the diary refers to it. The former name stays as an alias for old reports. Returns false
+ * if there is nothing to rename, and throws if another category has the new name. The caller must rebuild the diary
+ * afterwards.
  */
 export function renameCategory(doc: Diary, oldName: string, newName: string): boolean {
   const to = newName.trim();

@@ -7,7 +7,6 @@ import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '
 export interface CategoryRoles {
   /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
-  /** The category to which an asset belongs. */
   getAssetCategory(id: string): string;
   /** Whether the user enters the category's value manually. */
   isManual(cat: string): boolean;

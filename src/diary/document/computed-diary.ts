@@ -14,7 +14,7 @@ export interface ComputedDiary {
   /** One view for each closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
-  /** The assets that were held on a closed day without a stored price. */
+  /** The assets that were held on a closed day although the day has no stored price for them. */
   unpricedHoldings: { d: Day; id: string }[];
   /** The currencies in which daily results are computed separately. */
   currencyCodes: string[];
@@ -29,7 +29,10 @@ export interface ComputedDiary {
   previousFigures: { memo: ReadonlyMap<string, unknown>; since: Day } | null;
 }
 
-/** Creates a record without a prototype, because users may choose names such as "constructor". */
+/**
+ * Copies amounts into a new record without a prototype, because users may choose names such as "constructor". Without
+ * `from`, the record is empty.
+ */
 export function createAmounts(initialAmounts?: Readonly<Amounts> | null): Amounts {
   const copy = Object.create(null) as Amounts;
   // `Object.assign` takes three times as long, and a rebuild copies hundreds of records.

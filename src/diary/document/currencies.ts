@@ -4,7 +4,7 @@ import type { BankRate, FiatConfig, EpochMilliseconds, OfficialRate } from '../t
 
 const NON_FIAT_CODES = ['USD', 'BTC', 'USDT', 'USDC'];
 const FIAT_CODE_FORM = /^[A-Z]{3}$/;
-/** The ruble's bank until the user picks another one. */
+/** The bank whose exchangers are used for the ruble until the user chooses another one. */
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
 /** Where the exchange rate of a currency comes from: the central bank, exchangers listed on BestChange, or the user. */
@@ -67,7 +67,10 @@ function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(read) ? read : null;
 }
 
-/** The manual ruble rate that every new diary contains. It doesn't count as chosen by the user. */
+/**
+ * The manual ruble rate in the settings of every new diary. It counts as the user's own rate only while the rate source
+ * is "manual".
+ */
 const DEFAULT_MANUAL_RATE = 90;
 
 function getManualRubleRate({ fxMode, fxManual }: Settings): number | null {
@@ -76,8 +79,8 @@ function getManualRubleRate({ fxMode, fxManual }: Settings): number | null {
 }
 
 /**
- * The rate source and the manual rate of a currency. Those of the ruble are stored in older settings than those of
- * other currencies.
+ * Returns the rate source, the bank and the manual rate of a currency. For the ruble, the source and the manual rate
+ * are stored in separate settings, `fxMode` and `fxManual`.
  */
 export function fiatCfg(settings: Settings, currency: string): CurrencyConfig {
   const stored = settings.fiats?.[currency] ?? {};
@@ -162,7 +165,10 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
   return cb?.beside ? { source: src, rate: cb.beside, at: official.at } : official;
 }
 
-/** The source of the current rate. */
+/**
+ * Returns where the latest rate comes from. This is the central bank instead of the chosen exchangers if no exchanger
+ * quote was ever received.
+ */
 export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
 
 /** Stores a current rate of a currency: the official one ("cb") or that of the exchangers ("best"). */

@@ -52,7 +52,7 @@ export class DiaryIndex implements CategoryRoles {
     return known ?? null;
   }
 
-  /** The category to which an asset belongs. */
+  /** The category to which an asset belongs, or the cash fund if the asset is unknown. */
   getAssetCategory(id: string): string {
     return this.findAsset(id)?.cat || this.fund;
   }
@@ -111,12 +111,16 @@ export class DiaryIndex implements CategoryRoles {
     };
   }
 
-  /** Whether a day itself has a price of an asset. For a currency held as an asset, this is its exchange rate. */
+  /**
+   * Whether a day itself has a price of an asset. For a currency held as an asset, the day must have its exchange rate.
+   */
   hasPriceOn(id: string, day: DayRecord): boolean {
     return this.createDayPriceReader(id)(day) > 0;
   }
 
-  /** The price of an asset on the last day that has one. */
+  /**
+   * Returns the price of an asset on the last day that has one, in the units of that day. Null when no day has a price.
+   */
   findLastClose(id: string): DayPrice | null {
     let close = this.lastCloseByAsset.get(id);
     if (close === undefined) {
@@ -136,7 +140,10 @@ export class DiaryIndex implements CategoryRoles {
     return last ? this.splits.adjustPrice(id, last, AFTER_ALL_DAYS) : 0;
   }
 
-  /** Interpolates a price between prices of other days, each of which is in the units of its own day. */
+  /**
+   * Returns the price of an asset on a day, interpolated between the closing prices of other days. `closes` and
+   * `others` are in the units of their own days and are converted. `others` are used for days that `closes` lacks.
+   */
   interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { splits: units } = this;
     return interpolatePrice(

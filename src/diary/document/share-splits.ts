@@ -16,8 +16,8 @@ import type { DayPrice } from './interpolate-price';
 export const SPLIT_TOLERANCE_DAYS = 4;
 
 /**
- * The smallest price ratio that can come from a split, since the smallest split makes five shares of four. Trading
- * alone is assumed not to change a price by this ratio within a few days.
+ * A price that changes by at least this ratio within a few days may have changed because of a split. A smaller change
+ * is taken for ordinary trading. The smallest usual split makes five shares of four, which is a ratio of 1.25.
  */
 export const MIN_SPLIT_RATIO = 1.2;
 

@@ -1,9 +1,9 @@
 import type { DayRecord } from '../types';
 
 /**
- * Removes the mark of a day that a combined portfolio has taken over from its members. The combined portfolio then
- * stores the changed day in its own file. Otherwise it would look up the same figures at every opening. Days of
- * imported reports keep the mark.
+ * Removes the mark `m` of a changed day. A combined portfolio doesn't store days with this mark, because it creates
+ * them again from its members at every opening. Without the mark the changed day is stored, so its figures needn't be
+ * looked up again. Days of imported reports keep the mark.
  */
 function withoutCombinedMark(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;

@@ -41,7 +41,7 @@ const IS_LIST_ENTRY_VALID: Readonly<Record<string, (one: unknown) => boolean>> =
 };
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
 
-/** Whether a baseline has no valid day. It would exclude all operations from the ledger. */
+/** Whether a baseline has no valid day. Such a baseline would exclude all operations from the ledger. */
 export function isUndatedBaseline(baseline: unknown): boolean {
   return isRecord(baseline) && !isDated(baseline);
 }

@@ -117,7 +117,7 @@ function importNotes(doc: Diary, { notes }: ImportResult): void {
   }
 }
 
-/** Whether the user set the manual ruble rate. Otherwise it comes from the newest report. */
+/** Whether the user has set the manual ruble rate. False if the rate is missing or comes from an imported report. */
 function hasManualRubleRate({ settings, days }: Diary): boolean {
   const { manual, src } = fiatCfg(settings, 'RUB');
   return (

@@ -79,8 +79,8 @@ const ONE_TIME_MIGRATIONS: readonly [flag: 'm180time' | 'm180bot' | 'm181t', men
 ];
 
 /**
- * The names of the flags of one-time migrations. They describe one document, so they stay with it when another
- * portfolio opens.
+ * The settings that record which one-time migrations have run. Each portfolio has its own, while most other settings
+ * are the same in all portfolios.
  */
 export const MIGRATION_FLAGS: readonly string[] = ONE_TIME_MIGRATIONS.map(([flag]) => flag);
 

@@ -13,7 +13,10 @@ let openDiary: ComputedDiary | null = null;
 /** The first changed day of every computation of the figures. An empty text means that all days changed. */
 const firstChangedDays: Day[] = [];
 
-/** Replaces the figures of the open diary and announces this. */
+/**
+ * Opens a computed diary in place of the current one, which may be the same diary with older figures, and emits
+ * `db:rebuilt`.
+ */
 export function replaceComputedDiary(computed: ComputedDiary): void {
   openDiary = computed;
   firstChangedDays.push(computed.previousFigures?.since ?? '');
@@ -35,7 +38,7 @@ export function get(): Diary | null {
   return openDiary?.doc ?? null;
 }
 
-/** Opens a document. If its figures can't be computed, the previous diary stays open. */
+/** Opens a document. If its figures can't be computed, throws an error, and the previous diary stays open. */
 export function set(doc: Diary): Diary {
   migrateDiary(doc);
   migrateExchangerQuotesToSettings(doc);

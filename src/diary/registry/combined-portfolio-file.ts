@@ -32,7 +32,7 @@ export function slim(doc: Diary): Diary {
   return { ...doc, ...createEmptyFieldsTakenFromMembers(), live: doc.live, days: doc.days.filter(({ m }) => !m) };
 }
 
-/** The document as it is written to a file. */
+/** The document as it is written to a file. A combined portfolio is stored without the data of its members. */
 export function omitMemberDataIfCombined(doc: Diary): Diary {
   return isCombinedPortfolio(doc) ? slim(doc) : doc;
 }

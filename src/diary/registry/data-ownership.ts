@@ -1,7 +1,8 @@
 /**
- * Tells whether a part of a diary's document belongs to the portfolio or to the app. The app's data is stored in the
- * file of the open portfolio and copied when another one opens; in the file of a closed portfolio it may be outdated.
- * Code that copies, compares or merges documents asks this file.
+ * Tells whether a part of a diary's document belongs to the portfolio ("portfolio"), to the app ("app"), or is data
+ * that changes all the time without the user ("now"). The app's data is stored in the file of the open portfolio and
+ * copied when another one opens; in the file of a closed portfolio it may be outdated. Code that copies, compares or
+ * merges documents uses this file.
  */
 import { MIGRATION_FLAGS } from '../opening/migrate';
 import type { DataOwner } from '../../foundation/storage/diary-port';
@@ -36,7 +37,7 @@ const FIELD_OWNERS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>
   sum: 'portfolio',
 };
 
-/** The settings that belong to a portfolio. All other settings belong to the app. */
+/** The settings that belong to a portfolio, besides the flags of migrations. All other settings belong to the app. */
 export const OWN = [
   'portfolioName',
   'setup',
@@ -47,7 +48,10 @@ export const OWN = [
   'pfKind',
 ] as const satisfies readonly (keyof Settings)[];
 
-/** The settings that contain current exchange rates. They belong to the app, but the user never changes them. */
+/**
+ * The settings that contain current exchange rates. They are the same for all portfolios, and the user never changes
+ * them.
+ */
 export const CURRENT_RATE_SETTINGS = Object.keys({
   fxBest: true,
   fxBestErr: true,
@@ -80,7 +84,8 @@ export function pickPortfolioSettings(settings: object): Partial<Settings> {
 }
 
 /**
- * The parts of a document that belong to the app: settings, alerts and the alert history. Their records aren't copied.
+ * The parts of a document that are the same for all portfolios: settings, alerts and the alert history. Nested records
+ * are those of the document itself, not copies.
  */
 export function pickAppWideData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
   const settings: unknown = Reflect.get(doc, 'settings');

@@ -16,7 +16,7 @@ export function readClosedPortfolio(portfolioId: string): Diary | null {
   return doc?.settings ? doc : null;
 }
 
-/** The text that is written into a portfolio's file. */
+/** The text that is written into a portfolio's file. Also sets the portfolio's id in the document. */
 export function serializeClosedPortfolio(portfolioId: string, doc: Diary): string {
   doc.pfId = portfolioId;
   return JSON.stringify(omitMemberDataIfCombined(doc));
@@ -31,7 +31,7 @@ export function writeClosedPortfolioText(portfolioId: string, text: string): boo
   return store.saveAuxText(getFileName(portfolioId), text);
 }
 
-/** The text of a portfolio's file, which may be damaged. */
+/** The text of a portfolio's file, even if it is damaged. Null if there is no file. */
 export function readClosedPortfolioText(portfolioId: string): string | null {
   return store.auxText(getFileName(portfolioId));
 }

@@ -41,11 +41,11 @@ export const DEFAULT_PORTFOLIO_NAME = 'Основной';
 let openPortfolioId = DEFAULT_PORTFOLIO_ID;
 let cachedRegistry: PortfolioRegistry | null = null;
 /**
- * Since when the native host has provided no registry, in milliseconds since the page was loaded. The registry may
- * exist, and the host only failed to read it.
+ * The time at which the native host returned no registry, in milliseconds after the page was loaded, otherwise null.
+ * The host may only have failed to read an existing registry.
  */
 let registryMissingSince: number | null = null;
-/** If the registry is still missing after this time, it doesn't exist. */
+/** For this long the app tries again to read a missing registry. After that, it assumes that none exists. */
 const REGISTRY_RETRY_MS = 10_000;
 
 /** The id of the open portfolio. */
@@ -70,7 +70,7 @@ function readRegistry(): PortfolioRegistry | null {
   return list.length > 0 ? { ...read, v: 1, current: read?.current ?? DEFAULT_PORTFOLIO_ID, list } : null;
 }
 
-/** Reads the registry from its file again. */
+/** Reads the registry from its file again. Returns null if there is none, or if it can't be read. */
 export function reloadRegistry(): PortfolioRegistry | null {
   cachedRegistry = readRegistry();
   registryMissingSince = cachedRegistry === null && native.available ? performance.now() : null;
@@ -172,7 +172,7 @@ export function deleteFilesOfDeletedPortfolios(): void {
 
 /**
  * Removes portfolios from the registry and deletes their files. This also works when the storage is full. Returns false
- * if all of them still exist.
+ * if the deletion failed; the registry then still lists them.
  */
 export function deletePortfolios(ids: readonly string[]): boolean {
   const before = registry();

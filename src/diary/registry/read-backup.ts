@@ -47,8 +47,9 @@ function getPortfolioId(backupEntry: BackupEntry): string {
 }
 
 /**
- * Returns the portfolios of a backup, the one that was open first. If two have the same id, only the first one counts.
- * The backup itself isn't changed.
+ * Returns copies of a backup's portfolios, the one that was open first, and in `unusable` the ids of those that contain
+ * no diary. If two have the same id, only the first one counts. Throws an error if the one that was open contains no
+ * diary.
  */
 export function* readBackup(
   backup: DiaryBackup,

@@ -57,8 +57,9 @@ export function getStakeEndDayIfEnded(stake: Stake, plan: StakePlan): Day | null
 }
 
 /**
- * The time at which an end is shown. A term ends at the time of day at which the stake was entered. Stakes of earlier
- * versions have no times, so they get the time at which their end is first noticed.
+ * The moment whose time of day the journal shows for the end of a stake: when the user ended the stake early, or
+ * otherwise when the stake was entered. Stakes from earlier versions of the app may have neither. For them, this is the
+ * moment at which the app first notices the end.
  */
 function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? stake.endedAt : stake.createdAt;

@@ -40,8 +40,8 @@ function addPayout(run: PlanRun, terms: Terms, reward: { d: Day; q: number; part
 }
 
 /**
- * Adds the payouts of a time with unchanged terms, scheduled from its first day. If the end cuts a payout period short,
- * part of the reward is paid on the last day.
+ * Adds the payouts of a period without changes of the terms. The payout schedule begins on `fromDay`. If `endDay` is
+ * between two payout days, a part of the next reward is paid on `endDay`.
  */
 function payPeriod(run: PlanRun, terms: Terms, fromDay: Day, endDay: Day | null): void {
   let last = fromDay;
@@ -76,7 +76,10 @@ function setStatus(run: PlanRun, start: Day, term: number, autoRenew: boolean): 
   return plan;
 }
 
-/** The plan of a stake whose terms never changed. Every renewed term starts its payout schedule again. */
+/**
+ * The plan of a stake whose terms never changed. Whenever the lock-up period is renewed, the payout schedule starts
+ * again.
+ */
 function planTerms(run: PlanRun): StakePlan {
   const { stake, plan, until } = run;
   const term = getTermDays(stake.term);
@@ -95,13 +98,16 @@ function planTerms(run: PlanRun): StakePlan {
   return setStatus(run, stake.start, term, Boolean(stake.autoRenew));
 }
 
-/** One term of a stake: its first day, and its number. */
+/** One lock-up period of a stake: its first day, and its number. */
 interface Cycle {
   from: Day;
   count: number;
 }
 
-/** The term that runs on a day under the given terms. `cycle` is the one that ran when these terms came into force. */
+/**
+ * The lock-up period that is running on a day. `version` has the terms that apply on that day, and `cycle` is the
+ * lock-up period that was running when these terms came into force.
+ */
 function getCycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   const term = getTermDays(version.term);
   if (!term) return { ...cycle, from: day };
@@ -109,7 +115,10 @@ function getCycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   return { from: addDays(cycle.from, term * renewals), count: cycle.count + renewals };
 }
 
-/** The last day of a term. A term that was shortened to less than has already passed ends on the day of the change. */
+/**
+ * The last day of a lock-up period; null if the stake has none. If the user has shortened the period to less than the
+ * time that has already passed, it ends on the day of this change.
+ */
 function getTermEnd(version: StakeVersion, { from }: Cycle): Day | null {
   const term = getTermDays(version.term);
   if (!term) return null;
@@ -118,8 +127,8 @@ function getTermEnd(version: StakeVersion, { from }: Cycle): Day | null {
 }
 
 /**
- * Assigns to each version of the terms the term that runs when it starts. If none was running, a new one starts on that
- * day.
+ * Assigns to each version of the terms the lock-up period that was running when the version came into force. If there
+ * was none, a new period starts on that day.
  */
 function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersion; cycle: Cycle }[] {
   let before: { version: StakeVersion; cycle: Cycle } | null = null;
@@ -130,8 +139,8 @@ function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersio
 }
 
 /**
- * Adds the payouts before the first change of a stake's terms. Every renewal restarts the payout schedule, as for a
- * stake without changes, so that these rewards stay the same after the change.
+ * Adds the payouts before the first change of a stake's terms. Each renewal restarts the payout schedule, as in a stake
+ * whose terms never change. So a change of the terms doesn't alter earlier rewards.
  */
 function payFirstTerms(run: PlanRun, version: StakeVersion, end: Day): void {
   const term = getTermDays(version.term);

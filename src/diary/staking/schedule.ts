@@ -47,8 +47,8 @@ export function addMonthsIso(day: Day, months: number): Day {
 }
 
 /**
- * The day of a payout, by its number. It is always counted from the start, so that monthly payouts return to the 31st
- * after a shorter month.
+ * The day of the payout with this number. All payout days are counted from the start, so that monthly payouts return to
+ * the 31st after a shorter month.
  */
 export function getPayoutDay(terms: PayoutTerms, startDay: Day, payoutNumber: number): Day {
   switch (terms.payout) {

@@ -17,8 +17,8 @@ function convertStakeUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
 }
 
 /**
- * The day in whose units the first deposit is stored. This is the stake's first day, with one exception: earlier
- * versions stored a deposit that was corrected after a split in the units of the day of the correction. Such a
+ * The day in whose units the first deposit is stored. This is the stake's first day, with one exception: if a deposit
+ * was corrected after a split, earlier versions of the app stored it in the units of the day of the correction. Such a
  * correction is recognized because it changed the deposit by about the ratio of the split.
  */
 function findDayOfFirstDepositUnits(stake: Stake, splits: EnteredSplits): Day {

@@ -21,8 +21,8 @@ export function stake({ doc, splits }: StakingContext, id: string): Stake | null
 }
 
 /**
- * The category of a reward. Only in a combined portfolio does a stake name one; elsewhere the reward belongs to the
- * category of its asset.
+ * The category that receives a reward. Only the stakes of a combined portfolio name a category. For all others the
+ * result is empty, and the reward belongs to the category of its asset.
  */
 function getRewardCategory({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> {
   const into = paidInto?.[day] ?? cat;

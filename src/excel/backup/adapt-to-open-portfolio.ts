@@ -23,7 +23,10 @@ function keepAppDataOfOpenDiary(restored: Diary, openDiary: Diary): Diary {
   return adapted;
 }
 
-/** Returns the backup's diary with the id, the name and the app settings of the open portfolio. */
+/**
+ * Returns the backup's diary with the id of the open portfolio. If this device has several portfolios, the open
+ * portfolio's name and this device's app settings and alerts are kept, too.
+ */
 export function adaptBackupToOpenPortfolio(restored: Diary, openDiary: Diary | null): Diary {
   const [id, filePortfolioId] = [pf.current(), restored.pfId ?? DEFAULT_PORTFOLIO_ID];
   // Alerts on the value of the backup's portfolio now watch the open portfolio.

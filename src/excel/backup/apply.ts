@@ -64,7 +64,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   app.save();
 }
 
-/** Adds settings that older backups lack, and moves those that they have in another place. */
+/** Adds settings that older backups lack or store in another place. */
 function addMissingSettings(): void {
   introduceThemesNewToDiary();
   app.quoteList();

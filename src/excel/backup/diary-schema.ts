@@ -101,7 +101,10 @@ const stake = objectWith(
   },
 );
 
-/** The day may be any date: no calculation loops over the days from here, so a mistyped year does no harm. */
+/**
+ * The day of a correction may be any date. No calculation loops over all days from this one on, so a mistyped year does
+ * no harm.
+ */
 const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 
 /** The fields that the app shows or uses in calculations, for an alert and for an entry in the alert history. */

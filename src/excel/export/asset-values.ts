@@ -30,7 +30,7 @@ function writeAssetColumns(
   const product = (row: number): string =>
     `${SHEET_NAMES.quantities}!${ref(row, quantityColumn)}*${SHEET_NAMES.quantities}!${ref(row, quantityColumn + 1)}`;
   const values = table.days.map(getHolding).map((held) => held && held.q * held.p);
-  /** The day's price of what one unit of the earlier day has become: after a 2:1 split, the price of two shares. */
+  /** Returns the price on `day` in the units of the earlier day: after a 2:1 split, the price of two shares. */
   const getComparablePrice = (day: DayView, before: DayView): number =>
     (getHolding(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
   const changes = table.compareWithPreviousDay((day, before) => {

@@ -27,8 +27,9 @@ export function getDayCategoryValue({ cats }: DayView, category: string): number
 }
 
 /**
- * The change of a category's value by prices alone: of the units that it held the day before, so that money put in or
- * taken out doesn't count. Imported reports don't say what a category held, so their days have the plain difference.
+ * Returns how much prices have changed a category's value since the day before. Money put in or taken out doesn't
+ * count, because the units of the day before are valued at both prices. Imported reports don't say what a category
+ * held, so for their days the plain difference is returned.
  */
 function calculateCategoryChange(
   category: string,

@@ -19,8 +19,8 @@ import {
 export type DailyFigures = readonly (number | null | undefined)[];
 
 /**
- * A column whose total is calculated from its figures, so that the total's formula always gives the value stored beside
- * it.
+ * A column of figures with a total. If the total is also written as a formula, both are calculated from the same
+ * figures, so that they agree.
  */
 class Column {
   constructor(

@@ -8,7 +8,7 @@ import { allocAt, getUnitChangeByOperation, getQuantitySetByCorrection } from '.
 import type { Allocation, Asset, Day, DayView, LiveView, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
-/** The operations that the user has entered. */
+/** The operations that are stored in the diary. Rewards of stakes aren't among them, because they are computed. */
 export interface ExportedOperations {
   /** The period's operations. They may begin earlier than the days that have a value. */
   ops: readonly Operation[];
@@ -18,7 +18,10 @@ export interface ExportedOperations {
 }
 
 export interface ExportPeriod extends ExportedOperations {
-  /** The period's days, preceded by the day before the period if there is one, which the first day's change needs. */
+  /**
+   * The period's days. The last day before the period comes first, if there is one, because the change of the period's
+   * first day is calculated from it.
+   */
   rows: readonly DayView[];
   first: DayView;
   last: DayView;
@@ -33,8 +36,8 @@ export interface ExportPeriod extends ExportedOperations {
   /** What each category held at the end of the day. */
   getAllocationAt(day: Day): Allocation;
   /**
-   * How many units on the later day one unit of the earlier day has become. It differs from 1 when a share was split in
-   * between.
+   * Returns how many units one unit of the earlier day has become by the later day. This is 1 unless a share was split
+   * in between.
    */
   unitsBetween(id: string, from: Day, to: Day): number;
 }
@@ -45,7 +48,7 @@ function listCategoriesWithValue({ doc }: ComputedDiary, rows: readonly DayView[
   return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => names.has(name)), ...names])];
 }
 
-/** Returns the operations from `from` to `to`. Without one of them, the period is open at that end. */
+/** Returns the operations of a period, sorted by time. If `from` or `to` is missing, the period is open at that end. */
 export function collectOperations(computed: ComputedDiary, from?: Day | null, to?: Day | null): ExportedOperations {
   const { doc, index } = computed;
   return {

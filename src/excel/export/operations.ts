@@ -22,7 +22,10 @@ import {
   REMARK_STYLE,
 } from './styles';
 
-/** Texts and amounts that need more than the diary itself. They are the same as in the journal on the screen. */
+/**
+ * Functions for texts and amounts that can't be taken from the diary alone. The journal on the screen shows the same
+ * ones.
+ */
 export interface OperationLabels {
   /** The amount in dollars, negative for money spent. */
   getAmount(op: Operation): number | undefined;

@@ -1,4 +1,4 @@
-/** The sheet that compares the planned shares with the actual ones on the period's last day. */
+/** The sheet that compares the categories' planned weights with the actual ones on the period's last day. */
 import type { AllocationRow } from '../../diary/figures/structure';
 import { sum } from '../../foundation/lists';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
@@ -25,7 +25,8 @@ import {
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
 /**
- * Not translated: the texts of workbooks are Russian in every language. Deviations have no total, because it is always zero.
+ * Not translated: the texts of workbooks are Russian in every language. Deviations have no total, because their sum is
+ * zero if the planned weights add up to 100%.
  */
 const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],

@@ -38,7 +38,7 @@ export function withRedNegatives(numberFormat: string): string {
   return `${numberFormat};[Red]-${numberFormat}`;
 }
 
-/** The number of characters of the longest name that always stays on one line. */
+/** Names with up to this many characters always stay on one line. */
 const MAX_ONE_LINE_LENGTH = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 

@@ -25,7 +25,10 @@ import {
   REMARK_STYLE,
 } from './styles';
 
-/** The column of each figure. The next two columns have its change and the change in per cent. */
+/**
+ * The columns of the dates and of the figures. The two columns after a figure have its change and its change in per
+ * cent.
+ */
 export const TOTALS_COLUMNS = {
   dates: colToIdx('B'),
   usd: colToIdx('C'),

@@ -49,7 +49,7 @@ async function deflate(data: Bytes): Promise<Bytes | null> {
   }
 }
 
-/** Writes a ZIP archive. */
+/** Collects files and returns them as a ZIP archive: uncompressed with `finish`, compressed with `finishAsync`. */
 export class Writer {
   readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
 

@@ -6,12 +6,15 @@ export type InstrumentKind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'sta
 /** The category for all assets if the portfolio has no other category than the cash fund. */
 export const NO_CAT = 'Активы';
 
-/** The category that is created for national currencies. It is never suggested for a coin or a share. */
+/**
+ * The category that is created for national currencies. New shares and coins, except for stablecoins, don't get this
+ * category by default.
+ */
 export const CURRENCY_CATEGORY = 'Валюта';
 
 /**
- * The names that the setup gives to suitable categories, the best one first. A diary stores them in the language that
- * was used during the setup.
+ * For each kind of instrument, the suitable categories that the setup can create, the best one first. A diary stores
+ * their names in the language that was used during the setup.
  */
 const SETUP_CATEGORIES: Partial<Record<string, readonly string[]>> = {
   btc: ['Биткоин', 'Крипто'],
@@ -21,7 +24,7 @@ const SETUP_CATEGORIES: Partial<Record<string, readonly string[]>> = {
   gold: ['Золото'],
 } satisfies Partial<Record<InstrumentKind, readonly string[]>>;
 
-/** Patterns for the names of suitable categories, the most specific one first. */
+/** For each kind of instrument, patterns for the names of suitable categories, the most specific one first. */
 const NAME_PATTERNS = new Map<string, readonly RegExp[]>(
   Object.entries({
     // Not translated: parts of the names that users give to their categories.

@@ -47,7 +47,8 @@ function withStakes(doc: Diary, changedStakes: readonly Stake[]): Stake[] {
 }
 
 /**
- * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
+ * Returns the current units in each category. `endingStakes` are changed copies of stakes that are about to end. They
+ * are used instead of the stored ones, so that their last rewards are included.
  */
 export function calculateCurrentHoldingsByCategory(
   context: ChangeContext,

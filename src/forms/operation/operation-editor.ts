@@ -38,7 +38,7 @@ export class OperationEditor {
   readonly fields = new FormFields();
   /** New categories that the user has named in this form. They are created when the operation is saved. */
   readonly newCategories: string[] = [];
-  /** The sources of payment in the order of the list. */
+  /** The options of the payment list, in its order. The list's values refer to them by index. */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
   private readonly priceWatcher = new AssetPricePoller();
@@ -155,8 +155,8 @@ export class OperationEditor {
   }
 
   /**
-   * Returns the operation that would be stored now. An edit only contains what the user has changed, and no defaults
-   * that the form has filled in.
+   * Returns the operation that would be stored now. For an edit, this is the stored operation with only the user's
+   * changes, and without defaults that the form has filled in.
    */
   buildOperation(): OperationOutcome {
     const context = this.getContext();

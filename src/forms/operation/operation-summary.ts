@@ -52,7 +52,7 @@ export interface SummaryLine {
 
 export interface OperationSummary {
   lines: SummaryLine[];
-  /** Read by screen readers when they appear. */
+  /** Warnings about the entered operation. Screen readers read them aloud when they appear. */
   warnings: string[];
 }
 
@@ -71,7 +71,7 @@ function formatSignedChange(value: number, write: (value: number) => string): Pi
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
-/** Renders by what fraction the price differs from the market price. Very small differences aren't shown. */
+/** Renders by how many percent the price differs from the market price. Renders nothing for a very small difference. */
 function renderPriceDeviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.
   const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
@@ -269,7 +269,7 @@ const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft
   ];
 };
 
-/** Returns the dollar value of units that come in or go out. */
+/** Returns the dollar value of a deposit, withdrawal, income or loss. Null if the quantity or the price is unknown. */
 function calculateDollarValue(context: OperationContext, draft: OperationDraft): number | null {
   const { type, asset = '', price } = createOperationRecord(context, draft);
   // A deposited or withdrawn stablecoin without a price counts as one dollar. Everything else has the market's price.

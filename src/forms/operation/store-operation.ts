@@ -33,7 +33,8 @@ export function storeOperation(
 }
 
 /**
- * Tells the user that the operation is stored: a new sale opens its trade card, and any other operation shows a toast.
+ * Saves the diary and then tells the user about it: a new sale opens its trade card, and any other operation shows a
+ * toast.
  */
 export async function saveDiaryAndConfirmOperation(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;

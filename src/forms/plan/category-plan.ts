@@ -17,7 +17,7 @@ export interface AssetPlanRow {
 
 /**
  * Returns the planned weights of a category's assets. Deleted assets are left out, and so are archived ones that the
- * category doesn't hold.
+ * category doesn't hold. In a combined portfolio the result is empty unless the weights add up to 100%.
  */
 export function getPlannedAssetWeightsInCategory(
   doc: Diary,
@@ -57,7 +57,7 @@ export function compareAssetValuesWithPlan(
   return { base, sum: sum(list, (row) => row.plan), list };
 }
 
-/** Converts a weight such as 0.25 to per cent, with three decimals as it is stored. */
+/** Converts a weight such as 0.25 to per cent, with at most three decimals. Stored weights have the same precision. */
 export function convertWeightToPercent(weight: number): number {
   return Math.round(weight * 100_000) / 1000;
 }

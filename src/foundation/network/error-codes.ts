@@ -1,4 +1,4 @@
-/** The error codes of the app server. Server and page share this file. */
+/** The error codes of the app server and those of the page itself. The server imports this file, too. */
 
 /** Codes with a message for the user in `account/client/error-text.ts`. */
 export type UserFacingErrorCode =
@@ -61,7 +61,7 @@ export type UserFacingErrorCode =
   | 'mail_required'
   | 'password_required';
 
-/** Codes that the page handles without showing a message of their own. */
+/** Codes without a specific message. The page handles them itself or shows a general message. */
 export type InternalErrorCode =
   | 'bad_address'
   | 'bad_offset'

@@ -26,7 +26,10 @@ const PRIORITY_PATTERNS = [
 ];
 /** The cooldown when the server doesn't give one. */
 const DEFAULT_COOLDOWN_MS = 2 * SECOND;
-/** With a longer cooldown the request fails at once, so that its caller can use another route or try later. */
+/**
+ * The longest cooldown for which a request waits. During a longer one it fails at once, so that its caller can use
+ * another route or try later.
+ */
 const MAX_ACCEPTED_COOLDOWN_MS = 10 * SECOND;
 
 const serverQueue = new RateLimitQueue();
@@ -59,8 +62,9 @@ export function resetRateLimits(): void {
 export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 
 /**
- * Sends a request when the rate limits allow it. `source` is the host name of the data source behind the relay. With
- * `waits` the request waits during a short cooldown, because there is no other route; without, it fails.
+ * Sends a request within the rate limits. `source` is the host name of the data source if the request goes through the
+ * relay. With `waits`, the request waits for the end of a short cooldown. Without it, the function returns status 429
+ * at once while a rate limit applies.
  */
 export async function sendToServerWithinRateLimit(
   url: string,

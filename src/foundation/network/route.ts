@@ -1,6 +1,6 @@
 /**
- * Statistics of the two routes to a data source, direct and through the app server's relay, by which the better one is
- * chosen.
+ * Records the response times and failures of the two routes to a data source: direct, and through the app server's
+ * relay. They decide which route the next request tries first.
  */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
@@ -18,8 +18,9 @@ export interface RoutePlan {
 }
 
 interface ResponseTimes {
-  /** The moving average of response times in milliseconds; 0 when unknown. */
+  /** The moving average of the response times through the relay, in milliseconds; 0 when unknown. */
   server: number;
+  /** The moving average of the response times of direct requests, in milliseconds; 0 when unknown. */
   direct: number;
   /** When both routes were last measured at the same time. */
   measuredAt: number;
@@ -77,17 +78,20 @@ function plan(host: string, now: number): RoutePlan {
 }
 
 export const route = {
-  /** Until this moment (in ms) the relay isn't tried first. */
+  /**
+   * The end of the relay's cooldown after a failure, in milliseconds since 1970. During a route's cooldown the other
+   * route is preferred.
+   */
   relayDownUntil: 0,
   relayFails: 0,
-  /** Until when the direct route isn't tried first, by host name. */
+  /** The end of the direct route's cooldown after a failure, by host name of the data source. */
   directDown: new Map<string, number>(),
   directFails: new Map<string, number>(),
-  /** When the relay may be tried again for a data source that it couldn't reach, by host name. */
+  /** The end of the relay's cooldown for a data source that it couldn't reach, by host name. */
   hostSkip: new Map<string, number>(),
   /** Data sources that neither route has reached, with the number of failures in a row. */
   silent: new Map<string, { until: number; times: number }>(),
-  /** Until this moment the relay isn't used, because the app server is in maintenance. */
+  /** The end of the relay's cooldown while the app server is in maintenance, in milliseconds since 1970. */
   pausedUntil: 0,
   /** The route of the last response. */
   last: null as NetworkRoute | null,
@@ -168,8 +172,8 @@ export function recordSourceUnreachableByRelay(sourceHost: string): void {
 }
 
 /**
- * Ends the cooldowns of both routes and the back-offs of all data sources, so that the next requests can try them at
- * once.
+ * Ends the cooldowns after failures of a route and the back-offs of all data sources, so that the next requests can try
+ * them at once. `hostSkip` and `pausedUntil` stay.
  */
 export function resetRouteCooldowns(): void {
   route.relayDownUntil = 0;
@@ -178,7 +182,7 @@ export function resetRouteCooldowns(): void {
   route.silent.clear();
 }
 
-/** Forgets all cooldowns, failures and response times. Called after a change of the network. */
+/** Deletes all cooldowns, failures and response times, because they don't apply to another network. */
 export function resetRouteCooldownsAndStatistics(): void {
   resetRouteCooldowns();
   route.directFails.clear();

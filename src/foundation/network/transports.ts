@@ -37,7 +37,10 @@ export interface OutgoingRequest {
   fresh?: boolean;
   /** Whether the request waits for a rate limit instead of failing, because no other route is available. */
   canWait?: boolean;
-  /** The app server's rate limit has refused the request; this says nothing about the data source. */
+  /**
+   * Set if the app server's rate limit refused the request, either at once or after the request had waited. The data
+   * source doesn't count as unreachable then.
+   */
   throttled?: 'at once' | 'after a wait';
 }
 
@@ -47,7 +50,7 @@ const FORBIDDEN_BROWSER_HEADERS = new Set(['origin', 'referer', 'soapaction', 'u
 const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
-/** The data source responds, but has no such resource. */
+/** The statuses with which a data source says that it has no such resource. The data source is reachable then. */
 const NOT_FOUND_STATUSES = new Set([404, 405]);
 /** The timeout for each address of the app server except the last one. */
 const ADDRESS_TIMEOUT_MS = 5000;
@@ -139,7 +142,10 @@ function createRelayHeaders(outgoing: OutgoingRequest): Record<string, string> {
   return headers;
 }
 
-/** The status that the data source returned, which the relay reports in its response body. */
+/**
+ * The status that the data source returned, which the relay reports in its response body. Null if the body contains
+ * none.
+ */
 function parseSourceStatus(text: string | null): number | null {
   try {
     const status = getValueAtPath(JSON.parse(text ?? ''), 'status');

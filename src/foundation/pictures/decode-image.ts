@@ -2,8 +2,8 @@
 export type DrawableImage = HTMLImageElement | ImageBitmap;
 
 /**
- * The file has just been loaded, so it comes from the browser's cache. If it doesn't, the wait for the network stays
- * short.
+ * The image has just been loaded, so the browser's cache normally contains it. If it has to be downloaded again, the
+ * wait is limited to this time.
  */
 const FETCH_TIMEOUT_MS = 5000;
 

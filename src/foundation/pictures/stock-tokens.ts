@@ -61,7 +61,10 @@ export function isStockToken(ticker: string | null | undefined): boolean {
   return /^[A-Z]{1,6}on$/.test(ticker ?? '');
 }
 
-/** The ticker of the company behind a tokenized share: "NVDAon", "XNVDA" and "NVDAX" all give "NVDA". */
+/**
+ * The ticker of the company behind a tokenized share: "NVDAon", "XNVDA" and "NVDAX" all give "NVDA". Null if the
+ * company isn't in `COMPANY_LOGO_IDS`.
+ */
 export function stockOf(token: string | null | undefined): string | null {
   const name = (token ?? '').toUpperCase();
   const candidates = [

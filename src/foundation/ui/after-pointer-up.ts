@@ -6,8 +6,8 @@
 /** On a touch screen the click event comes a moment after the finger was lifted. */
 const CLICK_DELAY_MS = 100;
 /**
- * After this time a press isn't a click anymore. The page also misses some releases, for example over an open drop-down
- * list of the system.
+ * Rendering waits no longer than this for the release. A longer press isn't a click, and the page isn't told of some
+ * releases, for example over an open drop-down list of the system.
  */
 const MAX_PRESS_MS = 1500;
 

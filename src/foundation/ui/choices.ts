@@ -39,7 +39,7 @@ export function renderSwitchRow(isOn: boolean, dataAttribute: string, title: str
   return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, dataAttribute, title)}</div>`;
 }
 
-/** Toggles a switch and returns its new state. */
+/** Changes a rendered switch on the page. Returns whether the switch is on now. */
 export function toggleSwitch(button: Element): boolean {
   const isOn = button.classList.toggle('on');
   button.setAttribute('aria-checked', String(isOn));

@@ -7,8 +7,9 @@ export type ClickHandlers = Readonly<
 >;
 
 /**
- * Finds the closest ancestor of the clicked element that matches, within `root` or the element that listens. Never
- * returns the page's root element, because themes set data attributes there.
+ * Returns the clicked element or its closest ancestor that matches the selector, or null. Elements outside `root` don't
+ * count; by default `root` is the element that has the listener. The page's root element is never returned, because
+ * themes set data attributes there.
  */
 export function findClosestTarget(
   { target, currentTarget }: Event,
@@ -19,7 +20,10 @@ export function findClosestTarget(
   return found && !found.matches(':root') && (!(root instanceof Node) || root.contains(found)) ? found : null;
 }
 
-/** Returns the handler of the first attribute that the clicked element or an ancestor has; null if there is none. */
+/**
+ * Returns a function that calls the handler of the clicked button, or null if no handler matches. If several match, the
+ * first one in `handlers` is used.
+ */
 export function findClickHandler(event: MouseEvent, handlers: ClickHandlers, root?: Element): (() => void) | null {
   for (const [name, act] of Object.entries(handlers)) {
     const button = findClosestTarget(event, `[data-${name}]`, root);

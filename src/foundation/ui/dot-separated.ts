@@ -20,7 +20,7 @@ export function renderDotSeparatedText(items: readonly MarkupPart[]): Markup {
   return addSpaces(addSeparators(items, (item) => item));
 }
 
-/** Renders short items, which wrap to the next line as a whole. */
+/** Renders short items as a list in which lines break only between items. */
 export function renderDotSeparatedUnbreakableItems(items: readonly MarkupPart[]): Markup {
   return html`<span class="facts">${addSpaces(addSeparators(items, wrapItem).map(wrapItem))}</span>`;
 }

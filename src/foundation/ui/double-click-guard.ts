@@ -9,11 +9,14 @@ import { getLastSheetChangeMonotonicTime, getTopSheet } from './sheets/stack';
 
 const DOUBLE_CLICK_MS = 500;
 /**
- * A dialog that has been open for less than this hasn't been read yet. Enter may still be pressed out of habit after
- * typing.
+ * The user can't have read a dialog that has been open for a shorter time than this. An Enter key press in this time is
+ * probably left over from typing.
  */
 const MIN_READING_MS = 1000;
-/** After this time a click is always meant for what is visible. */
+/**
+ * A click is never ignored if the previous click and the last opening or closing of a sheet were both longer ago than
+ * this.
+ */
 const MAX_REPEAT_MS = 1500;
 const MAX_DISTANCE_PX = 30;
 
@@ -26,7 +29,10 @@ interface ClickedControl {
    * because these are positions in a list or page numbers. Empty if it has none.
    */
   selector: string;
-  /** The number of rows with such a control. If a row was deleted, the next row has taken its place. */
+  /**
+   * The number of rows that contain such a control. If the number has decreased, a row was deleted and another row has
+   * moved into its place.
+   */
   rowCount: number;
   /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
   isRepeatable: boolean;
@@ -66,7 +72,10 @@ function findControl(clicked: Element): Element {
   return around;
 }
 
-/** Whether a control is made for repeated clicks, such as the close buttons of tabs that move up. */
+/**
+ * Whether a control is made for repeated clicks. An example is a tab's close button: after a click, the close button of
+ * the next tab moves under the pointer.
+ */
 const isRepeatable = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
 
 function describeControl(clicked: Element): ClickedControl {
@@ -82,7 +91,10 @@ function describeControl(clicked: Element): ClickedControl {
   };
 }
 
-/** Whether a click there would hit the same control as the first one, even if it was rendered again. */
+/**
+ * Whether `clicked` belongs to the same control as the first click, even if the control was rendered again in the
+ * meantime.
+ */
 function isSameControl(first: ClickedControl, clicked: Element | null): boolean {
   if (!clicked) return false;
   const now = describeControl(clicked);
@@ -94,8 +106,8 @@ function isSameControl(first: ClickedControl, clicked: Element | null): boolean 
 }
 
 /**
- * Whether an event follows a click too closely. If a sheet has opened or closed since, `minReadingMs` milliseconds must
- * have passed after that.
+ * Whether an event comes less than half a second after the previous input, or less than `minReadingMs` milliseconds
+ * after a sheet has opened or closed.
  */
 function isSoonAfter({ at }: UserInput, { timeStamp }: Event, minReadingMs: number): boolean {
   return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getLastSheetChangeMonotonicTime() < minReadingMs;
@@ -134,8 +146,8 @@ function recordFrontLayer(): void {
 }
 
 /**
- * Remembers what is in front after a click or key press, because a sheet that it opens or closes at once is expected by
- * the user.
+ * Records which sheet is in front a moment after a click or key press. If the input itself has opened or closed a
+ * sheet, the user expects that, so the next Enter isn't ignored.
  */
 function recordFrontLayerLater(press: UserInput): void {
   inputWithoutFrontLayer = press;

@@ -40,7 +40,7 @@ export function setText(element: Element | null | undefined, value: string): voi
   else element.textContent = value;
 }
 
-/** Makes the phone vibrate shortly; does nothing in a browser. */
+/** Makes the phone vibrate briefly; does nothing in a browser. */
 export function haptic(): void {
   if (native.available) native.sync('haptic');
 }

@@ -26,7 +26,7 @@ function getFrontElement(): HTMLElement | null {
 
 /**
  * Returns the focus to `opener` when a dialog closes, unless another element has the focus by now. If `opener` was
- * removed, for example with a deleted row, the sheet or page that contained it gets the focus.
+ * removed, for example with a deleted row, the topmost sheet or the page gets the focus.
  */
 export function restoreFocus(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;
@@ -37,7 +37,7 @@ export function restoreFocus(dialog: Element, opener: Element | null): void {
   place?.focus({ preventScroll: true });
 }
 
-/** Keeps the Tab key within the dialog. */
+/** Handles the Tab key in a dialog, so that the focus never leaves the dialog. */
 export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
   const focusable = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isFocusable);
   const first = focusable[0];
@@ -56,8 +56,8 @@ export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
 }
 
 /**
- * Preserves the focus while an area is rendered again. Call it before, and the returned function after that: it focuses
- * the element at the same position as the previously focused one.
+ * Preserves the focus while an area is rendered again. Call this function before the rendering, and the function that
+ * it returns afterwards. If the focused element was replaced, the element at the same position gets the focus.
  */
 export function preserveFocus(areaSelector: string): () => void {
   const focusable = (): HTMLElement[] => [

@@ -6,7 +6,7 @@ import {
   stripCurrencySign,
 } from '../text/parse-number';
 
-/** All number fields but the browser's own, which parse the number themselves. */
+/** All fields for numbers except those of type "number", in which the browser itself parses the input. */
 const NUMBER_FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
 /** The fields that show a hint, each with the text that the hint belongs to. */
@@ -38,8 +38,8 @@ export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
 }
 
 /**
- * Shows the hint for a field. If the number is ambiguous and the field accepts no such number (`data-sure`), or if a
- * currency is given, the hint shows both meanings as a question.
+ * Updates or removes the hint of a field. Usually the hint shows how the app understands an ambiguous number. It asks
+ * with both possible numbers if the field has `data-sure`, or if the number has a currency sign.
  */
 export function updateAmbiguousNumberHint(field: HTMLInputElement): void {
   const number = readFieldWithoutCurrencySign(field);

@@ -99,7 +99,10 @@ function findInsertionPoint(shapes: readonly Node[], from: number, live: Node): 
   return null;
 }
 
-/** The index in the list of the element with the same identity; -1 if there is none. */
+/**
+ * Returns the index of the first element, starting at `from`, that has the same tag name, id and data attributes as
+ * `next`. Returns -1 if there is none.
+ */
 function findCurrentIndex(list: readonly Node[], from: number, next: Node): number {
   if (!(next instanceof Element) || !next.getAttributeNames().some(isIdOrDataAttribute)) return -1;
   return list.findIndex((one, i) => i >= from && one instanceof Element && diffAttributes(one, next) !== null);

@@ -22,7 +22,10 @@ on('lock:open', () => {
 
 const isLockScreenShown = (): boolean => Boolean(QZ.lock?.isLocked());
 
-/** Keeps only the last of several alerts, because all alerts are listed in their history. */
+/**
+ * Stores a toast until the user unlocks the app. Of several alerts only the last one is kept, because all alerts are
+ * listed in their history.
+ */
 function queueToast(message: string, kind: ToastKind, showAgain: () => unknown): void {
   waitingToasts.set(kind === 'alert' ? kind : message, showAgain);
 }

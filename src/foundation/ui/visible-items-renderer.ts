@@ -23,8 +23,8 @@ export class VisibleItemsUpdater {
   constructor(private readonly attribute: string) {}
 
   /**
-   * Returns an empty placeholder for the item's markup. `render` fills it after the list itself was rendered with
-   * `renew`.
+   * Registers the function that renders an item. Returns null, which is inserted as the item's content when the list
+   * itself is rendered with `renew`. Call `render` after that to fill the item.
    */
   readonly deferItem = (key: string, renderMarkup: () => Markup): null => {
     this.renderers.set(key, renderMarkup);

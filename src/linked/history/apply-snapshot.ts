@@ -39,16 +39,21 @@ interface HistoryUpdate {
 
 const EVENT_KINDS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 
-/** The operations of earlier readings, and the differences that their corrections have recorded. */
+/**
+ * The portfolio's operations before its history is rebuilt, and the difference that each correction among them has
+ * found.
+ */
 interface EarlierReadings {
   ops: Operation[];
   discrepancies: DiscrepancyByCorrection;
 }
 
 /**
- * Stored events that the exchange may no longer return: OKX deletes bills after a month, and Binance deletes transfers
- * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
- * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
+ * Returns the stored operations that a rebuilt history keeps: corrections with a known difference, and events that the
+ * exchange may no longer return. OKX deletes its records after a month, and Binance deletes transfers between wallets
+ * after half a year and the trades of closed pairs.
+ * Events aren't kept if an older version of the app stored them with other ids, nor for a wallet, whose history is
+ * always rebuilt with closing prices.
  */
 function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
@@ -92,8 +97,8 @@ function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): Histo
 }
 
 /**
- * Adds prices to deposits and withdrawals for which none was available before. A price far from the closing prices
- * around it is ignored, because it probably belongs to another coin with the same name.
+ * Adds prices to deposits and withdrawals that were stored without one. A price far from the diary's own price for that
+ * day is ignored, because it probably belongs to another coin with the same name.
  */
 function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[] {
   const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));

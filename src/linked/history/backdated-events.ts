@@ -15,7 +15,10 @@ import type { LinkedAccount } from './linked-account';
 import { createOpsFromAccountEvents } from './event-ops';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
-/** The holdings after some of the events were added, and how many dollars they still differ from the account. */
+/**
+ * The holdings after some of the events were added, and by how many dollars these holdings still differ from the
+ * account's.
+ */
 interface Candidate {
   units: Amounts;
   difference: number;
@@ -73,10 +76,10 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 }
 
 /**
- * Returns the backdated events that must be added, so that the diary matches the account as closely as possible. Any
- * deposit or withdrawal can have been late, but only the latest trades can.
- * The balances already contained the other events. Their deposits and withdrawals are returned only if they replace an
- * inferred operation, which is then reduced or removed in `existingOps`.
+ * Returns the backdated events that must be added, so that the diary's holdings come as close as possible to the
+ * account's. The balances can have lacked any deposit or withdrawal, but of the trades only the latest ones.
+ * A deposit or withdrawal that the balances already contained is also returned if an inferred operation stands for it.
+ * The inferred operation is then reduced or removed in `existingOps`.
  */
 export function reconcileBackdatedEvents(
   account: LinkedAccount,

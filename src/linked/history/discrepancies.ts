@@ -60,8 +60,9 @@ export function recalculateCorrectionQuantities(
 }
 
 /**
- * Stores the difference in each correction. The stored difference shows later whether the account has changed or
- * another device has changed the operations. Corrections of older versions don't have one.
+ * Updates the difference that is stored in each correction. The stored difference shows later whether the account has
+ * changed or another device has changed the operations. Corrections of older versions have no stored difference and
+ * don't get one.
  */
 export function storeDiscrepanciesInCorrections(ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   return ops.map((op) => {

@@ -29,8 +29,8 @@ function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): 
 }
 
 /**
- * The price in dollars of the currency in which a trade was paid, on its day. If it isn't known, it is calculated from
- * the other coin.
+ * Returns the dollar price of the currency in which a trade was paid. If its closing price isn't known, the price is
+ * calculated from that of the traded coin. Current prices are the last resort. Returns 0 if no price is known.
  */
 function getQuotePrice(account: LinkedAccount, { base, quote, px, ts }: Trade): number {
   return (
@@ -118,7 +118,10 @@ function createTransferOps(
 
 const SORT_ORDER: Partial<Record<Operation['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
 
-/** At the same time, deposits come before trades, and fees come after withdrawals. */
+/**
+ * Sorts operations by time. Of operations with the same time, those that add units come first: deposits, income,
+ * trades, withdrawals, fees.
+ */
 export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
   return ops.toSorted((a, b) => a.t - b.t || (SORT_ORDER[a.type] ?? 2) - (SORT_ORDER[b.type] ?? 2));
 }

@@ -1,7 +1,8 @@
 /**
  * Prevents money in transit from counting as a loss and later as a gain. Deposits and withdrawals are dated to the time
- * of their request. A reading in between finds a balance without the money and creates a correction, and the next one
- * finds the money again. Both differences are reduced by the amount in transit. Refused withdrawals are removed.
+ * of their request. A reading between the request and the arrival finds a balance without the money and creates a
+ * correction, and a later reading finds the money again. The differences of both corrections are reduced by the amount
+ * in transit. Refused withdrawals are removed.
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
@@ -81,9 +82,9 @@ class TransitMatcher {
   }
 
   /**
-   * How much closer to zero a correction's difference would be without the units. A difference that was already there
-   * when the correction was made counts as correct. Only a change since then, after the data of two devices were
-   * merged, can be money in transit.
+   * Returns how much closer to zero a correction's difference would be without the units. Only the part of the
+   * difference that has arisen since the correction was made can be money in transit, for example after the data of two
+   * devices were merged.
    */
   private getLikelyImprovement(id: string, units: number): number {
     const found = this.getUnits(id);
@@ -140,7 +141,8 @@ class TransitMatcher {
 
   /**
    * Whether the next reading has found the opposite difference. That happens when another device made the correction
-   * for a different list of operations. Both differences are then combined.
+   * for a different list of operations. If so, the difference is added to that of the next reading, and the caller must
+   * remove this correction.
    */
   isCancelledByNext({ id, asset, t, qty }: Operation): boolean {
     const ids = this.listReadingsAfter(asset, t);

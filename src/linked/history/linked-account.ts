@@ -32,7 +32,10 @@ export function setOpTime(op: Omit<Operation, 'd' | 't'>, time: EpochMillisecond
   return Object.assign(op, { t: time, d: isoAt(time), time: fmtTime(time, false) });
 }
 
-/** Returns the asset of a coin of the account and creates it if necessary. */
+/**
+ * Returns the diary's asset for a coin of the account, and creates it if necessary. An archived asset becomes active
+ * again.
+ */
 export function ensureCoinAsset(
   doc: Diary,
   connection: AccountConnection,
@@ -55,7 +58,10 @@ export function ensureCoinAsset(
   return Object.assign(asset, { archived: false, api: { ex: connection.ex, code }, ...money });
 }
 
-/** Dollars and stablecoins belong to the cash fund, other coins to their own category. */
+/**
+ * Returns the name of the cash fund for dollars and stablecoins, and the name of the asset's own category for other
+ * coins.
+ */
 export function getCoinCategory(asset: Asset, cashFundName: string): string {
   return isStable(asset) ? cashFundName : asset.cat || cashFundName;
 }
@@ -112,7 +118,10 @@ export class LinkedAccount {
       : 0;
   }
 
-  /** The closing price of a past day, or 0 if it isn't known. Before the first candle, its close is used. */
+  /**
+   * Returns the closing price of a past day, or 0 if it isn't known. For a time before the first candle, the close of
+   * that candle is used.
+   */
   getClosingPrice(code: string, time: EpochMilliseconds): number {
     if (isoAt(time) >= this.today) return 0;
     const candles = this.snapshot.closes?.get(code) ?? [];
@@ -121,9 +130,10 @@ export class LinkedAccount {
   }
 
   /**
-   * The price at which a deposit or withdrawal is recorded. For a past day this is the closing price: with today's
-   * price, the change since then would count as income of that day. Returns 0 if the closing prices couldn't be loaded;
-   * the diary then looks up the price itself, also later when the market has no candles for the coin any more.
+   * Returns the price at which a deposit or withdrawal is recorded. For a past day this is the closing price, because
+   * with today's price the change since then would count as income of that day.
+   * Returns 0 if the coin has no closing prices; the diary then looks up the price itself. An operation that is already
+   * stored without a price doesn't get today's price later either.
    */
   getPriceAt(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;

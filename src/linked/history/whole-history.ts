@@ -178,8 +178,9 @@ function mergeStoredEvents(
 }
 
 /**
- * `earlierOps` are the account's operations from before the snapshot's time span; the history continues from their
- * holdings. `storedEvents` that lie in the time span are kept and merged with the new events.
+ * Returns the operations of the snapshot's time span. `earlierOps` are the account's operations from before this time
+ * span; the history continues from their holdings. `storedEvents` that lie in the time span are kept and merged with
+ * the new events.
  */
 export function buildAccountHistory(
   account: LinkedAccount,

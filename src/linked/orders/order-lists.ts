@@ -1,4 +1,7 @@
-/** Fetches the open orders of the open portfolio's account, and its coins in Earn and staking. */
+/**
+ * Fetches the orders that the exchange hasn't executed yet, and the coins in Earn and staking. Both are read from the
+ * account that is linked to the open portfolio.
+ */
 import { T } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
@@ -19,7 +22,10 @@ import { fetchFromOkx as getOkx } from '../okx/okx-client';
 import { createSignedFetch } from '../vault/call';
 import { requireExchangeConnectionAndKey, type TradeRequest } from './trade';
 
-/** The fields have the exchange's own values. `px` is empty for a market order. */
+/**
+ * An order with the texts that the exchange has returned. `inst` is the symbol of the pair, `side` is "buy" or "sell",
+ * and `px` is the price, which is empty for a market order.
+ */
 export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
 
 export interface EarnPosition {
@@ -42,7 +48,7 @@ function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown
   };
 }
 
-/** Fetches the orders that aren't executed yet. */
+/** Fetches the orders that aren't executed yet. The list is always empty for exchanges other than OKX and Binance. */
 export async function openOrders(): Promise<OpenOrder[]> {
   const { key } = requireExchangeConnectionAndKey();
   const signedFetch = createSignedFetch(key.id);

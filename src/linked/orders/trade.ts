@@ -1,6 +1,6 @@
 /**
  * Sends orders to exchanges. This is the only module that moves real money. The vault in the native host creates each
- * request and shows it in a system window, and sends it only after the user has confirmed it there. It never sends
+ * request, shows it in a system window, and sends it only after the user has confirmed it there. The vault never sends
  * withdrawals or transfers.
  */
 import type { AccountConnection } from '../../diary/types';
@@ -74,7 +74,7 @@ export function tradeOn(connection: AccountConnection | null = link()): boolean 
   return keyFor(connection)?.trade === true && tradeSupported();
 }
 
-/** The exchange's symbol for the pair of a coin. */
+/** The symbol that the exchange uses for the pair of a coin and a quote currency, for example "BTC-USDT" at OKX. */
 export function instOf(connection: AccountConnection, code: string, quote = 'USDT'): string {
   return connection.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }

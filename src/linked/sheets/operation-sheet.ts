@@ -1,6 +1,6 @@
 /**
- * The sheet of an operation that can't be edited here. It explains where the operation comes from and what the user can
- * do.
+ * The sheet of an operation in a linked or combined portfolio, where operations can't be edited. It explains where the
+ * operation comes from and what the user can do.
  */
 import { renderInfoNote } from '../../account/sheets/form-parts';
 import { vc } from '../../app/vc';
@@ -27,7 +27,7 @@ const ORIGIN_PHRASES = new Map<unknown, readonly [ofExchange: string, ofWallet?:
 
 type Explanation = [words: string, action?: SheetButton];
 
-/** In a linked portfolio, the user can only create reallocations between categories. */
+/** Whether the user created the operation. In a linked portfolio, these are only reallocations between categories. */
 const isManualOp = ({ api, type }: Operation): boolean => !api && type === 'realloc';
 
 function getReadOnlyText(isWalletConnection: boolean): string {
@@ -61,7 +61,7 @@ function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): E
   ];
 }
 
-/** Opens the sheet of an operation. */
+/** Opens the sheet of an operation. Returns null if the operation doesn't exist. */
 export function opSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;

@@ -15,12 +15,14 @@ export class AccountReadingController {
     this.reject(this.createStoppedError());
   }
 
-  /** Rejects at once when the reading is stopped. */
+  /**
+   * Returns the result of `reading`, but rejects at once when the user stops it, without waiting for running requests.
+   */
   rejectWhenStopped<Read>(reading: Promise<Read>): Promise<Read> {
     return Promise.race([reading, this.stopped]);
   }
 
-  /** Sends no further requests after the reading was stopped. */
+  /** Returns a version of `signedFetch` that rejects further requests after the reading was stopped. */
   wrapFetch(signedFetch: SignedFetch): SignedFetch {
     return (request) => (this.isStopped ? Promise.reject(this.createStoppedError()) : signedFetch(request));
   }

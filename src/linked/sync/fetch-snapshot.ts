@@ -14,7 +14,7 @@ import { snapshot as readWallet } from '../wallet/snapshot';
 import { fetchClosingPricesForAccountEvents, fillPrices, listUnheldCoinsTransferredToday } from './snapshot-prices';
 import type { AccountReadingController } from './cancellable-reading';
 
-/** The lists that Binance has refused, by the key's id. */
+/** For each API key, the lists of transfers that Binance has refused. They aren't requested again for a day. */
 const refusedListsByKey = new Map<string, RefusedLists>();
 const waitForPage = createTradePageLimiter();
 

@@ -55,8 +55,8 @@ export function listUnheldCoinsTransferredToday(
 }
 
 /**
- * The coins of a trade whose price is needed. In a trade for dollars, only the price of a coin with which the fee was
- * paid is missing.
+ * Returns the coins of a trade for which prices must be fetched. For a trade against dollars, this is only the coin in
+ * which the fee was paid, unless it is the traded coin.
  */
 function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
   if (!USD_LIKE.has(quote)) return [base, quote];

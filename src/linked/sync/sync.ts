@@ -47,8 +47,8 @@ let running: {
   watch: AccountReadingController;
 } | null = null;
 /**
- * The id of the portfolio whose reading the user has stopped. Its account isn't read again until the user starts a
- * sync.
+ * The id of the portfolio for which the user has stopped a sync. If its whole history is still missing, the account
+ * isn't read again until the user starts a sync.
  */
 let stoppedPortfolioId: string | null = null;
 const getOpenPortfolioId = (): string => engine.get()?.pfId ?? '';
@@ -73,13 +73,16 @@ export function stopSyncOfClosedPortfolio(): void {
   if (running && running.of !== link()) running.watch.stop();
 }
 
-/** Stops the running sync. The account isn't read again until the user starts a sync. */
+/**
+ * Stops the running sync. If the portfolio's whole history is still missing, the account isn't read again until the
+ * user starts a sync.
+ */
 export function stopSyncUntilUserRestarts(): void {
   stoppedPortfolioId = getOpenPortfolioId();
   running?.watch.stop();
 }
 
-/** Applies a snapshot to the open portfolio. */
+/** Applies a snapshot to the open portfolio. The caller must save the diary. */
 export function apply(into: AccountConnection, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
@@ -125,7 +128,10 @@ async function runSync(
   return result;
 }
 
-/** Syncs the open portfolio. With `history`, its whole history is read again. */
+/**
+ * Syncs the open portfolio. With `history`, its whole history is read again. If a sync is already running, its result
+ * is returned instead, whatever `history` says.
+ */
 export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();

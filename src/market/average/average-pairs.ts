@@ -1,6 +1,6 @@
 /**
- * Reads the complete price lists of all exchanges: for one pair with its price at each exchange, or for all pairs that
- * have an average.
+ * Uses the complete price lists of all exchanges to find one pair's price at each exchange, or to list all pairs with
+ * their averages.
  */
 import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';

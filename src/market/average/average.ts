@@ -121,15 +121,18 @@ function sumVolumes(candles: readonly Candle[]): number | null {
 type CandleList = readonly Candle[];
 
 /**
- * Some exchanges begin their days and weeks at another hour. Their candles are left out, because they can't be averaged
- * with the others.
+ * Leaves out the candles of exchanges that begin their days and weeks at another hour, because they can't be averaged
+ * with the others. If all exchanges do so, all candles are kept.
  */
 function selectUsualHours(tf: Timeframe, venues: readonly CandleList[]): readonly CandleList[] {
   const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));
   return usual.length > 0 ? usual : venues;
 }
 
-/** Averages one list of candles per exchange, each in ascending order. */
+/**
+ * Returns the averaged candles in ascending order. `candlesByExchange` has one list for each exchange. Outliers are
+ * left out of each candle.
+ */
 export function calculateAverageCandles(tf: Timeframe, candlesByExchange: readonly CandleList[]): Candle[] {
   const moments = new Map<number, Candle[]>();
   for (const candles of selectUsualHours(tf, candlesByExchange)) {

@@ -1,4 +1,4 @@
-/** Makes the candles of the average on the device. */
+/** Averages the candles of several exchanges on the device, for when the server's average is slow or unavailable. */
 import { T } from '../../foundation/i18n';
 import { parseMexcTimeframe } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
@@ -52,8 +52,8 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
 }
 
 /**
- * Returns the average's candles. When nothing was traded, the result is empty with `quiet`. Without `quiet`, the
- * request then fails, so that a chart can show the reason.
+ * Returns the average's candles. An empty result is returned only with `quiet`, and only if it is certain that nothing
+ * was traded. Otherwise the function throws, so that a chart can show the reason.
  */
 export async function fetchAverageCandlesFromExchanges(
   pair: string,

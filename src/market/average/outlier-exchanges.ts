@@ -9,12 +9,12 @@ import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 
-/** The outliers of each pair. */
+/** The ids of the outlier exchanges by pair. */
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
 
 /**
- * An exchange is seldom unreachable for longer than this. Afterwards it has probably closed the pair, and the other one
- * may be used alone.
+ * How long neither of two exchanges with different prices is used alone. An exchange is seldom unreachable for longer
+ * than this. Afterwards it has probably closed the pair, and the other one may be used.
  */
 const UNDECIDED_MS = HOUR;
 

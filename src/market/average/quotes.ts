@@ -33,7 +33,7 @@ async function fetchAverage(pair: string): Promise<PricedAverage> {
   return fetchAverageFromExchanges(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }
 
-/** Returns the current price of a market. */
+/** Returns the current price of a market, and throws if it isn't available. */
 export async function price(marketKey: MarketKey): Promise<number> {
   const market = parse(marketKey);
   return market.ex === AVERAGE_EXCHANGE ? (await fetchAverage(market.sym)).p : fetchExchangePrice(market);

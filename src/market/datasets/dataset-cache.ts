@@ -54,7 +54,7 @@ export async function fetchOne<Id extends MarketDatasetId>(id: Id): Promise<Cach
   return cacheMarketDataset(id, { ...answer, ...data, at: Date.now() } as CachedDatasets[Id]);
 }
 
-/** Downloads the summaries of all market datasets. */
+/** Downloads and stores the summaries of all market datasets. */
 export async function fetchList(): Promise<MarketDatasetList> {
   const { items } = await fetchFromServer<{ items?: DatasetListItem[] }>('/markets', 15_000);
   return cacheMarketDataset('list', { items: items ?? [], at: Date.now() });

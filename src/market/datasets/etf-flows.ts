@@ -51,8 +51,8 @@ function isTradingDayMissing(days: readonly DayValue[], from: string, to: string
 }
 
 /**
- * Combines the source's weekly or monthly sums with the daily flows, which are used from the first complete week or
- * month on.
+ * Returns the daily flows, and for the time before them the source's weekly or monthly sums. If the first days of a
+ * week or month are missing, the source's sum is used for it where possible.
  */
 function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDailyFlows(data);
@@ -136,7 +136,10 @@ export function sumFlowsByInterval(data: EtfFlows, interval: FlowInterval): DayV
   return [...sums].toSorted(([a], [b]) => a.localeCompare(b));
 }
 
-/** Returns the sum since the launch for each day: the source's own, otherwise a calculated one. */
+/**
+ * Returns the total flow since the launch, by day. If the source doesn't publish this total, it is calculated, and the
+ * earliest values may then be monthly.
+ */
 export function etfCum(data: EtfFlows): DayValue[] {
   if (data.cum?.length) return data.cum;
   let sum = 0;

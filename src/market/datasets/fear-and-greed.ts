@@ -68,7 +68,10 @@ async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
   return cacheMarketDataset('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
 }
 
-/** Returns the index from the app's server, or from its publisher when the server has none. */
+/**
+ * Returns the stored index if it is less than 30 minutes old and `force` isn't set. Otherwise downloads the index from
+ * the app's server, or from its publisher if the server has none.
+ */
 export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();
   if (!force && known && !isOlderThan(known.at, MAX_AGE)) return known;

@@ -38,7 +38,10 @@ function listDailyCloses(
     .map(([t, , , , close]) => [new Date(t).toISOString().slice(0, 10), round(close / unit, 2)]);
 }
 
-/** Downloads the older history when it is missing. Returns whether a new one was stored. Never fails. */
+/**
+ * Downloads the older years if the server's history lacks them and they weren't downloaded within the last day. Returns
+ * whether new data were stored, and false after a failure.
+ */
 export async function downloadOlderMarketCapHistory(): Promise<boolean> {
   const data = kept('mcap')?.data;
   if (!data || !lacksOlderYears(data) || !isOlderThan(kept('caplong')?.at, DAY) || !isOlderThan(triedAt, 10 * MINUTE))

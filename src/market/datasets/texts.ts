@@ -49,7 +49,10 @@ export function formatLargeCoinQuantity(count: OptionalNumber): string {
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
-/** Formats a remaining time in days, hours and minutes. */
+/**
+ * Formats a remaining time as days and hours, as hours and minutes if it is less than a day, or as minutes if it is
+ * less than an hour.
+ */
 export function formatTimeLeft(remainingMs: OptionalNumber): string {
   if (!isKnownNumber(remainingMs)) return '';
   const minutes = Math.max(0, Math.round(remainingMs / MINUTE));
@@ -64,8 +67,8 @@ export function formatDayAndTime(ms: number): string {
 }
 
 /**
- * Returns a UTC date with the numbers of the device's local clock. There every day has 24 hours, also when daylight
- * saving time begins or ends.
+ * Returns a date whose UTC fields show the device's local time. In UTC every day has 24 hours, so the calculation also
+ * works when daylight saving time begins or ends.
  */
 function toLocalClock(ms: number): Date {
   return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);

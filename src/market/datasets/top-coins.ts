@@ -38,7 +38,7 @@ function readCoinName(coin: CoinRecord, rank: unknown): Pick<TopCoin, 'r' | 'n' 
   return { r: parseFigure(rank) ?? 0, n: String(coin['name'] ?? ''), s: String(coin['symbol'] ?? '').toUpperCase() };
 }
 
-/** Reads CoinMarketCap's response. */
+/** Reads CoinMarketCap's response. Throws if it contains no list of coins. */
 export function parseCmc(answer: unknown): TopCoin[] {
   return readRecords(readField(readField(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
     const quotes = Array.isArray(coin['quotes']) ? readRecords(coin['quotes']) : [];
@@ -66,7 +66,7 @@ function reducePoints(prices: unknown): number[] {
   return Array.from({ length: LINE_POINTS }, (_, i) => round(line[Math.round(i * stride)] ?? 0, 8));
 }
 
-/** Reads CoinGecko's response. */
+/** Reads CoinGecko's response. Throws if it isn't a list. */
 export function parseCg(answer: unknown): TopCoin[] {
   return readRecords(answer).map((coin) => ({
     ...readCoinName(coin, coin['market_cap_rank']),
@@ -83,8 +83,8 @@ export function parseCg(answer: unknown): TopCoin[] {
 }
 
 /**
- * Sorts the coins by market capitalisation and numbers their ranks. Coins without a valid ticker, price or
- * capitalisation are left out.
+ * Returns the hundred largest coins by market capitalisation and numbers their ranks. Coins without a valid ticker,
+ * price or capitalisation are left out.
  */
 export function selectAndRankTopCoins(rows: readonly TopCoin[]): TopCoin[] {
   return rows

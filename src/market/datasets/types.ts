@@ -1,4 +1,4 @@
-/** The market datasets that the app's server collects, one from each source. */
+/** The market datasets that the app's server collects, and the list of the largest coins. */
 type NullableNumber = number | null;
 
 /** A day with its value. Lists of these are in ascending order. */
@@ -11,7 +11,7 @@ export interface SourceLink {
 
 export interface SourcedDataset {
   source?: SourceLink;
-  /** The source of the history, when it is another one. */
+  /** The source of the history, if it differs from `source`. */
   histSource?: SourceLink;
   /** Whether a day's total may cover only the funds that have reported so far. */
   partial?: boolean;
@@ -19,11 +19,14 @@ export interface SourcedDataset {
 
 interface CurrentCapitalisation {
   cap?: NullableNumber;
-  /** Changes and shares are fractions. */
+  /** The change over 24 hours as a fraction. */
   ch24?: NullableNumber;
+  /** The change since midnight UTC as a fraction. */
   chDay?: NullableNumber;
   vol?: NullableNumber;
+  /** Bitcoin's share of the total as a fraction. */
   btcD?: NullableNumber;
+  /** Ether's share of the total as a fraction. */
   ethD?: NullableNumber;
   coins?: NullableNumber;
 }
@@ -97,8 +100,8 @@ export type MarketDatasetId = keyof MarketDatasets;
 export interface StoredMarketDataset<Data = SourcedDataset> {
   data?: Data;
   /**
-   * Identifies the version of the data on the server. The app sends it with the next request, and the server then
-   * returns only changed data.
+   * Identifies the version of the data on the server. The app sends it with the next request. If the data haven't
+   * changed since, the server doesn't send them again.
    */
   changedAt?: string | number;
   /** When the server last read the source successfully. */

@@ -1,4 +1,4 @@
-/** Assigns events to a chart's candles. */
+/** Assigns big trades and liquidations to the candles of a chart. */
 import { binarySearch } from '../../foundation/lists';
 import { MINUTE } from '../../foundation/time/durations';
 import type { TradeOrLiquidation, EventSeries, TradeSide } from './events';
@@ -55,7 +55,10 @@ export interface TradeBubbles {
   count: number;
 }
 
-/** Trades whose prices differ by less than this fraction share one bubble. */
+/**
+ * The height of a price step, as a fraction of the price. Trades of a candle that have the same side and are within the
+ * same step share one bubble.
+ */
 const PRICE_CELL = 0.0005;
 const EDGE = 0.08;
 

@@ -59,7 +59,7 @@ export interface RecordedTrades {
   keepDays: number | null;
 }
 
-/** Returns the recorded big trades; null when the server has none for this market. */
+/** Returns the recorded big trades. Returns null if the server has none for this market or doesn't respond. */
 export async function fetchRecordedBigTrades(
   market: EventMarket,
   from: number,

@@ -38,7 +38,10 @@ function createTradeSeries(source: string, sym: string, found: readonly RawTrade
   };
 }
 
-/** Requests the latest trades of one exchange. */
+/**
+ * Requests the latest trades of a pair from its exchange. Never fails: the `state` of the result tells whether the
+ * exchange has responded.
+ */
 export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
   if (!list || !getDollarPairCoin(market.sym)) return createEmptyEventSeries('unsupported');

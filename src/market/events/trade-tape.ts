@@ -25,8 +25,10 @@ let tapes: Map<InstrumentKey, Tape> | null = null;
 let saving: ReturnType<typeof setTimeout> | null = null;
 
 /**
- * Returns the key under which an event is stored. The first order of a later list may be cut off, with another id and a
- * smaller size. So of an exchange's orders with the same side and millisecond only the largest is stored.
+ * Returns the key under which an event is stored. Of several events with the same key, the largest is kept. An
+ * exchange's list of latest trades may begin in the middle of an order, which then has another id and a smaller size
+ * than before. Therefore the key contains the order's exchange, time and side instead of its id. Only big trades that
+ * the server has recorded are stored by their id.
  */
 function getOrderKey({ ex, id, t, side }: TradeOrLiquidation): string {
   return ex === FUTURES_TRADES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;

@@ -56,7 +56,7 @@ export interface ParsedMarketKey {
   sym: string;
 }
 
-/** Splits a market key into exchange and symbol. */
+/** Splits a market key into exchange and symbol. A key without an exchange belongs to the default one. */
 export function parse(marketKey: MarketKey): ParsedMarketKey {
   const colon = marketKey.indexOf(':');
   const source = marketKey.slice(0, Math.max(0, colon));
@@ -94,7 +94,7 @@ export function symFor(source: string, base: string, quote = 'USDT'): string {
   return applyExchangeLetterCase(source, base + getExchange(source).separator + quote);
 }
 
-/** Returns the coin of a pair's symbol. */
+/** Returns the coin of a pair's symbol, for example "BTC" for "BTCUSDT" and "BTC-USDT". */
 export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
   const text = symbol ?? '';
   const separator = text.search(/[-_]/);

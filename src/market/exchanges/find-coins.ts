@@ -88,7 +88,10 @@ export class CoinSearchQuery {
   }
 }
 
-/** Returns the ticker of a coin that was typed by ticker or name; an empty text when it can't be a ticker. */
+/**
+ * Returns the ticker of the coin that the user has typed. If the text isn't the name or ticker of a well-known coin,
+ * its letters and digits are taken as the ticker. The result is empty if there are none.
+ */
 export function getTickerOfTypedCoin(typed: string): string {
   const plain = typed
     .toUpperCase()

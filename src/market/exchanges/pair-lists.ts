@@ -32,12 +32,15 @@ export interface PairVenues {
 
 const FILE = 'qz-pairs';
 const RENEW_MS = 6 * HOUR;
-/** A complete list up to this old is good enough to know an exchange's pairs. */
+/** A cached price list that is at most this old, in milliseconds, is used to learn which pairs an exchange lists. */
 const LIST_AGE_MS = 600_000;
 const WRITE_MS = 4000;
 const REFRESH_MS = 60_000;
 const BETWEEN_MS = 2500;
-/** Once this many lists are stored, the missing ones are loaded in the background. */
+/**
+ * If at least this many lists are stored and one of them has the pair, missing and old lists are loaded in the
+ * background.
+ */
 const ENOUGH = 5;
 const FIRST_WAIT_MS = 3000;
 const LAST_WAIT_MS = 9000;
@@ -80,7 +83,7 @@ function savePairLists(): void {
   store.saveAux(FILE, { v: 1, x } satisfies Stored);
 }
 
-/** Stores the pairs of an exchange. When a response has no usable pair, the old list stays. */
+/** Stores the pairs of an exchange. If the request failed or returned no usable pair, the old list stays. */
 function storePairList(ex: ExchangeId, rows: readonly ListedPrice[]): void {
   if (rows.length === 0) return;
   loadPairLists().set(

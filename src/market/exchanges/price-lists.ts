@@ -34,7 +34,7 @@ const inFlight = new Map<ExchangeId, Promise<ExchangePriceList>>();
 type Listener = (exchange: ExchangeId, rows: readonly ListedPrice[]) => void;
 const listeners: Listener[] = [];
 
-/** Calls the listener with each downloaded list. */
+/** Calls the listener after every request for a price list. The list is empty if the request failed. */
 export function onExchangePriceList(listener: Listener): void {
   listeners.push(listener);
 }

@@ -34,8 +34,8 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
 ]);
 
 /**
- * The image that is used for each exchange, as an index of its possible ones, and whether it has loaded. An image that
- * can't be loaded is requested only once while the app runs.
+ * For each exchange, `at` is the index of the logo name in use, and `ok` is set once its image has loaded. An image
+ * that can't be loaded is requested only once while the app runs.
  */
 const iconStates = new Map<string, { at: number; ok?: boolean }>();
 

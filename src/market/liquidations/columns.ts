@@ -37,7 +37,10 @@ export function getLiquidationChartStart(range: string, recordedSince: number | 
     : Date.now() - Number(range) * HOUR;
 }
 
-/** Returns all columns of a period, also the empty ones. */
+/**
+ * Returns all columns of a period, including empty ones. If the period has too many columns for one request, the oldest
+ * are left out.
+ */
 export async function fetchLiquidationChartColumns(
   queryParameters: readonly string[],
   from: number,

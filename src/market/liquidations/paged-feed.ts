@@ -1,6 +1,6 @@
 /**
- * Loads single liquidations in pages. The first page is updated live. The others are counted from its newest row, so
- * their rows don't move.
+ * Loads single liquidations in pages. The first page is updated live. The other pages are counted from the newest row
+ * that the first page has shown, so that new liquidations don't move their rows.
  */
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
@@ -11,7 +11,7 @@ import { feed } from './requests';
 import type { LiquidationFeed, Liquidation } from './types';
 
 const FILE = 'qz-liq-feed';
-/** When the stored first page is newer than this, only later liquidations are downloaded. */
+/** If the first page was stored less than this time ago, only the liquidations since then are downloaded. */
 const CATCH_UP_MAX_AGE = 10 * MINUTE;
 const MAX_RETRY_DELAY = 30 * SECOND;
 const LIVE_ROWS = 200;
@@ -29,7 +29,7 @@ interface FirstPage {
 
 let cachedPage: FirstPage | null = null;
 
-/** The pages of one filter and page size. After a change of these, a new feed is created. */
+/** The pages of one filter and page size. Create a new feed when either of them changes. */
 export class PagedLiquidationFeed {
   /** The rows of the current page, newest first. */
   items: Liquidation[] = [];
@@ -45,7 +45,7 @@ export class PagedLiquidationFeed {
 
   private readonly parameters: string[];
   private readonly hasNoEnd: boolean;
-  /** The newest id on the server. */
+  /** The id of the newest liquidation on the server. The next live update requests the liquidations after this id. */
   private last: number | null = null;
   /** The pages contain liquidations with ids below this one. */
   private top: number | null = null;
@@ -77,7 +77,7 @@ export class PagedLiquidationFeed {
     return `${JSON.stringify(this.parameters)}|${this.size}`;
   }
 
-  /** Shows the stored first page at once, then updates it. */
+  /** Shows the stored first page at once, if there is a recent one for this filter, and then loads what is new. */
   async start(): Promise<void> {
     const kept = cachedPage ?? store.loadAux<FirstPage>(FILE);
     if (kept?.key !== this.key || isOlderThan(kept.at, WEEK)) return this.load(1);

@@ -25,12 +25,12 @@ function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: b
   return formatMoney(dollars, 'USD', { dec: 0 });
 }
 
-/** Formats an amount in dollars. */
+/** Formats dollars in thousands, millions or billions. An unknown amount becomes a dash. */
 export function usd(dollars: Dollars): string {
   return formatAmount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
 }
 
-/** Formats an amount with three digits, for narrow tables. */
+/** Formats an amount like `usd`, but with at most three digits, for narrow tables. */
 export function usdS(dollars: Dollars): string {
   return formatAmount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
 }
@@ -56,7 +56,7 @@ export function getPricePerCoin({ sym, price }: Pick<Liquidation, 'sym' | 'price
   return price / (Number(lot.replace('M', '000000')) || 1);
 }
 
-/** Converts a typed coin to the form that filters and alerts store. */
+/** Converts a typed coin to the form that filters and alerts store: only capital Latin letters and digits. */
 export function normalizeCoinInput(text: string): string {
   return text
     .toUpperCase()

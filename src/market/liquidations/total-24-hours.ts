@@ -24,7 +24,9 @@ export function areAllLiquidationFeedsDown(liquidationSummary: LiquidationSummar
   return EXS.every(([id]) => isLiquidationFeedDown(liquidationSummary, id));
 }
 
-/** Whether a total of 0 is unknown rather than true, because the server receives data from no exchange. */
+/**
+ * Whether the total is 0 only because the server receives no data from any exchange. The real total is then unknown.
+ */
 export function isLiquidationTotalUnknown(liquidationSummary: LiquidationSummary): boolean {
   return liquidationSummary.usd === 0 && areAllLiquidationFeedsDown(liquidationSummary);
 }
@@ -35,7 +37,9 @@ export function storeLiquidationTotal24Hours(liquidationSummary: LiquidationSumm
   store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
 }
 
-/** Downloads the last 24 hours' liquidations for the tile. Never fails. */
+/**
+ * Downloads and stores the total of the last 24 hours for the tile. Returns null without a server or after a failure.
+ */
 export async function refreshTile(): Promise<LiquidationSummary | null> {
   const answer = isServerConfigured() ? await summary(['h=24']).catch(() => null) : null;
   if (answer) storeLiquidationTotal24Hours(answer);

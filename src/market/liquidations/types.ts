@@ -16,7 +16,7 @@ export interface Liquidation {
 export interface LiquidationFeed {
   /** Newest first; with the parameter `after`, oldest first. */
   items: Liquidation[];
-  /** The newest id on the server. */
+  /** The id of the newest liquidation on the server, even if the filter excludes it. */
   last: number;
   /** The server's time, because the device's clock may be wrong. */
   now?: number;
@@ -41,7 +41,7 @@ export type ExchangeColumnRow = [t: number, ex: string, long: number, short: num
 
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
-  /** With `hour`, only the hour of the liquidation is known. */
+  /** The largest liquidation. If `hour` is set, its exact time isn't known, only the hour. */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
   byEx?: Record<string, LiquidationTotals | undefined>;
   top?: (LiquidationTotals & { sym: string; n: number })[];

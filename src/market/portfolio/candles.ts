@@ -33,12 +33,17 @@ import { addDays, isoDate } from '../../foundation/time/days';
 
 type Moment = number | null | undefined;
 
-/** How long a chart waits for the hourly prices, in milliseconds. */
+/**
+ * How many milliseconds a chart of minute candles waits for the first hourly prices before it is built without them.
+ */
 export const hourWait = 1500;
 /** How long a chart waits for the minute candles of one market, in milliseconds. */
 export const fineWait = 8000;
 
-/** Returns candles for the first days of an imported report, for which it has values but no quantities. */
+/**
+ * Returns daily candles for the time before the first day whose holdings are known. For these days the diary has only
+ * the portfolio's value, from imported reports.
+ */
 function listReportCandles(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
@@ -46,7 +51,7 @@ function listReportCandles(from: Moment): PortfolioCandle[] {
   return buildCandlesFromClosedDays(since, addDays(first, -1));
 }
 
-/** Joins the two parts of an hour that contains midnight, because a chart of hours shows it as one candle. */
+/** Combines the two candles of an hour that contains midnight, so that an hourly chart has one candle for each hour. */
 function joinSplitHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   if (parts.every(({ t }) => t % HOUR === 0)) return parts;
   const whole: PortfolioCandle[] = [];
@@ -167,7 +172,10 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   return candles;
 }
 
-/** Returns a market's minute candles from the candle archive; null unless it has the whole period. */
+/**
+ * Returns a market's minute candles from the candle archive. Null unless they cover the whole period, except for its
+ * last few minutes.
+ */
 function getArchivedRows(
   key: MarketKey,
   tf: MinuteInterval,
@@ -208,7 +216,10 @@ export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Mome
 const PREFETCH_INTERVAL = 5 * MINUTE;
 const prefetching = new Set<PortfolioTimeframe>();
 
-/** Downloads the newest minute candles in the background before the user opens their chart. */
+/**
+ * Downloads the newest minute candles for these timeframes in the background, so that their charts open without
+ * waiting.
+ */
 export function prefetch(list: readonly PortfolioTimeframe[]): void {
   for (const tf of list) {
     const { fine, ms, piece = 0 } = TF[tf] ?? {};
@@ -222,14 +233,20 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
   }
 }
 
-/** Returns the minute candles before a moment, as many as a chart loads at a time. */
+/**
+ * Returns the minute candles before a moment, as many as a chart loads at a time. Returns an empty list for hourly and
+ * longer timeframes, whose charts load the whole history at once.
+ */
 export async function older(tf: PortfolioTimeframe, before: number): Promise<PortfolioCandles> {
   const { fine, ms, piece = 0 } = TF[tf];
   const start = startMs();
   return fine && before > start ? portfolio(tf, Math.max(start, before - piece * ms), before) : [];
 }
 
-/** Returns the current candle with the live value as its close; null when the chart's last candle is newer. */
+/**
+ * Returns the current candle, whose close is the live value. Null without a live value, and when the chart's last
+ * candle is newer than the current one.
+ */
 export function liveCandle(
   tf: PortfolioTimeframe,
   last: PortfolioCandle | null | undefined,

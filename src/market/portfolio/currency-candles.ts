@@ -17,14 +17,17 @@ import type { PortfolioCandle } from './valuation';
 import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
 
 const MAX_PRICE_AGE = 7 * HOUR;
-/** Bitcoin's market key in data from before the average existed. */
+/**
+ * The market key under which earlier versions stored bitcoin's hourly prices. These came from a single exchange instead
+ * of the average of all.
+ */
 const OLD_BITCOIN_KEY = 'BTCUSDT';
 
 let cachedBitcoin: { signature: string; rows: readonly OhlcRow[] } = { signature: '', rows: [] };
 
 /**
- * Returns the market of the bitcoin that the user holds, so that it is converted at its own price. Otherwise returns
- * bitcoin's usual market.
+ * Returns the market key of the diary's bitcoin, because held bitcoin must be converted at the price at which it is
+ * valued. If the diary has no bitcoin or no prices of it, returns the key of bitcoin's average price.
  */
 function getBitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
@@ -33,8 +36,8 @@ function getBitcoinKey(): MarketKey {
 }
 
 /**
- * Returns bitcoin's hourly prices. This is called with every price update, so the rows are merged again only when they
- * have changed.
+ * Returns bitcoin's hourly prices, together with those that earlier versions stored. The merged list is cached, because
+ * this function is called with every price update.
  */
 function getBitcoinRows(): readonly OhlcRow[] {
   const key = getBitcoinKey();
@@ -109,8 +112,8 @@ function getUnitsPerDollar(code: string, view: DayView | null, live: LiveView | 
 }
 
 /**
- * The rate of a currency to the dollar at any moment. Between two daily rates it is interpolated in the same way as the
- * dollar value of held cash in `valuation.ts`. So cash held in that currency has a constant value in it.
+ * The exchange rate of a currency to the dollar at any moment. It is interpolated between the rates of two days, as the
+ * dollar value of held cash is in `valuation.ts`. So 100 euros in cash are always shown as 100 euros.
  */
 class CurrencyRates {
   private day = '';
@@ -125,7 +128,7 @@ class CurrencyRates {
     private readonly live: LiveView | null,
   ) {}
 
-  /** Loads the rates of a day. Candles come in order, so this happens once a day. */
+  /** Loads the rates of a day. Candles are converted in the order of their time, so each day is loaded only once. */
   private loadDay(day: Day): void {
     const { code, live } = this;
     const view = engine.view(day);
@@ -182,8 +185,8 @@ function multiplyCandle({ o, h, l, c, ...candle }: PortfolioCandle, units: numbe
 }
 
 /**
- * Returns the diary's figures for a daily candle, if there are any. Before the first day is closed, today's figures
- * don't include deposits and aren't used.
+ * Returns the diary's figures for the day of a daily candle. Null if there are none, and for shorter candles. While no
+ * day has been closed yet, today's figures aren't used, because they don't include deposits.
  */
 function getDayFigures(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;

@@ -35,13 +35,16 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
   return last?.t === align(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
 }
 
-/** Makes the candle's rise or fall equal the day's income. Hourly prices alone would miss the assets that have none. */
+/**
+ * Moves the candle's open so that its rise or fall equals the day's income. Hourly prices alone would leave out the
+ * income of assets that have no hourly prices.
+ */
 export function alignCandleChangeToPnl<Candle extends PortfolioCandle>(dayCandle: Candle, pnl: number | null): Candle {
   const o = pnl ? dayCandle.c - pnl : dayCandle.o;
   return { ...dayCandle, o, h: Math.max(dayCandle.h, o), l: Math.min(dayCandle.l, o), b: pnl };
 }
 
-/** Builds candles from the closing values of the diary's days. */
+/** Builds daily candles in dollars from the closing values of the diary's days, without hourly prices. */
 export function buildCandlesFromClosedDays(firstDay: Day | null, lastDay: Day): PortfolioCandle[] {
   return engine
     .candles(firstDay, lastDay, 'USD', null)

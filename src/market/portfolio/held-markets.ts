@@ -47,7 +47,10 @@ export function listMarketsHeldToday(): MarketKey[] {
   return wantsBtc() ? [...keys, btcKey()] : keys;
 }
 
-/** Returns the local midnight at which the portfolio's history begins. */
+/**
+ * Returns the local midnight at which the portfolio's history begins. Without any history, returns the moment 24 hours
+ * ago.
+ */
 export function startMs(): number {
   const first = engine.firstAssetDay();
   return first ? dayStartMs(first) : Date.now() - DAY;

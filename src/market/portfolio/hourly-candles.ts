@@ -29,7 +29,7 @@ export function createOpenPortfolioValuation(now: number): PortfolioValuation {
   });
 }
 
-/** The cached candles of past days, as far as they have been valued. */
+/** The cached candles of past days. A long history is valued in pieces, so its later days may still be missing. */
 interface PastCandles {
   /** Identifies the stored prices and the period that the candles were built from. */
   signature: string;
@@ -44,11 +44,14 @@ interface PastCandles {
 }
 
 const MAX_CACHED_PERIODS = 4;
-/** The number of days times assets that are valued in a single call, which takes about ten milliseconds. */
+/**
+ * How much a single call may value: the number of days multiplied by the number of assets. This much takes about ten
+ * milliseconds.
+ */
 const MAX_VALUES_PER_CALL = 2000;
 /**
- * The number of days times assets in each piece when a long history is valued in pieces. It is smaller, so that the
- * page stays responsive.
+ * Like `MAX_VALUES_PER_CALL`, but for each piece of a long history that is valued in several calls. The limit is lower,
+ * so that the page stays responsive.
  */
 const MAX_VALUES_PER_PIECE = 600;
 let cachedPeriods: PastCandles[] = [];
@@ -105,10 +108,13 @@ export function clearHourlyCandleCache(): void {
 }
 
 interface ValuedHours {
-  /** Null when the period has no past days, or when `latest` has all of them. */
+  /**
+   * The candles before today. Null when `latest` contains the whole period, because the period begins today or ends
+   * before today.
+   */
   past: PastCandles | null;
   latest: PortfolioCandle[];
-  /** The start of `latest`. */
+  /** The moment at which `latest` begins, in milliseconds. */
   since: number;
 }
 

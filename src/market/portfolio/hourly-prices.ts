@@ -15,11 +15,14 @@ import { shouldSplitHourAtMidnight } from './split-midnight-hours';
 
 export type OhlcRow = [t: number, o: number, h: number, l: number, c: number];
 
-/** The stored years of each market. Each year is a record of its own. */
+/** Lists the years for which prices of each market are stored. The prices of each year are in a record of their own. */
 interface StoredIndex {
   v: 2;
   years: Record<MarketKey, ChunkId[]>;
-  /** When each gap was last requested, by the hour before it. Earlier versions stored 1. */
+  /**
+   * When the gaps of each market were last requested. The key of a gap is the hour before it. Earlier versions stored 1
+   * for a gap that needn't be requested again.
+   */
   tried: Record<MarketKey, Record<number, number>>;
   /** Markets with hours that only a single exchange has reported. */
   alone?: Record<MarketKey, SingleExchangeHours>;
@@ -48,7 +51,10 @@ export interface HourlyPriceStorage {
 }
 
 const FILE = 'qz-mkt-1h';
-/** How long gaps, and hours from a single exchange, are requested again. Other exchanges may still report them. */
+/**
+ * For how long missing hours, and hours that only a single exchange has reported, are requested again. Other exchanges
+ * may still report them during this time.
+ */
 export const GAP_RETRY_PERIOD = 3 * DAY;
 /** The time between two requests for the same missing or unconfirmed hours. */
 export const GAP_RETRY_INTERVAL = 10 * MINUTE;
@@ -122,7 +128,10 @@ export class HourlyPrices {
     return this.loadRows(key);
   }
 
-  /** Whether a gap is final, because it was still there when it was requested long afterwards. */
+  /**
+   * Whether the prices of a gap are no longer requested, because a request made `GAP_RETRY_PERIOD` after the gap didn't
+   * find them either.
+   */
   isGapFinal(key: MarketKey, before: number): boolean {
     const asked = this.loadIndex().tried[key]?.[before];
     return asked === 1 || (asked ?? 0) - before >= GAP_RETRY_PERIOD;
@@ -200,7 +209,10 @@ export class HourlyPrices {
     return rows.length - parts > ((rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0)) / HOUR;
   }
 
-  /** Returns the close of the day's last stored hour; null until that hour has ended. */
+  /**
+   * Returns the close of the day's last stored hour. Null when no hour of the day is stored, and until the last one has
+   * ended.
+   */
   getDayClose(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
     const row = rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1];
@@ -214,15 +226,19 @@ export class HourlyPrices {
     return Math.min((rows[findFirstRowIndexFrom(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
   }
 
-  /** Returns the price at the end of a day. When the last hours are missing, this is the last known price. */
+  /**
+   * Returns the last known price at the end of a day, which may come from an earlier day. Before the first stored hour,
+   * returns the first stored price. Null without any stored price.
+   */
   getLastPriceOfDay(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
     return rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
   /**
-   * Whether the day's close is final. A later hour must be stored, and the day's last hour must be stored too or have
-   * been requested long afterwards without success.
+   * Whether the day's closing price won't change any more. For this, a later hour must be stored, and the day's last
+   * hour must be stored or have been requested long afterwards without success. A price that only a single exchange has
+   * reported isn't final while others may still correct it.
    */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
     const rows = this.getRows(key);
@@ -235,8 +251,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the hour around a midnight is stored as one row, because it was downloaded in another time zone or by an
-   * earlier version.
+   * Whether the hour that contains a midnight is stored as one row, although it should be two. This happens if the hour
+   * was downloaded in another time zone or by an earlier version.
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!shouldSplitHourAtMidnight(midnight)) return false;

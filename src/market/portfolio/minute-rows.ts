@@ -10,7 +10,7 @@ export type MinuteRows = OhlcRow[] & { partial?: true };
 
 interface CachedMinutes {
   rows: OhlcRow[];
-  /** The complete periods, which don't overlap. */
+  /** The periods without missing candles. They don't overlap. */
   spans: [from: number, to: number][];
 }
 

@@ -19,7 +19,10 @@ export function shouldSplitHourAtMidnight(midnight: number): boolean {
   return midnight % HOUR > 0 && !isOlderThan(midnight, MAX_SPLIT_AGE);
 }
 
-/** Returns the midnights that lie within an hour, for all hours that overlap a period. */
+/**
+ * Returns the local midnights of a period that don't fall on a full UTC hour. Midnights older than `MAX_SPLIT_AGE` are
+ * left out.
+ */
 export function listMidnightsBetweenFullHours(from: number, to: number): number[] {
   const midnights: number[] = [];
   let day = isoDate(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
@@ -44,7 +47,10 @@ function combineCandles(t: number, parts: readonly Candle[], price: number): Can
   };
 }
 
-/** Returns the hour that contains a midnight as two candles: before and after midnight. */
+/**
+ * Returns the hour that contains a midnight as two candles, one before and one after midnight. Returns an empty list
+ * without 15-minute candles.
+ */
 function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[] {
   const before = quarters.filter(({ t }) => t < midnight);
   const after = quarters.filter(({ t }) => t >= midnight);

@@ -51,8 +51,8 @@ interface HourJob {
 /** When the newest hours of each market were last downloaded. */
 const updatedAt = new Map<MarketKey, number>();
 /**
- * The markets whose history was requested from its start since the app started. The value identifies the first stored
- * hour and the start at that time.
+ * The markets whose oldest prices have been requested since the app started. The value consists of the first stored
+ * hour and the start of the history at that time. If either has changed, the prices are requested again.
  */
 const requestedHistoryStarts = new Map<MarketKey, string>();
 /** When the hours that only a single exchange has reported were last requested again. */
@@ -97,8 +97,8 @@ function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJo
 const wasUpdatedToday = (key: MarketKey): boolean => isoDate(new Date(updatedAt.get(key) ?? 0)) === dayNow();
 
 /**
- * Returns the markets whose newest hours are needed. A coin that isn't held any more is updated once a day, so that
- * each day has a closing price. The last one is its price when the coin is bought again.
+ * Returns the markets whose newest hours must be downloaded. Coins that are no longer held are updated only once a day,
+ * which is enough for their closing prices.
  */
 function selectMarketsToUpdate(keys: ReadonlySet<MarketKey>, today: ReadonlySet<MarketKey>): Set<MarketKey> {
   return new Set([...keys].filter((key) => today.has(key) || !wasUpdatedToday(key)));
@@ -143,9 +143,9 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 
 /**
  * Removes prices that may belong to another coin, because a single exchange may use the same name for another one. An
- * hour from a single exchange is left out while its price is far from the last one that several exchanges reported. All
- * such hours are left out when the newest price is far from the current average. When no other exchange has reported
- * the coin, its price may jump.
+ * hour that only one exchange has reported is removed if its price is far from the last price of several exchanges. If
+ * no such price is known, the newest price is compared with the current average: if it is far from that, all hours from
+ * a single exchange are removed.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);

@@ -33,7 +33,7 @@ export interface MarketState {
   now: number;
   live: LiveView | null;
   prices: PriceTable;
-  /** Returns a market's last known price of a day. */
+  /** Returns the last price of a market that was known at the end of a day; null without any price. */
   lastOf(key: MarketKey, day: Day): number | null;
 }
 
@@ -46,7 +46,7 @@ export interface PortfolioCandle {
   h: number;
   l: number;
   c: number;
-  /** The local day. */
+  /** The day in the device's time zone. */
   d: Day;
   /**
    * The money that was deposited or withdrawn since the previous candle. It isn't income, so it is part of the candle's
@@ -56,8 +56,8 @@ export interface PortfolioCandle {
   /** The parts of `flow` that have their own exchange rates. */
   own?: FlowWithOperationRates[];
   /**
-   * The same parts of the later candles, when several candles were combined. They are separate, because the combined
-   * open includes them in dollars.
+   * For a candle combined from several ones: the entries of `own` from all of them but the first. The combined open
+   * includes these amounts in dollars, so a conversion to another currency corrects it by their own exchange rates.
    */
   late?: FlowWithOperationRates[];
   /** The day's income. Only daily candles have it. */
@@ -91,8 +91,8 @@ interface DayValuation {
 }
 
 /**
- * Whether something was held earlier on that day. The candles of a portfolio that is empty now then end at zero, or at
- * its debt.
+ * Whether something was held earlier on the day. In this case a portfolio that is empty now still gets candles, with a
+ * value of zero or of its debt.
  */
 function wasHeld({ steps }: DayValuation, end: number): boolean {
   return steps?.some(({ t, held }) => t < end && (held.coins.length > 0 || held.cash > 0)) ?? false;
@@ -101,7 +101,7 @@ function wasHeld({ steps }: DayValuation, end: number): boolean {
 /** Reads a market's rows in ascending order. */
 class RowCursor {
   private next: number;
-  /** The last close before the current position. Before the first row, its open. */
+  /** The last close before the current position. Before the first row, this is the first row's open. */
   price: number | null;
 
   constructor(
@@ -134,17 +134,16 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the price of a coin without candles. Before its first close this is the live price, as in the portfolio's
-   * total; otherwise the candle would open without the coin. A coin that was sold before any close has the price that
-   * was paid.
+   * Returns the price of a coin for which there are no candles: its newest closing price in the diary, or else the live
+   * price, or else the price that was paid. Without a price, the coin's value would be missing from the candle.
    */
   private getPriceWithoutCandles(id: string): number {
     return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || this.diary.worthOn(id, this.today);
   }
 
   /**
-   * Returns a function for the prices of assets without a market on a day. Each price is calculated once, however often
-   * the holdings change on that day.
+   * Returns a function that gives the price on `day` of an asset that isn't traded at an exchange. Each price is
+   * calculated only once, however often the holdings change on that day.
    */
   private createFixedPriceLookup(day: Day): (id: string) => number {
     const known = new Map<string, number>();
@@ -309,7 +308,10 @@ export class PortfolioValuation {
     return candles;
   }
 
-  /** Returns the value during one candle. Null when no market has a row for it, unless only cash is held. */
+  /**
+   * Returns the value of cash and coins during one candle, without the correction. Null when no coin has a price from
+   * that time, unless only cash is held.
+   */
   private calculateCandle(
     { cash, coins }: Holdings,
     cursors: ReadonlyMap<MarketKey, RowCursor>,

@@ -6,7 +6,7 @@ export interface CurrencyInfo {
   name: string;
   /** The country as a phrase to translate. Null for the dollar and the coins. */
   country: string | null;
-  /** The id of the flag's logo. */
+  /** The id of the logo: a country's flag, or the logo of a coin. Null for an unknown currency. */
   flag: string | null;
   /** The id of the provider of the official rate. */
   cb: string | null;

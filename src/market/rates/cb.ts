@@ -1,6 +1,6 @@
 /**
- * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. Nothing is
- * cached here.
+ * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. For currencies
+ * without a known central bank, the market rate from Yahoo Finance is used. Nothing is cached here.
  */
 import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
@@ -79,8 +79,9 @@ function createPastRateRequest(bank: CentralBank): Provider['onDate'] {
 }
 
 /**
- * Requests the latest rate. In the afternoon this is tomorrow's. Before that, some banks return today's rate for
- * tomorrow and others none.
+ * Requests the latest rate. Banks with `ahead` publish tomorrow's rate in the afternoon, so the rate for tomorrow is
+ * requested first. Before the afternoon, some of these banks respond with today's rate. Others return none, and today's
+ * rate is then requested.
  */
 function fetchLatestBankRate(bank: CentralBank, code: string): Promise<DatedRate> {
   const today = (): Promise<DatedRate> => fetchBankRate(bank, bank.url(), code);
@@ -117,7 +118,10 @@ function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {
   return { value: last.v, date: last.d };
 }
 
-/** Returns the latest close. It may be dated tomorrow, because that day begins earlier in some countries. */
+/**
+ * Returns the latest closing rate of the market. It may be dated tomorrow, because the next day begins earlier in some
+ * countries.
+ */
 async function fetchLastClose(code: string): Promise<DatedRate> {
   return findLastRateUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }

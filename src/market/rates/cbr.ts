@@ -73,7 +73,10 @@ function readSeries(xml: string): DailyRate[] {
   return days.toSorted((a, b) => a.d.localeCompare(b.d));
 }
 
-/** Returns the daily rates of a period, oldest first. In the afternoon the last one is tomorrow's. */
+/**
+ * Returns the daily rates of a period, oldest first. Tomorrow's rate is known from the afternoon on, and is included if
+ * the period contains tomorrow.
+ */
 async function dynamic(from: string, to: string): Promise<DailyRate[]> {
   const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayAsDdMmYyyy(from, '/')}&date_req2=${formatDayAsDdMmYyyy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);

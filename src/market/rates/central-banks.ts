@@ -21,16 +21,16 @@ export interface CentralBank {
    * until Monday.
    */
   ahead?: true;
-  /** Returns the address of a day's rate, or of the latest one without a day. */
+  /** Returns the address of a day's rate. Without `day`, returns the address of the latest rate. */
   url(day?: string): string;
   /** The operation to call, for a bank with a SOAP interface. */
   soap?: { space: string; operation: string };
   /**
-   * Returns the address of all rates of a period, the latest one at the end. Only for a bank that sets none on weekends
-   * and holidays.
+   * Returns the address of all rates of a period, the latest one at the end. Only needed for a bank that returns no
+   * rate for weekends and holidays.
    */
   span?(from: string, to: string): string;
-  /** Reads the rate of the dollar; null when the response has none. */
+  /** Reads the rate of the dollar in the currency `code`; null when the response has none. */
   read(answer: string, code: string): RawRate | null;
 }
 

@@ -78,7 +78,8 @@ async function mexc(force = false): Promise<EarnProduct[]> {
 }
 
 /**
- * Returns the tickers that a coin's products may have. A tokenised share ends in "ON", while "ON" and "TON" are coins.
+ * Returns the tickers under which the exchange may list a coin's products. A tokenised share has "ON" at the end of its
+ * ticker, which the exchange may leave out. Short tickers such as "TON" are ordinary coins.
  */
 function listTickerSpellings(ticker: string): string[] {
   const name = ticker.toUpperCase();

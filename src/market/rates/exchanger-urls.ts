@@ -20,7 +20,8 @@ function isBestChangeUrl(address: string): boolean {
 }
 
 /**
- * Returns the address of a pair's page. When the server sent an address of another site, returns the main page instead.
+ * Returns the address of a pair's page, with the partner id. When the server has sent no address, or one of another
+ * site, returns the main page instead.
  */
 export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
   const address = best?.links?.[side] ?? '';

@@ -69,7 +69,10 @@ function storeBankList(cur: string, entry: CachedAnswer<ExchangerBankList>): voi
   store.saveAux(FILE, { ...(typeof file === 'object' ? file : null), [cur]: entry });
 }
 
-/** Returns the banks of a currency. When they can't be requested, returns the stored list, however old it is. */
+/**
+ * Returns the banks of a currency. If they can't be requested, returns the stored list, however old it is, and throws
+ * if there is none.
+ */
 export async function banks(currency: string, force = false): Promise<ExchangerBankList> {
   const kept = loadBankList(currency);
   if (kept && !force && isFresh(kept)) return kept.r;
@@ -83,7 +86,10 @@ export async function banks(currency: string, force = false): Promise<ExchangerB
   }
 }
 
-/** Returns the currencies for which exchangers are known; empty while there are none. */
+/**
+ * Returns the currencies for which the server knows exchangers. If the request fails, returns the previous list, or an
+ * empty one.
+ */
 export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && isFresh(currencies)) return currencies.r;
   try {

@@ -1,4 +1,7 @@
-/** The currencies and currency pairs that the user can choose as an instrument or an asset. Names are phrases. */
+/**
+ * The currencies and currency pairs that the user can choose as an instrument or an asset. Their names are Russian
+ * phrases to translate.
+ */
 import { FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 

@@ -7,7 +7,9 @@ import { T } from '../../foundation/i18n';
  */
 export const MAX_BANK_HOLIDAY_DAYS = 14;
 
-/** A currency's rate as the bank sent it. The nominal and the date may be missing. */
+/**
+ * The price of `nominal` dollars in a currency, as the bank sent it. Without `nominal`, it is the price of one dollar.
+ */
 export interface RawRate {
   value: unknown;
   nominal?: unknown;

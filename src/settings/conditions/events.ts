@@ -8,15 +8,18 @@ import { config, storedOwnerSettings, now } from './stored-conditions';
 import type { ScheduledEvent } from './parse-conditions';
 
 /**
- * Each check runs a little later than the moment that it waits for, in milliseconds, so that the moment has passed for
- * certain.
+ * How long after the beginning or the end of an event or announcement the app checks for changes, in milliseconds. A
+ * timer that fired slightly too early would find no change.
  */
 export const CHECK_DELAY_MARGIN = 1500;
 const MAX_CHECK_DELAY = 6 * HOUR;
 const MIN_CHECK_DELAY = 5000;
 const MAX_DISMISSED_IDS = 50;
 
-/** The time until an event begins or ends, but at most until the next regular request for the conditions. */
+/**
+ * Returns how long to wait before the next check, in milliseconds: until an event begins or ends, but at most six
+ * hours.
+ */
 export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time: EpochMilliseconds): number {
   const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > time);
   return clamp(Math.min(...edges) - time + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
@@ -39,7 +42,7 @@ export function dismiss(id: string): void {
 }
 
 /**
- * The last day of an event that ends at this moment, as "DD.MM". An event that ends at midnight includes the day
+ * Returns the last day of an event that ends at this moment, as "DD.MM". If the event ends at midnight, this is the day
  * before.
  */
 export function dateOf(end: EpochMilliseconds): string {

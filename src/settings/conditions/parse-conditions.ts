@@ -32,8 +32,9 @@ export interface Announcement {
   kind: 'info' | 'warn' | 'good';
   /** "always" shows the announcement at every start. With any other value it is shown until the user closes it. */
   mode: string;
-  /** Null if the announcement has no beginning or no end. */
+  /** Null if the announcement has no set beginning. */
   from: EpochMilliseconds | null;
+  /** Null if the announcement has no set end. */
   to: EpochMilliseconds | null;
 }
 

@@ -27,7 +27,10 @@ export function sig(): string {
   ]);
 }
 
-/** The revision is included because showing or hiding an item may change nothing else. */
+/**
+ * Returns a text that changes with every change of the conditions. It includes their revision, because `sig` doesn't
+ * contain whether an item is shown or hidden.
+ */
 function getCurrentState(): string {
   return `${config()?.rev} ${sig()}`;
 }
@@ -98,7 +101,10 @@ export function setService(data: unknown): boolean {
   return changed;
 }
 
-/** Requests the conditions at every start of the app. The stored copy is used only until the response arrives. */
+/**
+ * Starts to keep the conditions up to date. They are requested at every start of the app; until the response arrives,
+ * the stored copy is used.
+ */
 export function start(): void {
   lastState = getCurrentState();
   scheduleCheck();

@@ -1,4 +1,4 @@
-/** Decides which themes and parts of the app users see, and in which season. */
+/** Decides which themes and parts of the app users see, and which of the four seasonal themes is current. */
 import { isRecord } from '../../foundation/type-guards';
 import type { OwnerSettings } from './parse-conditions';
 

@@ -26,9 +26,9 @@ export interface SettingsPage {
   clickHandlers?: ClickHandlers;
   /** Click handlers by the value of the attribute `data-s`. */
   actions?: Readonly<Record<string, () => unknown>>;
-  /** Called when the user has finished editing a field. */
+  /** Called when the user has finished editing a field, by leaving it, choosing a value or pressing Enter. */
   onFieldEntered?(field: SettingsField): void;
-  /** Called when prices have changed. */
+  /** Called when prices have changed, to update what depends on them. The page isn't redrawn then. */
   onPricesChanged?(host: HTMLElement): void;
   /** The app events after which the page is redrawn. */
   redrawEvents?: readonly EventName[];
@@ -39,7 +39,10 @@ const SLIDE_MS = 280;
 const HIGHLIGHT_MS = 1600;
 
 let openPage: { page: SettingsPage; host: HTMLElement } | null = null;
-/** How long to wait for the row, which may appear only after a server's response. */
+/**
+ * How long to wait for the row that was chosen in the search, because the row may appear only after a server's
+ * response.
+ */
 const HIGHLIGHT_TIMEOUT_MS = 15_000;
 /** The row to highlight after it was chosen in the search. */
 let highlightTarget: { key: string; until: EpochMilliseconds } | null = null;

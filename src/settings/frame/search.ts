@@ -3,10 +3,15 @@ import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { type SettingsGroupId, SETTINGS_GROUPS } from './groups';
 
-/** `key` is the `data-key` of the setting's row. The title and the words are phrases. */
+/**
+ * `key` is the `data-key` of the setting's row. `words` are other words by which the setting can be found. `title` and
+ * `words` are phrases to translate.
+ */
 export type SettingsSearchEntry = readonly [key: string, title: string, group: SettingsGroupId, words: string];
 
-/** The export and import is in the app's menu and not on a settings page, but users look for it here, too. */
+/**
+ * The search entry for export and import. Users look for these in the settings, although they are in the app's menu.
+ */
 export const FILES_ENTRY = 'files';
 
 const SETTINGS_INDEX: readonly SettingsSearchEntry[] = [

@@ -9,7 +9,10 @@ import { hasSafariEngine } from '../../foundation/is-safari';
 
 export const getDeletionWarning = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
 
-/** Whether the browser may delete the diary. Safari keeps the data of apps on the home screen. */
+/**
+ * Whether Safari may delete a diary that isn't stored in an account. False for an empty diary, and for an app on the
+ * home screen, whose data Safari keeps.
+ */
 export function canBrowserDeleteOnlyDiaryCopy(): boolean {
   const { standalone } = navigator as Navigator & { standalone?: boolean };
   if (!hasSafariEngine() || native.available || server.signedIn()) return false;

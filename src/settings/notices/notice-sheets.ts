@@ -23,7 +23,7 @@ const PAUSE_MS = 450;
 
 let isEnabled = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The maintenance that was already shown since the app started. */
+/** The text and the end of the maintenance whose sheet was last shown since the app started. */
 let shownMaintenance: string | null = null;
 /** The maintenance's sheet, which closes when the maintenance ends. */
 let maintenanceSheet: Sheet | null = null;

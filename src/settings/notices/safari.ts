@@ -22,8 +22,8 @@ export function renderSafariNotice(): MarkupPart {
 }
 
 /**
- * Returns whether the click was on one of the notice's buttons. The notice stays after a backup, because the backup
- * won't contain later operations.
+ * Handles a click on one of the notice's buttons. Returns false if the click was elsewhere. The notice stays after a
+ * backup, because the backup won't contain later operations.
  */
 export function handleSafariNoticeClick(event: Event): boolean {
   if (findClosestTarget(event, '[data-account]')) accountForms.authSheet();

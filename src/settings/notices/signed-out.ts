@@ -39,7 +39,7 @@ export function renderSignedOutNotice(): MarkupPart {
   );
 }
 
-/** Returns whether the click was inside the notice. */
+/** Handles a click inside the notice. Returns false if the click was elsewhere. */
 export function handleSignedOutNoticeClick(event: Event): boolean {
   if (!findClosestTarget(event, '[data-signedout]')) return false;
   if (findClosestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });

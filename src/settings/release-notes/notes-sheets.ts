@@ -15,7 +15,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { fmtDate } from '../../foundation/time/date-text';
 
-/** The delay of the tour, in which the closing sheets disappear. */
+/** The tour starts after this time, when the closing sheets have disappeared. */
 const TOUR_DELAY_MS = 300;
 
 function createCloseButton(text: string): SheetButton {
@@ -37,7 +37,7 @@ function showTour(): void {
   setTimeout(() => tour.start(true), TOUR_DELAY_MS);
 }
 
-/** Shows the full notes of this version and all older ones. */
+/** Shows the full notes of `version`, by default the latest, and of all older versions. */
 export function full(version?: string): Sheet {
   const first = note(version) ?? latest();
   return openSheet({
@@ -48,7 +48,10 @@ export function full(version?: string): Sheet {
   });
 }
 
-/** Shows the short note of a version, with those of the versions skipped since `since`. */
+/**
+ * Shows the short notes of `version`, by default the latest. If `since` is given, the notes of the skipped versions
+ * between the two follow.
+ */
 export function show(version?: string, since = ''): Sheet {
   const shown = note(version) ?? latest();
   const lines = collectReleaseNoteLines(NOTES, shown, since, {

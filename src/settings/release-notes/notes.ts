@@ -1,7 +1,10 @@
 /** The languages of the release notes, which contain their own translations. */
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
-/** `only` limits the line to the Android app or to computers. */
+/**
+ * With `only`, the line is hidden on some devices: "android" hides it in the Windows program, and "windows" hides it on
+ * narrow screens of other devices.
+ */
 export type ReleaseNoteLine = readonly [icon: string, text: string, only?: 'android' | 'windows'];
 type Section = readonly [title: string, points: readonly string[]];
 

@@ -4,7 +4,10 @@ import type { PaperAccountChange } from './types';
 
 export type PaperAccountListener = (account: Account, change: PaperAccountChange) => void;
 
-/** The limit of changes that listeners make in response to other changes. It prevents an endless loop. */
+/**
+ * How deep notifications may be nested. A listener may change an account, which notifies all listeners again. Beyond
+ * this depth changes aren't announced, so that listeners can't cause an endless loop.
+ */
 const MAX_NESTED_CHANGES = 4;
 
 const listeners: PaperAccountListener[] = [];

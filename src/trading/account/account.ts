@@ -1,6 +1,6 @@
 /**
- * A simulated margin account that trades on a stored paper record. A method that refuses a request returns the reason,
- * throws nothing and changes nothing.
+ * A simulated margin account that trades on a stored paper record. Its methods throw no error when they refuse a
+ * request: their result says so, usually with the reason.
  */
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -66,8 +66,8 @@ export class Account {
   ) {}
 
   /**
-   * Saves a change that the user made. `byHand` always increases, even if it was last set by a device whose clock is
-   * ahead.
+   * Saves a change that the user made, with its time in `byHand`. This time always increases, even if the last one was
+   * set by a device whose clock is ahead.
    */
   private recordUserChange(change: Paper.PaperAccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
@@ -132,7 +132,10 @@ export class Account {
     return getFreeFunds(this.d, priceOf);
   }
 
-  /** Returns the price at which the position is liquidated, or null. */
+  /**
+   * Returns the price at which the position is liquidated. Null if there is no position, or if no price would liquidate
+   * it.
+   */
   liqPrice(key: string, priceOf?: GetPrice): number | null {
     return getPositionLiquidationPrice(this.d, key, priceOf);
   }
@@ -150,7 +153,10 @@ export class Account {
     return getAccountSummary(this.d, priceOf);
   }
 
-  /** Returns why a take profit or stop loss can't have a price, or an empty text if it can. */
+  /**
+   * Returns why the position's take profit or stop loss can't have this price, or an empty text if it can. `mkt` is the
+   * market price.
+   */
   wrongSide(key: string, role: Paper.BracketRole, price: number, mkt: number): string {
     return findPositionBracketError(this.d, key, role, price, mkt);
   }
@@ -162,7 +168,7 @@ export class Account {
     this.recordUserChange('margin');
   }
 
-  /** Sets the fee in percent of a trade's value. */
+  /** Sets the fee in percent of a trade's value. Returns false if it isn't between 0 and 1. */
   setFee(rate: number): boolean {
     if (!isNumberWithinAmountLimit(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
@@ -276,7 +282,10 @@ export class Account {
     return unpaid ? createRefusal(unpaid) : { ok: true, order, ...(newFill && { fill: newFill }) };
   }
 
-  /** Sets the take profit and stop loss of a position; 0 removes one. */
+  /**
+   * Sets the take profit and stop loss of a position. The price 0 removes an order, and a missing price leaves it
+   * unchanged.
+   */
   bracket(key: string, changes: BracketPrices, mkt?: MaybePrice, t?: number): OrderResult {
     const refusal = setBrackets(this.d, key, changes, mkt, getTimeOrNow(t));
     return refusal ? createRefusal(refusal) : this.recordUserChange('order');

@@ -1,4 +1,6 @@
-/** The unit of a trade's amount: units of the asset, dollars of margin, or percent of the deposit. */
+/**
+ * Converts the amount of a trade between its units: units of the asset, dollars of margin, and percent of the deposit.
+ */
 import { round } from '../../foundation/helpers';
 import type { Account } from './account';
 import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
@@ -6,7 +8,7 @@ import type { MaybePrice, GetPrice, Side } from './types';
 
 export type QuantityOrMarginUnit = 'qty' | 'usd' | 'pct';
 
-/** The trade for which an amount is converted. Without `side` it is treated as a new position. */
+/** The trade for which an amount is converted. Without `side`, the trade is treated as a new position. */
 export interface IntendedTrade {
   account: Account;
   key: string;
@@ -59,7 +61,9 @@ export function convertAmountToQuantity(
   return isAffordable ? Math.min(qty, isFullClose ? limit : roundDownToDigits(limit, 8)) : qty;
 }
 
-/** Converts a quantity to `unit`, rounded for an input field. Returns 0 if the price is unknown. */
+/**
+ * Converts a quantity to `unit`, rounded for an input field. Returns 0 if the conversion needs a price that is unknown.
+ */
 export function convertQuantityToUnit(
   qty: number,
   unit: QuantityOrMarginUnit,
@@ -81,7 +85,10 @@ export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | '
   return unit === 'qty' ? roundDownToDigits(qty, 6) : roundDown((qty * price) / account.lev(), 2);
 }
 
-/** Returns the amount that is suggested at first: a tenth of the free funds. */
+/**
+ * Returns the amount that the form of a new order suggests: a tenth of the free funds, or 10 if the unit is percent of
+ * the deposit.
+ */
 export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;
   if (unit === 'pct') return margin > 0 ? 10 : 0;
@@ -90,8 +97,8 @@ export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, p
 }
 
 /**
- * Converts the value of an input field: null if it is empty, and NaN, which an account refuses, if it isn't a positive
- * number.
+ * Returns null for an empty input field, and NaN for anything else that isn't a positive number. An account refuses
+ * NaN, but treats null as "not given".
  */
 export function replaceNonPositiveByNaN(value: number | null): number | null {
   return value === null || isPositiveNumber(value) ? value : NaN;

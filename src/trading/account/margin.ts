@@ -70,7 +70,10 @@ export function getMinCashAfterLoss(
   return minCash - Math.max(0, openProfit);
 }
 
-/** Returns by how much open positions have lost more than their margin. */
+/**
+ * Returns the part of the open losses that exceeds the margin of their positions. Only positions whose loss isn't
+ * limited to their margin can have such a loss.
+ */
 function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
   return sum(getOpenPositions(record), ([key, position]) =>
     isLossLimitedToMargin(record, position)
@@ -122,7 +125,10 @@ export function findInsufficientFundsError(
   });
 }
 
-/** Returns the price at which the account's equity falls to the maintenance margin of all positions. */
+/**
+ * Returns the price of the position's instrument at which the account's equity falls to the maintenance margin of all
+ * positions.
+ */
 function getCrossLiquidationPrice(
   record: PaperRecord,
   key: string,

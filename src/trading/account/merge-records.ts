@@ -61,8 +61,8 @@ class PaperRecordMerge {
   }
 
   /**
-   * Returns the order to execute again, or undefined if the price filled it on one device while the user had made it
-   * unnecessary on the other.
+   * Returns the order to execute again. Undefined means that the merged record has already finished the order, or that
+   * the user made it unnecessary on the other device, for example by cancelling it.
    */
   private prepareOrder(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
     const { id, key, title, side, type, qty, at, lev } = pastFill;
@@ -152,8 +152,8 @@ const copyAndRepair = (stored: unknown): PaperRecord => repairPaperRecord(isReco
 const hasFirstDepositMove = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
 
 /**
- * Merges two records by their merge base. Returns null if that isn't possible, because the account was reset or the
- * merge base is unknown.
+ * Merges two records by their merge base. Returns null if that isn't possible, for example because the account was
+ * reset or the merge base is unknown.
  */
 export function mergePaperRecords(mergeBase: unknown, lastUsed: unknown, other: unknown): PaperRecord | null {
   const [base, lastUsedCopy, otherCopy] = [copyAndRepair(mergeBase), copyAndRepair(lastUsed), copyAndRepair(other)];

@@ -24,7 +24,10 @@ export function normalizeQuantity(value: unknown): number {
   return isPositiveNumber(value) ? roundTo8Decimals(value) : 0;
 }
 
-/** Whether a price is given but isn't a number. Such a value means neither "no price" nor "remove the order". */
+/**
+ * Whether a price is given but isn't a number. Such a price must be refused, because a missing price means "no change"
+ * and 0 means "remove the order".
+ */
 function hasUnreadablePrice(brackets: BracketPrices): boolean {
   return BRACKET_ROLES.some((role) => brackets[role] != null && !isNumberWithinAmountLimit(brackets[role]));
 }

@@ -1,4 +1,4 @@
-/** Creates a paper account's record and reads simple values from it. */
+/** Creates a paper account's record, reads simple values from it, and records deposits and withdrawals. */
 import { uid } from '../../foundation/helpers';
 import type { MarginMode, MoneyMove, Order, PaperRecord, Position, Side } from './types';
 

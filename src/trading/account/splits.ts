@@ -24,7 +24,10 @@ function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: Instr
   return Math.max(0, roundTo8Decimals(units - sum(laterFills, (pastFill) => pastFill.qty)));
 }
 
-/** Whether the record has a position, order or fill from before a split that wasn't applied yet. */
+/**
+ * Whether a split still has to be applied: the record hasn't had this split yet, and contains a position, order or fill
+ * from before it.
+ */
 export function shouldApplySplit(record: PaperRecord, split: InstrumentSplit): boolean {
   if (isSplitApplied(record, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;

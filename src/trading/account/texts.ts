@@ -91,9 +91,9 @@ function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLi
 }
 
 /**
- * Returns the chart lines of one instrument's position and open orders. `price` values the position, by default at the
- * chart's last price; a function is called at each drawing. `hidesLabels` is set if the chart shows its own labels for
- * these lines.
+ * Returns the chart lines of one instrument's position and open orders. `price` is used to compute the position's
+ * profit; by default this is the chart's last price. If `price` is a function, it is called at each drawing.
+ * `hidesLabels` is set if the chart shows its own labels for these lines.
  */
 export function lines(
   account: Account | null,

@@ -22,8 +22,9 @@ export interface TickOutcome {
 }
 
 /**
- * Returns the price at which an order fills, or null if it isn't reached. If the tick has a single price, a limit order
- * gets that price when it is better. A stop order that the price jumped over gets the worse price.
+ * Returns the price at which an order fills, or null if the tick doesn't reach the order's price. If the tick is a
+ * single price, a limit order fills at that price when it is better than the order's own. A stop order that the price
+ * jumped over fills at the tick's nearest price, which is worse than the order's own.
  */
 function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;
@@ -34,8 +35,8 @@ function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: Pr
 }
 
 /**
- * Whether an order or position is newer than the price. A time after the tick itself comes from another device's clock
- * and is ignored.
+ * Whether an order or position is newer than the price, and therefore isn't affected by it. A creation time in the
+ * future comes from another device's clock and is ignored.
  */
 function isNewerThanQuote(createdAt: number, { at, quotedAt = at }: PriceTick): boolean {
   return createdAt > quotedAt && createdAt <= at;

@@ -36,7 +36,10 @@ export interface Position {
   lev?: number;
   /** When the position was opened or last increased, in milliseconds. */
   at?: number;
-  /** Whether the position was ever in cross mode. Its loss isn't limited to its margin then. */
+  /**
+   * Whether the position was open when the account left cross mode. The loss of such a position isn't limited to its
+   * margin, even in isolated mode.
+   */
   crossed?: boolean;
 }
 
@@ -107,7 +110,7 @@ export interface FillTotals {
 /** A share split that was applied to an account: one unit became `ratio` units. */
 export interface InstrumentSplit {
   key: string;
-  /** When the split took effect, in milliseconds. Quantities from before count in old units. */
+  /** When the split took effect, in milliseconds. Orders and fills from before this time are converted to new units. */
   at: number;
   ratio: number;
 }
@@ -132,8 +135,8 @@ export interface PaperRecord {
   /** The deposits and withdrawals, newest first. */
   moves?: MoneyMove[];
   /**
-   * When the user or a bot last changed the account, in milliseconds. When devices are merged, such changes take
-   * precedence over what only a price caused.
+   * When the user or a bot last changed the account, in milliseconds. When the records of two devices are merged, such
+   * changes take precedence over what only a price caused.
    */
   byHand?: number;
   /** The number and fees of older fills that were removed from `fills`. */

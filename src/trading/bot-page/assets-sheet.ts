@@ -29,7 +29,7 @@ function renderAssetList(assets: readonly WeightedAsset[]): Markup {
   return html`<div class="bot-form">${list}${adding}<p class="bot-note">${note}</p></div>`;
 }
 
-/** Edits a copy of the category's assets. `onSave` receives this copy. */
+/** Edits a copy of the category's assets. `onSave` receives this copy without the assets whose weight is 0. */
 export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
   const assets = deepCopy(category.assets);
   const sheet = openSheet({

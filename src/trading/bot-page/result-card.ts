@@ -87,7 +87,7 @@ function renderBenchmark(name: string, stats: PerformanceStats | null): MarkupPa
   );
 }
 
-/** Shows one page of all trades, or only the latest ones if `page` is null. */
+/** Shows one page of all trades, or only the latest trades if `expandedTradesPage` is null. */
 function renderTrades(result: RebalancingResult, expandedTradesPage: number | null): Markup {
   const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)

@@ -12,7 +12,10 @@ import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
 
-/** The record with the last prices of open positions. After a restart, prices from before are only found here. */
+/**
+ * The record with the last prices of open positions. After the app has been restarted, earlier prices are found only
+ * here.
+ */
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;
 
@@ -32,7 +35,10 @@ function readStoredPrice(key: string): TimedPrice | null {
   return isPositive(p) && isPositive(ts) ? { p, ts } : null;
 }
 
-/** Returns a position's live price, or the stored one until the first price has been received. */
+/**
+ * Returns the live price of a position or, until the first one has been received, the stored price. Null if there is
+ * neither, or while the price is on hold because of a possible share split.
+ */
 export function getLiveOrStoredPositionPrice(instrumentKey: string): number | null {
   return (
     livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
@@ -40,8 +46,9 @@ export function getLiveOrStoredPositionPrice(instrumentKey: string): number | nu
 }
 
 /**
- * Whether an instrument is no longer traded: most exchanges answered, and none of them lists it. A single source that
- * doesn't respond proves nothing.
+ * Whether an instrument is probably no longer traded. For a coin, this means that most exchanges have responded, but
+ * none with a price. For a share, it means that TradingView doesn't know the ticker, or that the price seems to have
+ * changed by an unknown split.
  */
 async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];
@@ -51,7 +58,10 @@ async function isNoLongerQuoted(account: Account, key: string): Promise<boolean>
   return !('unsupported' in rest) && !isPriced && failures.length < ex.LIST.length / 2;
 }
 
-/** Returns the last known price, or null if the instrument may still have a current one. */
+/**
+ * Returns the last known price of an instrument that is no longer traded. Null if it may still be traded, if no price
+ * is known, or if the last one is less than an hour old.
+ */
 export async function findLastPriceIfDelisted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
   if (!(await isNoLongerQuoted(account, instrumentKey))) return null;
   const lastFill = account.d.fills.find((fill) => fill.key === instrumentKey);

@@ -1,4 +1,4 @@
-/** Messages about orders and trades. */
+/** Short messages about orders and trades of the demo account and of replays. */
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import type { Account } from '../account/account';
@@ -29,7 +29,10 @@ export function showOrderResultToast(account: Account, result: OrderResult): voi
   else showToastOnceAccountSaved(account, T('Ордер выставлен'), 'ok');
 }
 
-/** Shows the result of closing a position. Without a fill there was no current price. */
+/**
+ * Shows the result of closing a position. `fill` is null if there was no current price, so that the position is still
+ * open.
+ */
 export function showPositionClosingResultToast(account: Account, fill: Fill | null): void {
   if (fill) showFillToast(account, fill);
   else toast(T('Нет текущей цены'), 'err');

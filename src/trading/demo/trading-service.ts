@@ -63,8 +63,8 @@ export class TradingService {
   }
 
   /**
-   * Returns the price that values a position when money is withdrawn. While a stock market is closed, the last price
-   * counts; a crypto price must be current.
+   * Returns the price at which a position is valued when money is withdrawn. While a stock market is closed, the last
+   * price counts; a crypto price must be current.
    */
   getWithdrawalPrice = (key: string): number | null =>
     splitInstrumentKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.getTradablePrice(key);
@@ -84,7 +84,10 @@ export class TradingService {
 
   priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
 
-  /** Returns the liquidation price, or null if the position has no leverage and isolated margin. */
+  /**
+   * Returns the liquidation price to show. Null if none is known, and for a position without leverage in isolated
+   * margin mode.
+   */
   getShownLiquidationPrice(key: string): number | null {
     const { account } = this;
     const usesMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';

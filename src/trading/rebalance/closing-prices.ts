@@ -12,7 +12,10 @@ const MAX_CACHED_PERIODS = 4;
 /** Closing prices by period and then by pair. The period that was used last is at the end. */
 const cache = new Map<string, Map<string, ValueHistory>>();
 
-/** Returns the cached prices of a period. A period whose last candle hasn't closed isn't cached. */
+/**
+ * Returns the cached prices of a period by pair. The caller adds missing pairs to the returned map. If the period's
+ * last candle hasn't closed, the map is empty and isn't kept.
+ */
 function getCachedClosingPrices(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;
   const cachedCloses = cache.get(name) ?? new Map<string, ValueHistory>();

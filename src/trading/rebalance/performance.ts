@@ -4,7 +4,7 @@ import type { ValueHistory } from './types';
 
 const YEAR_MS = 365 * DAY;
 
-/** Performance figures as fractions: 0.1 means 10%. */
+/** The performance of an investment. Returns, drawdown and volatility are fractions: 0.1 means 10%. */
 export interface PerformanceStats {
   ret: number;
   /** The yearly return, or null for less than a week. */

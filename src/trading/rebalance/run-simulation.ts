@@ -118,7 +118,7 @@ async function testThresholds(
 
 /**
  * Runs a simulation with a copy of the settings, so that changes made while the prices load affect only the next one.
- * `thresholds` are compared afterwards.
+ * If `thresholds` are given, the strategy is also simulated with each of them.
  */
 export async function runRebalancingSimulation(
   settings: RebalanceSettings,

@@ -37,7 +37,10 @@ export function filterCategoriesWithTargetAndAssets(cats: readonly RebalanceCate
   return cats.filter(({ target, assets }) => target > 0 && assets.length > 0);
 }
 
-/** Returns a key of the period between two checks. The portfolio is checked when the key changes. */
+/**
+ * Returns the candle, day, week or month to which a step belongs, depending on `freq`. The portfolio is checked
+ * whenever a new one begins.
+ */
 function getCheckPeriod(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;
   const day = getStepDay(step);
@@ -99,8 +102,8 @@ class SimulatedPortfolio {
 }
 
 /**
- * Sells from categories above their target, and then buys for those below, beginning with the one furthest below.
- * Purchases leave the fund at its own target.
+ * Sells from categories that are above their target by more than the threshold. Then buys for those that are as far
+ * below, beginning with the one furthest below. Purchases leave the fund at its own target.
  */
 function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, fund }: RebalanceStrategy): void {
   const allowedDeviation = Math.max(0, threshold / 100);

@@ -1,4 +1,4 @@
-/** Chooses the period of a simulation. */
+/** The period of a simulation, which is limited to the time for which the server stores candles. */
 import { addDays, dayEndMs, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
@@ -23,7 +23,7 @@ export function period(settings: PeriodSettings, now = Date.now()): SimulationPe
   return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut: isShortened };
 }
 
-/** The suggested periods in days, by the number of days for which the server stores candles. */
+/** The suggested periods in days, by the number of days for which the server stores candles; 0 means all. */
 const PRESETS_BY_STORED_DAYS = {
   7: [
     [1, '1 день'],

@@ -51,7 +51,7 @@ export interface RebalanceTrade {
   side: 'buy' | 'sell';
   sym: string;
   cat: string;
-  /** The amount: of a purchase including its fee, of a sale before the fee. */
+  /** The amount in dollars: for a purchase including the fee, for a sale before the fee is deducted. */
   usd: number;
   price: number;
   start?: true;
@@ -59,7 +59,7 @@ export interface RebalanceTrade {
 
 export interface Simulation {
   equity: ValueHistory;
-  /** The value of the first purchases if nothing is traded afterwards. */
+  /** The portfolio's value over time if nothing were traded after the first purchases. */
   hold: ValueHistory;
   trades: RebalanceTrade[];
   fees: number;

@@ -12,7 +12,10 @@ function createRandom(time: number): () => number {
   return () => (state = (state * 48_271) % MODULUS) / MODULUS;
 }
 
-/** Returns the order of a candle's prices. A rising candle reaches its low before its high. */
+/**
+ * Returns a candle's prices in the order in which the replay reaches them. A rising candle reaches its low before its
+ * high, and a falling one its high first.
+ */
 function getCandleTurningPoints({ o, h, l, c }: Candle): number[] {
   return c >= o ? [o, l, h, c] : [o, h, l, c];
 }
@@ -32,7 +35,7 @@ function createRandomPath(bar: Candle): number[] {
 
 /**
  * Makes the path reach the candle's high or low at the given index, without changing its first and last price. Returns
- * the index at which a price was inserted, or infinity.
+ * the index at which a price was inserted, or infinity if none was.
  */
 function insertExtreme(path: number[], index: number, extreme: number): number {
   if (path[index] === extreme) return Infinity;

@@ -18,7 +18,7 @@ const PRICES_PER_LOWER_CANDLE = 4;
 const LAST_TIME_IN_CANDLE = 0.999;
 
 interface FormingCandle {
-  /** The finished candle. */
+  /** The candle as it looks when it is complete. */
   whole: Candle;
   /** The part of the candle that is visible so far. */
   bar: Candle;
@@ -28,7 +28,7 @@ interface FormingCandle {
   path: number[];
   /** The candles of the lower timeframe for the whole candle; empty if the path is random. */
   lower: readonly Candle[];
-  /** Those candles of the lower timeframe that the path follows; empty if the path is random. */
+  /** The candles in `lower` that the path follows. Those that were already played in another timeframe are left out. */
   along: readonly Candle[];
   ticks: PathTick[];
   /** The number of finished ticks. */
@@ -86,8 +86,8 @@ export class ReplayCandles {
   price: number;
 
   /**
-   * `idx` is the index of the last finished candle. `readAt` is when the newest candles were loaded. A candle that was
-   * incomplete then ends at that time.
+   * `idx` is the index of the last finished candle. `readAt` is when the newest candles were loaded. If the newest
+   * candle was incomplete at that time, the replay treats `readAt` as its end.
    */
   constructor(
     public all: Candle[],

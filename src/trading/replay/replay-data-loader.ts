@@ -36,8 +36,8 @@ const MAX_FAILURES = 2;
 const LOWER_TIMEOUT_MS = 3000;
 
 /**
- * Loads for one instrument and timeframe. If the replay changes either, it creates a new loader, and responses to the
- * old one are ignored.
+ * Loads the candles of one instrument and timeframe. If the replay changes either, it creates a new loader, and later
+ * responses to the old one are ignored.
  */
 export class ReplayDataLoader {
   readonly subTf: ChartTimeframe | undefined;
@@ -50,7 +50,10 @@ export class ReplayDataLoader {
   private isLoadingLower = false;
   private lowerRequestedAt = 0;
   private lowerFailures = 0;
-  /** Candles of the lower timeframe by the open time of their candle, or null if there are too few. */
+  /**
+   * For each candle, by its open time, the candles of the lower timeframe that it consists of. Null if there are fewer
+   * than two.
+   */
   private readonly lowerCandles = new Map<number, Candle[] | null>();
 
   /** `loadedTo` is infinite if the loaded candles reach the present. */

@@ -17,7 +17,7 @@ import { copyCandle, type OnPriceMove, type ReplayCandles } from './replay-candl
 import { processPriceMove } from './price-move';
 import { toast } from '../../foundation/ui/toasts';
 
-/** How long one candle is played, in milliseconds. */
+/** The speeds that the user can choose. Each is the time in milliseconds for which one candle is played. */
 export const SPEEDS = [3000, 1000, 500, 300, 100] as const;
 const INITIAL_VISIBLE_BARS = 150;
 const MIN_TICK_MS = 16;

@@ -2,8 +2,8 @@ import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 
 /**
- * Returns the stored sort order for screens that sort assets by figures only, or null if no diary is open. If the
- * assets are sorted by name, the stored order is changed to one by value.
+ * Returns the stored sort order of the assets, or null if no diary is open. The screens that use this function can't
+ * sort by name, so a stored order by name is first changed to an order by value.
  */
 export function replaceNameSortWithValueSort(): Settings['sort'] | null {
   const settings = engine.get()?.settings;

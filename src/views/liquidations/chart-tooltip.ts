@@ -38,7 +38,10 @@ function renderTooltip({ t: columnStart, long, short, ex }: LiquidationColumn, c
   return html`<b>${formatColumnTime(columnStart, columnMs)}</b>${renderTotalLine(T('Всего'), total)}${renderTotalLine(T('Лонги'), long, 'neg')}${renderTotalLine(T('Шорты'), short, 'pos')}${parts}`;
 }
 
-/** Shows the tooltip to the right of the column, or to its left where it would cover the price scale. */
+/**
+ * Shows the tooltip beside the column under the pointer: to its right, or to its left if the tooltip would cover the
+ * price scale. Hides the tooltip if there is no such column.
+ */
 export function updateLiquidationTooltip(
   tooltip: HTMLElement | null,
   { cross, layout }: Chart<ValuePoint>,

@@ -94,7 +94,7 @@ function renderAlertList(): Markup {
   return html`<p class="sub">${T('Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.')}</p>`;
 }
 
-/** Opens the list of alerts. `onChange` is called after every change. */
+/** Opens the list of alerts. `onChange` is called when the list opens and after every change. */
 export function openRules(onChange?: () => void): void {
   const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),

@@ -67,7 +67,7 @@ function limitRange([a, b]: TimeRange, [earliestStart, latestEnd]: TimeRange): T
 export class LiquidationChart {
   private readonly chart: Chart<ValuePoint>;
   private data: LiquidationChartColumns | null = null;
-  /** The visible range. Null until data has arrived. The whole range of the data is then shown. */
+  /** The visible range, or null while a newly selected range is loading. After loading, the whole range is shown. */
   private visibleRange: TimeRange | null = null;
   /**
    * The chart's position and zoom as this class has last set them. A difference means that the user has scrolled or

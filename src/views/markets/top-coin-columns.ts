@@ -1,4 +1,4 @@
-/** The columns of the table with the largest coins. */
+/** The columns of the table with the hundred largest coins: their cells, and the values by which they are sorted. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { formatLargeCoinQuantity, fUsd } from '../../market/datasets/texts';

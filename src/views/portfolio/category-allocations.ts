@@ -7,7 +7,7 @@ import { getPlannedAssetWeightsInCategory } from '../../forms/plan/category-plan
 
 /** A category with its value, plan and assets, as all cards of the portfolio screen use it. */
 export interface CategoryAllocation extends AllocationRow {
-  /** False for a category that exists only in past days. */
+  /** False for a category that isn't in the diary's list of categories, for example one from an old report. */
   known: boolean;
   /**
    * Whether the category has a value or a planned share. Without either, its assets can't have a share of the category.

@@ -6,7 +6,7 @@ export interface PortfolioTemplate {
   name: string;
   desc: string;
   cats: readonly (readonly [name: string, plan: number, color: string])[];
-  /** The planned share of the cash fund. */
+  /** The planned weight of the cash fund, as a fraction of the portfolio. */
   fund: number;
 }
 

@@ -25,8 +25,8 @@ export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
 export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];
 
 /**
- * The content of one step. `handlers` has a function for each `data-do` attribute of a button, which receives the value
- * of `data-of`.
+ * The content of one step. `handlers` contains the click handlers by the `data-do` attribute of their buttons. A
+ * handler receives the value of the button's `data-of` attribute.
  */
 export interface SetupStep {
   /** Returns a title and a subtitle that replace the app's name. */
@@ -54,7 +54,6 @@ function isStepNeeded(step: SetupStepId): boolean {
 
 export class SetupWizard {
   template: string | null = null;
-  /** Whether the app's server didn't respond. */
   isServerUnreachable = false;
   isClosed = false;
   readonly cashField: NumberField;
@@ -106,7 +105,7 @@ export class SetupWizard {
       if (shareField === field) row.plan = convertPercentToWeight(field.value);
   }
 
-  /** Updates the fields with the current planned shares. */
+  /** Shows the current planned weights in their fields, for example after a typed percentage was limited to 100. */
   refreshShareFields(): void {
     for (const [row, field] of this.shareFields) field.set(row.plan * 100);
   }

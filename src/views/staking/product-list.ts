@@ -1,4 +1,7 @@
-/** The exchange's staking products for the selected asset. */
+/**
+ * The staking products that the exchange offers for the asset in the stake form. A click on a product takes its rate
+ * and term.
+ */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -20,8 +20,8 @@ type StakeEnd = Pick<Stake, 'ended' | 'endedAt'>;
 const createEndNow = (): StakeEnd => ({ ended: dayNow(), endedAt: Date.now() });
 
 /**
- * Asks for the day on which the stake ended. The staked units are no longer in the portfolio, but only the user knows
- * whether the stake still runs elsewhere.
+ * Asks whether the stake ended today or on the day when its last units left the portfolio. Only the user knows, because
+ * the stake may have continued elsewhere. Resolves to null if the user cancels.
  */
 function askForEndDay(depletingOperation: Operation): Promise<StakeEnd | null> {
   return new Promise((resolve) => {

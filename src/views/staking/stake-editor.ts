@@ -103,8 +103,8 @@ export class StakeEditorModel {
   }
 
   /**
-   * Sets whether the change applies only from today. The asset and the start are then restored, because the past
-   * rewards depend on them.
+   * Sets whether the changes apply only from today. If they do, the original asset and start are restored, because the
+   * past rewards depend on them.
    */
   applyFromToday(isFromToday: boolean): void {
     if (!this.edit) return;

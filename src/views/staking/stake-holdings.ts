@@ -6,8 +6,8 @@ import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * The part of the staked units that must be in the portfolio. It is less than 1, because a fee may have been paid in
- * the asset.
+ * If the portfolio has less than this part of the staked units, the user is warned. The part is less than 1, because a
+ * fee may have been paid in the asset.
  */
 const MIN_COVERAGE = 0.99;
 

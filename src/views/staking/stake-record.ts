@@ -20,7 +20,7 @@ const RATE_TOLERANCE = 1e-9;
 const UNIT_TOLERANCE = 1e-8;
 const LOGGED_FIELDS = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
 
-/** Returns the earlier versions of the stake's terms, without a version from today. */
+/** Returns the versions of the stake's terms that began before today. The first version is always included. */
 function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']> {
   const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
   return versions.filter(({ d }, index) => index === 0 || d < today);

@@ -64,7 +64,10 @@ export function formatPayoutInterval(stake: Stake): string {
   return T(getPayoutPhrase(stake.payout) ?? engine.STAKE_PAYOUTS.M);
 }
 
-/** Returns the name of the exchange's product from which the stake takes its rate. */
+/**
+ * Returns the name of the exchange's product from which the stake takes its rate, or an empty text if the rate was
+ * entered by hand.
+ */
 export function formatStakingProduct({ src }: Stake): string {
   return src?.ex === 'mexc' ? joinWithMiddleDots('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
 }

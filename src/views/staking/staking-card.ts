@@ -29,7 +29,10 @@ import { sum } from '../../foundation/lists';
 import { dayNow } from '../../foundation/time/days';
 import { fmtQtyShort } from '../../foundation/text/numbers';
 
-/** Renders a stake as a row of a list. */
+/**
+ * Renders a stake as a row of a list. The caller must pass clicks to `staking.handleClick`, which opens the stake's
+ * details.
+ */
 export function row(stake: Stake): Markup {
   const plan = getStakeRewardsAndStatus(stake);
   const status = findOperationEmptyingRunningStake(stake)

@@ -11,7 +11,10 @@ export interface TourStep {
   /** Replaces `text` if the user has a mouse. */
   mouseText?: string;
   isInMenu?: true;
-  /** Whether the step is shown only in the installed app, because a browser updates the page automatically. */
+  /**
+   * Whether the step is shown only in the installed app. A browser always loads the latest version, so it needs no
+   * explanation of updates.
+   */
   needsInstalledApp?: true;
 }
 

@@ -12,7 +12,8 @@ function readSettings(): Record<string, unknown> {
 }
 
 /**
- * Returns the stored settings of a list's columns. Callers may change the object, and then call `saveColumnSettings`.
+ * Returns the stored settings of a list's columns. A caller that changes the returned object must then call
+ * `saveColumnSettings`.
  */
 export function getStoredColumnSettings(listName: string): ColumnSettings {
   const { w, vis } = recordOrEmpty(readSettings()[listName]);

@@ -3,8 +3,9 @@ import { clamp } from '../../foundation/helpers';
 
 export interface ColumnDefinition {
   id: string;
-  /** Russian phrases: `title` is for the header, `hint` for its tooltip and the menu. */
+  /** The text of the column's header, as a Russian phrase. */
   title: string;
+  /** The header's tooltip and the column's name in the menu, as a Russian phrase. By default, `title` is used. */
   hint?: string;
   /** The default width in pixels. The first column takes the remaining space. */
   w?: number;

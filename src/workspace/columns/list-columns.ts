@@ -29,7 +29,7 @@ function renderHeaderCell(
 }
 
 export class ListColumns {
-  /** `onChange` is called when other columns are shown. The list then has to draw its header and rows again. */
+  /** `onChange` is called after a column was shown or hidden. The list must then draw its header and rows again. */
   constructor(
     private readonly list: string,
     readonly cols: readonly ColumnDefinition[],

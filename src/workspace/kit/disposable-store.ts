@@ -11,7 +11,10 @@ export class DisposableStore {
     return this.signal.aborted;
   }
 
-  /** Adds a cleanup function. The returned function removes it again without running it. */
+  /**
+   * Adds a cleanup function, or runs it at once if the store is already disposed. The returned function removes the
+   * cleanup function without running it.
+   */
   add(cleanup: () => unknown): () => void {
     if (this.isDisposed) runOrLogError('workspace', cleanup);
     else this.cleanups.add(cleanup);

@@ -14,8 +14,8 @@ export function getTabOptionsFromClick({ ctrlKey, metaKey }: Pick<MouseEvent, 'c
 const MIN_UPDATE_INTERVAL_MS = 900;
 
 /**
- * Limits how often prices are drawn, because they often arrive in bursts. The first call runs immediately, and all
- * calls within the next 900 ms are combined into one.
+ * Returns a function that calls `run` at most once in 900 ms, because prices often arrive in bursts. Its first call
+ * runs immediately, and all calls within the next 900 ms are combined into one.
  */
 export function throttleUpdates(disposables: DisposableStore, run: () => void): () => void {
   let lastRun = -Infinity;

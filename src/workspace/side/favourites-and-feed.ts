@@ -1,4 +1,7 @@
-/** Contents of the side panel that come from elsewhere: the favourites and the community's feed. */
+/**
+ * Creates two of the side panel's contents, which are implemented in other folders: the favourites and the community's
+ * feed.
+ */
 import { tick } from '../../app/live/tick';
 import { pull24 } from '../../app/live/tickers';
 import { quoteData } from '../../app/quotes/quote-display';

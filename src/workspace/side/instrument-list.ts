@@ -1,4 +1,6 @@
-/** A list of the portfolio's assets and the quote list. A click opens the instrument's chart. */
+/**
+ * Lists the portfolio's assets and the instruments of the quote list. A click on a row opens the instrument's chart.
+ */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderPercentChange } from '../kit/price-change';
@@ -14,7 +16,9 @@ import type { SidePanelHost, CreateSidePanelContent } from './types';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 
-/** Opens an instrument when its row is clicked. `data-opens` has the key of the chart cell. */
+/**
+ * Opens an instrument when its row is clicked. The row's attribute `data-opens` must contain the instrument's `key`.
+ */
 export function openInstrumentOnRowClick(listElement: HTMLElement, tab: SidePanelHost): void {
   listElement.addEventListener('click', (event) => {
     const request = findAssetOrQuoteByCellKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');

@@ -28,7 +28,7 @@ import { relTime } from '../../foundation/time/date-text';
 interface InstrumentPanelHost {
   host: HTMLElement;
   disposables: DisposableStore;
-  /** Draws the content again. */
+  /** Draws the content again. In a sheet, this closes the sheet and opens a new one. */
   redraw(): void;
   /** Closes the sheet before another one opens. Missing if the content is in the side panel. */
   close?(): void;

@@ -25,7 +25,10 @@ export interface SidePanelContent {
   updatePrices?(): void;
 }
 
-/** Creates a content in `host`. Everything that it starts has to be added to `disposables`. */
+/**
+ * Creates one of the side panel's contents in `host`. Whatever has to end with this content, such as listeners and
+ * timers, must be added to `disposables`.
+ */
 export type CreateSidePanelContent = (
   host: HTMLElement,
   charts: SidePanelHost,

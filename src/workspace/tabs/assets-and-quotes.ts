@@ -38,7 +38,7 @@ export function listChartableAssetsAndQuotes(): InstrumentGroup[] {
   ].filter(({ rows }) => rows.length > 0);
 }
 
-/** Returns the asset or quote with a cell key, or null if it no longer exists. */
+/** Returns the asset or quote that has this key (see `getAssetOrQuoteKey`), or null if it no longer exists. */
 export function findAssetOrQuoteByCellKey(cellKey: string): OpenInstrumentRequest | null {
   if (!cellKey.startsWith('a:'))
     return getQuoteListRequests().find((request) => getAssetOrQuoteKey(request) === cellKey) ?? null;

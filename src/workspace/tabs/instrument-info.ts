@@ -22,7 +22,10 @@ import { getAssetOrQuoteKey } from './tab-layouts';
 import type { OpenInstrumentRequest } from './types';
 import { formatUsd } from '../../foundation/text/money';
 
-/** A market: "tv" with a ticker, or an exchange with its symbol of a pair. */
+/**
+ * A source of prices. Either `src` is "tv" and `sym` is a TradingView ticker, or `src` is an exchange and `sym` is its
+ * symbol for a trading pair.
+ */
 export interface MarketSymbol {
   src: string;
   sym: string;
@@ -47,7 +50,7 @@ export interface InstrumentInfo {
 
 const formatDollarPrice: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
-/** Whether an asset has a price chart. */
+/** Whether an asset has a price chart. Archived assets, stablecoins and assets without a market have none. */
 export function chartable(asset: Asset | null | undefined): asset is Asset {
   if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
   return engine.isTv(asset) || Boolean(asset.sym);

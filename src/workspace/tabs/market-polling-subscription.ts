@@ -6,7 +6,7 @@ import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-ca
 import { ex } from '../../market/ex';
 import type { MarketSymbol } from './instrument-info';
 
-/** Keeps the prices of a set of markets polled, for the row of tabs or the visible tab. */
+/** Keeps a set of markets polled for one part of the workspace, such as the row of tabs or the visible tab. */
 export class MarketPollingSubscription {
   private unsubscribers: (() => void)[] = [];
   private marketsKey = '';

@@ -48,8 +48,8 @@ function getAllCells({ cells, aside = [] }: WorkspaceTab): ChartCell[] {
 }
 
 /**
- * Adds or hides cells until the tab has as many as its layout. The active cell and those already visible are preferred.
- * Hidden cells appear again in a larger layout.
+ * Adds or hides cells until the tab has as many as its layout. The active cell always stays visible. A larger layout
+ * first shows hidden cells again and then adds new ones.
  */
 export function fitCellsToLayout(tab: WorkspaceTab): void {
   const count = findTabLayout(tab.lay)?.cells ?? 1;

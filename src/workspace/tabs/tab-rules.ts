@@ -9,8 +9,8 @@ export const MAX_TABS = 16;
 export const DEFAULT_TIMEFRAME = '4h';
 
 /**
- * Returns the same key for a coin, whether it is an asset, a quote or from another exchange. Returns null if it has no
- * chart.
+ * Returns the key by which instruments are compared. A coin has the same key as an asset, as a quote and on different
+ * exchanges. Returns null if the instrument has no chart.
  */
 export type GetInstrumentKey = (cell: OpenInstrumentRequest) => string | null;
 
@@ -102,7 +102,10 @@ export function openInstrumentInTabs(
   return 'tab';
 }
 
-/** Closes a tab. The next tab becomes current, or else the previous one, or else the diary. */
+/**
+ * Closes a tab and returns whether it existed. If it was the current one, the next tab becomes current, or else the
+ * previous one, or else the diary.
+ */
 export function closeTab(tabRow: TabRow, id: string): boolean {
   const index = tabRow.tabs.findIndex((tab) => tab.id === id);
   if (index < 0) return false;
@@ -125,7 +128,9 @@ export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => 
   return [...originalCells.values()];
 }
 
-/** Returns the next or previous tab. After the last one comes the diary, whose id is null. */
+/**
+ * Returns the id of the next or previous tab. The diary, whose id is null, is between the last tab and the first one.
+ */
 export function getNeighbourTabIdOrDiary({ tabs, cur }: TabRow, step: 1 | -1): string | null {
   const order = [null, ...tabs.map(({ id }) => id)];
   return order.at((order.indexOf(cur) + step) % order.length) ?? null;

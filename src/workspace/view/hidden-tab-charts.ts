@@ -24,7 +24,10 @@ export class HiddenTabChartCache {
     return this.charts.get(cell);
   }
 
-  /** Destroys charts without a replay or bot. Those of `nextTab` stay, because that tab is about to be shown. */
+  /**
+   * Destroys the charts that have no replay or bot, and those that are no longer in any tab. The charts of `nextTab`
+   * stay, because that tab is about to be shown.
+   */
   destroyUnused(tabs: readonly WorkspaceTab[], nextTab: WorkspaceTab | null): void {
     for (const [cell, cellView] of this.charts) {
       if (nextTab?.cells.includes(cell)) continue;

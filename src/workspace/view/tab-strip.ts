@@ -48,7 +48,7 @@ export class TabStrip {
   /** Keeps the tabs' prices polled. Otherwise yesterday's change could still be shown as today's. */
   private readonly polledMarkets = new MarketPollingSubscription();
   private readonly changeUpdaters = new Map<Element, () => void>();
-  /** Texts of tabs that are scrolled out of view, which aren't updated. */
+  /** The texts of tabs that are scrolled out of view. They aren't updated. */
   private readonly hiddenTexts = new WeakSet<Element>();
   private readonly visibilityObserver = new IntersectionObserver((entries) => this.onVisibilityChange(entries));
 

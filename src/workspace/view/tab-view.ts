@@ -178,7 +178,10 @@ export class TabView implements SidePanelHost {
     return true;
   }
 
-  /** Only favourites from TradingView are added, because the price loop polls those of the exchanges anyway. */
+  /**
+   * Keeps the prices of the tab's charts and of the favourites up to date. Favourites from exchanges needn't be added,
+   * because the price loop polls them anyway.
+   */
   private updatePolledMarkets(): void {
     const favourites = isDesktopApp() ? instruments().filter(({ src }) => src === 'tv') : [];
     this.polledMarkets.set([...this.cellViews.map((cellView) => cellView.meta.market), ...favourites]);

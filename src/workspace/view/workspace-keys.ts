@@ -1,4 +1,7 @@
-/** The keyboard shortcuts of the workspace. */
+/**
+ * The keyboard shortcuts of the workspace: Ctrl+Tab changes the tab, Ctrl+W closes it, and typing a letter or digit
+ * opens the search.
+ */
 
 type KeyPress = Pick<
   KeyboardEvent,

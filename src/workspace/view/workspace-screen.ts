@@ -33,8 +33,8 @@ import { $, $$, el } from '../../foundation/ui/elements';
 const EDITABLE_SELECTOR = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
 /**
- * Returns a key of what a tab can't update after it was drawn. If the key changes, the tab is created again; otherwise
- * its charts stay when the app's shell is drawn again.
+ * Returns a text that changes with the app's language and translations, and when the community becomes available or
+ * unavailable. An open tab can't adapt to these changes, so it has to be created again.
  */
 function getDrawingKey(): string {
   return [i18n.wording, isCommunityFeedAvailable()].join();
@@ -210,7 +210,7 @@ export class WorkspaceScreen implements TabHost {
 
   /**
    * If a chart with a replay or bot shows an asset that no longer exists, for example after a change of the portfolio,
-   * the chart continues with a quote of the same market.
+   * the chart continues with the same market but without the asset.
    */
   private replaceMissingAssets(): void {
     for (const cell of getWorkspaceState().tabs.flatMap(({ cells }) => cells)) {

@@ -28,7 +28,7 @@ export interface AllocationDonutData {
   segments: AllocationSegment[];
   /** The total value in dollars. */
   total: number;
-  /** The category whose assets are shown. */
+  /** The category whose assets are shown; null if the chart shows the whole portfolio. */
   openCategory: { cat: string; color: Color } | null;
 }
 

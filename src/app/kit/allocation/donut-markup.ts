@@ -16,7 +16,10 @@ export interface AllocationDonutStyle {
   /** The thickness of the ring in px. */
   thickness: number;
   hasLegendBelow: boolean;
-  /** Whether the legend shows amounts, and the middle the full total. */
+  /**
+   * Whether the legend shows amounts, and the middle of the ring the total with all digits. Otherwise the total is
+   * shortened.
+   */
   hasAmounts: boolean;
   canOpenCategories: boolean;
 }

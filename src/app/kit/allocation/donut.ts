@@ -30,7 +30,7 @@ export interface AllocationDonut {
   update(live: LiveView): void;
   /** Enlarges the chart to fill a box of this size. */
   fit(width: number, height: number): void;
-  /** The category whose assets are shown. */
+  /** Returns the category whose assets are shown; null if the chart shows the whole portfolio. */
   drill(): string | null;
   /** Shows the assets of a category, or all categories. */
   open(cat?: string | null): void;

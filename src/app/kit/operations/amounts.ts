@@ -10,13 +10,13 @@ import { conv, dayView } from '../format-money';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {
-  /** The amount with its sign, in dollars. */
+  /** The amount with its sign, in dollars unless `cur` is set. */
   v: number;
   /** The CSS class. "ri-plain" is neutral. */
   cls: 'pos' | 'neg' | 'ri-plain';
   /** Whether the amount is shown without a sign. */
   plain?: true;
-  /** The currency of `v`, if it isn't in dollars. */
+  /** The currency of `v`. Absent for dollars. */
   cur?: string;
 }
 
@@ -25,8 +25,9 @@ function isCash(id: string | undefined): boolean {
 }
 
 /**
- * The current price of an operation's asset. Money has none, nor has bitcoin while it is the display currency; the
- * operation's own exchange rate is used for them.
+ * The current dollar price of an operation's asset, or undefined if it is unknown. For an asset that is itself a
+ * currency, and for bitcoin while amounts are shown in bitcoin, this is the price in the operation. An amount in that
+ * currency then equals the operation's units.
  */
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
@@ -37,7 +38,7 @@ function getCurrentPrice(op: Operation): number | undefined {
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
-/** The price of one unit of a deposit or withdrawal, as the ledger counts it. */
+/** The dollar price of one unit in a deposit or withdrawal. The ledger uses the same price. */
 function getCashFlowPrice(op: Operation): number {
   const { asset = '', price } = op;
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
@@ -67,7 +68,10 @@ const AMOUNT_BY_TYPE: Record<OperationType, ((op: Operation) => OpAmount) | null
   note: null,
 };
 
-/** Treats the end of a stake as income of what it earned. */
+/**
+ * Returns the operation itself. The end of a stake becomes an income operation with everything that the stake has
+ * earned.
+ */
 const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
 
@@ -94,7 +98,10 @@ export function convertOperationDollarsToDisplayCurrency(
   return operationRate && dollars != null ? dollars * operationRate : conv(dollars, dayView(record.d));
 }
 
-/** The amount in a journal's row. Trades are neutral there, and a fiat deposit shows what was actually paid. */
+/**
+ * The amount in a journal's row, or null if the row shows none. Purchases and sales have no sign and a neutral colour.
+ * A deposit that was paid in the display currency shows the amount paid.
+ */
 export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
   const cur = depCurOf(record);
   if (record.type === 'deposit' && cur !== null && cur === displayCur()) return { v: record.rub ?? 0, cls: 'pos', cur };

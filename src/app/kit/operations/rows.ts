@@ -22,7 +22,9 @@ function formatAmount({ v, plain, cur }: OpAmount, record: JournalRecord): strin
     : formatMoneyInCurrency(displayCur(), convertOperationDollarsToDisplayCurrency(record, v), options);
 }
 
-/** How many units of the asset came in or went out. */
+/**
+ * Renders how many units came in or went out. Returns false for records other than purchases, sales and ends of stakes.
+ */
 function renderMovedUnits(record: JournalRecord): Markup | false {
   if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
   const name = engine.asset(record.asset)?.ticker || record.asset;
@@ -45,7 +47,10 @@ function renderPortfolioLabel(record: JournalRecord): Markup | false {
   return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
 }
 
-/** Whether the operation is older than the last imported report. The quantities in the report already include it. */
+/**
+ * Whether the quantities of the last imported report already include the operation, because it isn't later than the
+ * report.
+ */
 function isCoveredByReport(record: JournalRecord): record is Operation {
   return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
 }

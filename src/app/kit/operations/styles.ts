@@ -14,7 +14,10 @@ function table<Value>(
 
 const NOTE = { icon: 'note', color: GREY };
 
-/** The icon and the colour of each type. "stake-end" and "stake-change" are records of stakes, not operations. */
+/**
+ * The icon and the colour of each record in the journal. "stake-end" and "stake-change" are records of stakes, all
+ * others are types of operations.
+ */
 export const OP_STYLE = table<{ icon: string; color: Color }>({
   buy: { icon: 'plus', color: '#2F80FF' },
   sell: { icon: 'minus', color: '#FF4D5E' },

@@ -1,4 +1,4 @@
-/** Describes operations in words. */
+/** The title and the details in an operation's row of the journal. */
 import { engine } from '../../../diary/engine';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
@@ -134,7 +134,7 @@ function movedDetails(op: Operation, view: DayRates | null): (string | false)[] 
   return [op.price && op.price !== 1 ? `${formatHeldUnits(op)} × ${unitPrice(op, view)}` : formatHeldUnits(op)];
 }
 
-/** The difference between the corrected quantity and the one before. */
+/** By how many units a correction changed the quantity, with a sign. False if it changed nothing. */
 function describeDifference(op: Operation): string | false {
   const moved = engine.unitsMoved(op);
   return (

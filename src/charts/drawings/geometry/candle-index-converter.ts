@@ -42,7 +42,7 @@ export class CandleIndexConverter {
     return this.getOpenTime(whole) + (index - whole) * (this.getOpenTime(whole + 1) - this.getOpenTime(whole));
   }
 
-  /** Returns the time that is a number of candles later, in whole milliseconds. */
+  /** Returns the time that is `count` candles after `t`, in whole milliseconds. */
   later(t: number, count: number): number {
     return this.candles.length === 0 ? t : Math.round(this.timeOf(this.idxOf(t) + count));
   }

@@ -47,7 +47,10 @@ export function findDrawingAt(
   return found;
 }
 
-/** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
+/**
+ * Returns the nearest handle of the selected drawing within `maxDistance` pixels. Returns null if there is none, or if
+ * the drawing is locked.
+ */
 export function findSelectedDrawingHandleAt(
   editor: DrawingEditor,
   coordinates: DrawingCoordinates,

@@ -101,8 +101,8 @@ export function handlePointerMove(editor: DrawingEditor, pointer: Point): void {
 }
 
 /**
- * Finishes a press. If `cancelled` is true, the system has ended the touch: what was dragged is stored, but the touch
- * doesn't count as a tap.
+ * Finishes a press. If `wasEndedBySystem` is true, the user hasn't lifted the finger: a dragged drawing keeps its new
+ * position, but the touch doesn't count as a tap.
  */
 export function handlePointerUp(editor: DrawingEditor, pointer: Point, wasEndedBySystem = false): void {
   const { draft, drag, pendingTap, tool } = editor;
@@ -122,7 +122,10 @@ export function handlePointerUp(editor: DrawingEditor, pointer: Point, wasEndedB
   }
 }
 
-/** Returns the coordinates of the chart's frame, or null if no drawing can be selected at this position now. */
+/**
+ * Returns the chart's coordinates if a drawing can be selected at this position. Returns null outside the plot, while a
+ * tool is active and while drawings are hidden.
+ */
 function getCoordinatesIfSelectable(editor: DrawingEditor, pointer: Point | null): DrawingCoordinates | null {
   const coordinates = editor.view();
   return coordinates && pointer && !editor.tool && !flag('hide') && isInBox(pointer, coordinates.plot)

@@ -1,4 +1,4 @@
-/** Returns the style that the user chose last for drawings of this tool, which new drawings get. */
+/** Stores the style that the user chose last for each drawing tool. New drawings get this style. */
 import { ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import type { StoredStyle, DrawingSketch, ToolId } from '../tools/drawing';
 import { isHexColor, STYLE_FIELDS, getDrawingStyle } from '../tools/drawing-style';

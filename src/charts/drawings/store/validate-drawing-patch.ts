@@ -28,7 +28,9 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, ValueCheck>> = {
   lock: (value) => typeof value === 'boolean',
 };
 
-/** Returns a clean copy of the change, or null if one of its values is invalid. */
+/**
+ * Returns a clean copy of the change. Returns null if a value is invalid, or if the change would move a locked drawing.
+ */
 export function copyDrawingPatchIfValid(
   drawing: Drawing,
   requested: DrawingPatch,

@@ -21,7 +21,7 @@ export function getLastUsedTool({ id, tools }: ToolGroup): ToolId {
   return tools.find((tool) => tool === last) ?? tools[0];
 }
 
-/** Remembers the last used tool of its group. It is stored with the next save of the diary. */
+/** Remembers a tool as the last used one of its group. This choice is stored when the diary is next saved. */
 export function rememberLastUsedTool(tool: string | null): void {
   const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
   if (group && getLastUsedTool(group) !== tool)

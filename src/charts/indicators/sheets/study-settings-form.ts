@@ -24,7 +24,10 @@ const MAIN_COLOUR_LABEL = { color: 'Основная линия' };
 const LEVEL_COLOUR_LABELS = { hiColor: 'Подсветка выше верхнего уровня', loColor: 'Подсветка ниже нижнего уровня' };
 const UP_DOWN_COLOUR_LABELS = { upColor: 'Рост / покупки', downColor: 'Падение / продажи' };
 
-/** The colour fields of each indicator that needs other fields than one for the colour of its main line. */
+/**
+ * The colour fields of indicators, by the indicator's id. An indicator that is missing here has a single colour field,
+ * for its main line.
+ */
 const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
   rsi: { ...MAIN_COLOUR_LABEL, ...LEVEL_COLOUR_LABELS, signalColor: 'Скользящая средняя' },
   macd: { ...MAIN_COLOUR_LABEL, ...UP_DOWN_COLOUR_LABELS, signalColor: 'Сигнальная линия' },

@@ -24,7 +24,10 @@ export function assetsForInst(inst: MaybeInstrument): Asset[] {
   return engine.get()?.assets.filter((asset) => getInstrumentKey(asset) === key) ?? [];
 }
 
-/** Returns the asset of the instrument; if there are several, the first one that is held. */
+/**
+ * Returns the asset of the instrument, or null if there is none. Archived assets don't count. If there are several, one
+ * that is held is preferred.
+ */
 export function assetForInst(inst: MaybeInstrument): Asset | null {
   const assets = assetsForInst(inst).filter(({ archived }) => !archived);
   const held = assets.length > 1 ? engine.qtyNow() : {};

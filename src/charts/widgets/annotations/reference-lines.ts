@@ -55,12 +55,15 @@ export interface Liquidation {
 let alertFocus: { asset: string; level: AlertLevel; since: number } | null = null;
 let liqFocus: { liquidation: Liquidation; since: number } | null = null;
 
-/** Highlights an alert's price on the asset's chart for a while. */
+/**
+ * Highlights an alert's price on the asset's chart for a while. If `target` has no asset or price, the earlier
+ * highlight is removed.
+ */
 export function setAlertFocus(target: AlertTarget | null | undefined): void {
   alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
 }
 
-/** Shows the price of a liquidation on the coin's charts for a while. */
+/** Shows the price of a liquidation on the coin's charts for a while. Null removes the line. */
 export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }

@@ -121,7 +121,7 @@ export class ArticleEditorModel {
     }
   }
 
-  /** Restores the article as it is on the server. */
+  /** Restores the article as it is on the server. A new article becomes empty. */
   async revert(): Promise<void> {
     const { id } = this.article;
     const saved = id ? await withLoadingOverlay(() => get(id)) : createEmptyArticle();
@@ -163,7 +163,10 @@ export class ArticleEditorModel {
     return null;
   }
 
-  /** Returns the article's id, which an upload needs. A new article is saved as a draft first. */
+  /**
+   * Returns the article's id, which an upload needs. A new article is saved as a draft first. If its title or text is
+   * missing, an error with a message for the user is thrown.
+   */
   async ensureSaved(): Promise<string> {
     if (this.article.id) return this.article.id;
     if (!this.getMissingFieldText()) return this.saveWithOverlay();

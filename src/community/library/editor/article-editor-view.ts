@@ -66,7 +66,10 @@ export class ArticleEditorView {
     document.execCommand('insertText', false, mark.write(this.model.selectedText));
   }
 
-  /** Draws the editor even after a failure, because some of the attachments may have been uploaded. */
+  /**
+   * Waits for an upload and shows its success message or its error. The editor is also drawn again after a failure,
+   * because some of the attachments may have been uploaded.
+   */
   async upload(uploading: Promise<string | null>): Promise<void> {
     try {
       const successText = await uploading.finally(() => this.model.unsaved.save());

@@ -20,7 +20,10 @@ interface UnsavedArticle {
   saved: string;
 }
 
-/** Line breaks are unified because a text area counts each of them as one character. */
+/**
+ * Returns the fields that an editor can change. Each line break becomes a single character, as in a text area, so that
+ * positions in the text match.
+ */
 export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
   return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
 }
@@ -59,7 +62,10 @@ export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
   return found ? { ...found.article, ...(JSON.parse(found.saved) as ArticleDraft) } : null;
 }
 
-/** Stores the changes again if another tab has taken them over while this tab still edits them. */
+/**
+ * Stores this tab's changes again if another tab has deleted their entry. A tab that opens the same article restores
+ * the changes and stores them under a key of its own instead.
+ */
 let saveAgainIfMissing = (): void => {};
 QZ.on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
 
@@ -90,7 +96,9 @@ export class UnsavedArticleStore {
     };
   }
 
-  /** Stores the changes at once. They replace the entry `replacedKey` that they were restored from. */
+  /**
+   * Stores the unsaved changes at once. The entry `replacedKey`, from which they may have been restored, is deleted.
+   */
   save(replacedKey = this.key): void {
     const { key, writer, article, saved } = this;
     const all = readStoredArticles();

@@ -60,7 +60,6 @@ function openUncountedHelp(): void {
   helpSheet(T('Что не считается'), [text]);
 }
 
-/** Opens the explanation of the rating. */
 export function ratingHelp(): void {
   const rules = RATING_RULES.map(([sign, text, points]) =>
     renderLine(

@@ -85,7 +85,7 @@ function renderFavoriteCoins(tickers: readonly string[], isOwn: boolean): Markup
   return html`<section class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${change}</h4>${chips}</section>`;
 }
 
-/** Shown while the profile is loading, or with the reason why it couldn't be loaded. */
+/** Renders a message in place of the profile: that it is loading, or why it couldn't be loaded. */
 export function renderProfileMessage(message: Markup): Markup {
   return html`<div class="pv-stack"><div class="pv-cover bare"></div>${message}</div>`;
 }

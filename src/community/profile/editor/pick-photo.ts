@@ -4,7 +4,10 @@ import { squareJpeg } from '../../people/jpeg';
 
 const MAX_FILE_SIZE = 25 * 1024 * 1024;
 
-/** Lets the user choose a picture and returns it as a square photo in base64. Null if none was chosen. */
+/**
+ * Lets the user choose a picture and returns it as a square photo in base64. Null if none was chosen. Throws an error
+ * with a text for the user if the file is too large or can't be read as a picture.
+ */
 export async function pickPhoto(): Promise<string | null> {
   const [file] = await store.openFiles('image/*', false);
   if (!file) return null;

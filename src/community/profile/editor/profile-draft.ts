@@ -1,4 +1,7 @@
-/** Stores unsaved changes of the profile's texts on the device, separately for each account. */
+/**
+ * Stores unsaved changes of the profile's texts on the device. Only one draft is stored, and only the account that it
+ * belongs to can load it.
+ */
 import { store } from '../../../foundation/store';
 import { isRecord, stringOrEmpty } from '../../../foundation/type-guards';
 import type { ProfileRecord } from '../../rules/records';

@@ -184,7 +184,7 @@ class ProfileEditor {
     if (changes) then(changes);
   }
 
-  /** Runs one request at a time. The request continues if the sheet is closed. */
+  /** Sends a request, unless another one is still running. The request continues if the sheet is closed. */
   private async runRequest(work: () => Promise<unknown>): Promise<void> {
     if (this.isSending) return;
     this.isSending = true;
@@ -231,7 +231,7 @@ class ProfileEditor {
   }
 }
 
-/** Opens the editor of the user's own profile. */
+/** Opens the editor of the user's own profile. A guest is asked to sign in instead, and the result is undefined. */
 export function editSheet(options: EditorOptions = {}): Sheet | undefined {
   if (openProfileSignInIfGuest()) return undefined;
   const userId = server.user()?.id ?? '';

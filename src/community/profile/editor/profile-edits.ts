@@ -7,7 +7,7 @@ import type { ProfileRecord } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
 import { depositNow } from '../published-deposit';
 
-/** The texts as typed. They are stored as a draft when the sheet closes. */
+/** The texts as typed. They are stored as a draft shortly after each change. */
 export interface ProfileTexts {
   nick: string;
   about: string;
@@ -55,8 +55,9 @@ export function chooseSticker(edits: ProfileEdits, stickerKey: string | null): v
 }
 
 /**
- * `mustSendDepositSwitch` is set if an earlier request contained the switch. That request may have reached the server
- * although it failed here.
+ * Returns the changes to send to the server. `mustSendDepositSwitch` includes the switch that shows the deposit in the
+ * profile, even if it is unchanged. This is needed after a failed request that contained the switch, because the
+ * request may have reached the server.
  */
 export function createProfileUpdate(
   edits: ProfileEdits,

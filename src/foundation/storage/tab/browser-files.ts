@@ -1,10 +1,11 @@
 /**
  * The diary's files in a browser: the main file, the closed portfolios, their list, and the change notes.
  *
- * The files are in an IndexedDB database, which has enough space but is asynchronous. Therefore each tab also has them
- * in memory, where they are read and changed synchronously. All changes of one task are written in one transaction: if
- * the page is killed during a switch of portfolios or a restore, either all of it is on the disk or nothing. After a
- * write, the other tabs receive the changes. Refused changes are written again with the next ones.
+ * The files are in an IndexedDB database, which has enough space but is asynchronous. Therefore each tab also has all
+ * files in memory, where they are read and changed synchronously. Changes that are made in one go, without waiting in
+ * between, are written in one transaction. If the page is killed during a switch of portfolios or a restore, the disk
+ * has either all of its changes or none. After each write, the tab sends the changes to the other tabs. If the disk
+ * refuses changes, for example because it is full, they stay in memory and are written with the next ones.
  */
 import type { RecordChange } from '../database';
 import type { DiskContents } from '../disk';
@@ -24,11 +25,14 @@ export interface BrowserFilesListener {
   /** The files were read from the disk again; they may contain changes that never arrived as messages. */
   onDiskReread(): void;
   /**
-   * Another tab has written the main file just before this one. Its changes must be merged, then the file written
-   * again.
+   * Called when another tab has written files at the same time as this one. The other tab's files are now in memory.
+   * The listener must merge them with the open diary and save the result.
    */
   onWriteConflict(): unknown;
-  /** Whether refused changes can be dropped. They can if the files on the disk contain the same data. */
+  /**
+   * Whether changes that the disk has refused can be dropped without losing data, because the files on the disk already
+   * contain the same data.
+   */
   canDropRefusedFiles(names: readonly string[], disk: DiaryFilesPort): boolean;
 }
 
@@ -58,11 +62,14 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   private readonly disk: ReconnectingDisk;
   private readonly diskWriter: DiskWriter;
   /**
-   * Files that are in memory but not in the database, because they were found in another place. The leader tab writes
-   * them with its next changes.
+   * Files that are in memory but not in the database, for example change notes that a page has left in local storage or
+   * in a message when it closed. The leader tab writes these files with its next changes.
    */
   private unwritten: string[] = [];
-  /** Change notes that were merged into a file. A tab that was suspended may send them again much later. */
+  /**
+   * Change notes that were merged into a file. If a tab that was suspended sends one of them again, the note is
+   * ignored.
+   */
   private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
   private readonly prioritizedDeletions = new Set<string>();
@@ -185,7 +192,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     await this.disk.opening?.then(() => this.disk.rereadFiles());
   }
 
-  /** Drops this tab's changes to files, because the new leader has written them. Its change notes stay. */
+  /**
+   * Drops this tab's unwritten files, because another tab is the leader now and writes the files. Unwritten change
+   * notes stay.
+   */
   async stepDown(): Promise<void> {
     await this.disk.opening;
     this.pendingChanges.remove((change) => !isAddedNote(change));
@@ -213,8 +223,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Stores new notes in local storage, because the database may be busy with a long file and would drop the writes
-   * behind it when the page closes. This includes notes that the long file would have made unnecessary.
+   * Stores new change notes in local storage. The database may still be writing a long file when the page closes, and
+   * would then drop all writes that wait behind this file. Notes whose changes are in the long file are stored too,
+   * because that file may not be written either.
    */
   private saveNotesBeforeClosing(): void {
     this.disk.current.savePendingNotes?.(this.pendingChanges.all.filter(isAddedNote));
@@ -242,14 +253,18 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     void this.scheduleWrite();
   }
 
-  /** Whether another tab has written files while this one was changing some, which can happen only without locks. */
+  /**
+   * Whether another tab has written files while this tab was changing some. This can happen only on a page without
+   * HTTPS, where the browser has no locks.
+   */
   private hasWriteConflict(writeNumber: number): boolean {
     return !this.leaderElection.hasLocks() && this.pendingChanges.hasFiles && !this.writeNumbers.isKnown(writeNumber);
   }
 
   /**
-   * Notes of a closed page that are only in this tab's memory. If another tab has written files since, these notes may
-   * already be merged there, so none is returned.
+   * Returns the names of change notes that a closing page has sent to this tab and that aren't on the disk. If another
+   * tab has written files that this tab doesn't know, the list is empty, because the notes may already be merged in
+   * these files.
    */
   private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isDiaryChangeNote(name) && this.files.has(name) && !files.has(name);
@@ -336,8 +351,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Writes only the notes, which are small enough for a nearly full disk. Returns true if nothing is lost without the
-   * files.
+   * Called after the disk has refused a write. Tries again with only the change notes, which are small enough for a
+   * nearly full disk. Returns true if no data is lost even if the refused files are never written.
    */
   private async writeNotesOnly(refused: readonly RecordChange[]): Promise<boolean> {
     const notes = listUndeletedNewChangeNotes(refused).filter(
@@ -374,8 +389,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Two tabs may both be the leader for a moment when there are no locks. The file that was written first is the valid
-   * one.
+   * Resolves a conflict between two leader tabs. On a page without HTTPS the browser has no locks, so two tabs may both
+   * be the leader for a moment. The files that were written first are kept.
    */
   private resolveWriteConflict(): Promise<boolean> {
     this.conflictResolution ??= this.followOtherTab();

@@ -10,7 +10,7 @@ export interface Checkpoint {
   text: string | null;
   /** The changes that delete or replace the merged notes. */
   notes: readonly RecordChange[];
-  /** Called when the file is on the disk. */
+  /** Called when the file is on the disk, unless the file was changed again in the meantime. */
   onWritten?(): void;
 }
 

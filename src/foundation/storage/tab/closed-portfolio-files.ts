@@ -43,7 +43,10 @@ export class ClosedPortfolioFileStore {
     return file && notes.applyNotesToFile(file);
   }
 
-  /** Reads a portfolio that is open in the leader tab, and therefore in the main file instead of a file of its own. */
+  /**
+   * Reads a portfolio that is open in the leader tab, and therefore in the main file instead of a file of its own.
+   * Returns null if the main file holds another portfolio, or if this tab is the leader.
+   */
   private readPortfolioOpenInLeader(name: string): DiaryDocument | null {
     const main = this.dependencies.leaderElection.isLeader()
       ? null
@@ -66,7 +69,10 @@ export class ClosedPortfolioFileStore {
     return this.readWithNotes(name, text) ?? parseJson(text) ?? this.readPortfolioOpenInLeader(name);
   }
 
-  /** Returns false in a tab that isn't the leader, because only the leader writes files. */
+  /**
+   * Returns false if the file wasn't written. Only the leader tab may write files, and only while the main file is
+   * readable or a copy of it was saved.
+   */
   write(name: string, text: string): boolean {
     const { diary, files, host, leaderElection, unreadableFile } = this.dependencies;
     // While the main file can't be read, the open diary may not be the user's real one.
@@ -78,7 +84,10 @@ export class ClosedPortfolioFileStore {
     return written;
   }
 
-  /** Deletes the portfolio's notes, because the file that is about to be written contains or replaces them. */
+  /**
+   * Deletes the portfolio's change notes, because the file that is about to be written contains or replaces them. If
+   * the old file is damaged, its notes stay, because the backup that replaces the file may lack their changes.
+   */
   private deleteReplacedNotes(name: string): void {
     const { diary, files, notes, writeMainFile: writeMain } = this.dependencies;
     const open = diary().get();
@@ -101,7 +110,10 @@ export class ClosedPortfolioFileStore {
     diary().onUserDataChanged();
   }
 
-  /** Schedules checkpoints for all closed portfolios with notes. */
+  /**
+   * Schedules a checkpoint for each closed portfolio with change notes. The notes of a damaged file stay, because a
+   * backup may replace the file later.
+   */
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, browserFiles } = this.dependencies;
     for (const portfolioId of notes.listOtherPortfoliosWithNotes(open)) {

@@ -1,7 +1,7 @@
 /**
  * A snapshot of the open diary as the disk and the other tabs know it. New changes are found by comparing the diary
- * with it. Most of a long diary are closed days. A closed day is never edited in place, so the snapshot refers to the
- * same records instead of copying them.
+ * with the snapshot. A long diary consists mostly of closed days. A closed day is never edited in place, so the
+ * snapshot refers to the same records instead of copying them.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../type-guards';
 import { applyPatch, createPatch, type DocumentPatch } from '../patch';
@@ -66,7 +66,10 @@ function createDaysPatch(days: readonly unknown[], list: unknown): DocumentPatch
   return patch.drop.length + patch.add.length + patch.inside.length > 0 ? patch : null;
 }
 
-/** Applies a patch to the list of days. Changed days become new records. */
+/**
+ * Returns the list of days with a patch applied. Changed days are copied first, because the diary and its snapshot
+ * share the records of days.
+ */
 function applyDaysPatch(days: readonly unknown[], patch: DocumentPatch | null): readonly unknown[] {
   if (patch && 'to' in patch) return arrayOrEmpty(patch.to).slice();
   if (!patch || !('by' in patch)) return days;
@@ -89,7 +92,7 @@ export class SavedDiarySnapshot {
     this.days = arrayOrEmpty(getDays(doc)).slice();
   }
 
-  /** An empty diary with the same lists and records. */
+  /** The snapshot's diary without its days, for looking up which fields of the diary are lists. */
   get emptyDiary(): DiaryDocument {
     return { ...this.otherFields, [DAYS]: [] } as unknown as DiaryDocument;
   }
@@ -108,15 +111,16 @@ export class SavedDiarySnapshot {
     return entries.length > 0 ? { entries } : null;
   }
 
-  /** Adds changes to the snapshot after they were written. */
+  /** Called after the changes in `patch` were written. The snapshot then equals `doc` again. */
   updateSnapshot(doc: DiaryDocument, patch: DocumentPatch | null): void {
     if (patch) applyPatch(this.otherFields, cloneJson(removeDaysPatch(patch)));
     this.days = arrayOrEmpty(getDays(doc)).slice();
   }
 
   /**
-   * Applies another tab's change to the open diary and to the snapshot. Own changes that weren't written yet are kept.
-   * `later` are changes that were already applied and are newer than this one.
+   * Applies another tab's change to the open diary and to the snapshot. Changes that this tab hasn't written yet are
+   * kept. `later` are newer changes that were applied before this one arrived. The newer changes are applied again, so
+   * that the older one can't undo them.
    */
   applyRemotePatch(doc: DiaryDocument, patch: DocumentPatch, later: readonly DocumentPatch[] = []): void {
     const before = later.length > 0 ? cloneJson(this.otherFields) : null;

@@ -90,8 +90,8 @@ export class DiaryStorage {
   }
 
   /**
-   * Must be awaited before anything is read. It loads the browser's files into memory, or reads the main file from the
-   * native host.
+   * Loads the browser's files into memory, or reads the main file from the native host. Nothing may be read from the
+   * storage before this has finished.
    */
   async open(): Promise<void> {
     const host = this.ports.host();
@@ -118,14 +118,17 @@ export class DiaryStorage {
     return doc;
   }
 
-  /** When the main file was last written, in milliseconds, as its content says. */
+  /**
+   * The time in milliseconds at which the main file was last written, as the file itself says; null if there is no
+   * readable file. Later change notes don't count.
+   */
   savedAt(): number | null {
     return parseJson<DiaryDocument>(this.files.read(DIARY_FILE))?.updatedAt ?? null;
   }
 
   /**
-   * Saves the damaged main file under another name and tells the user. With `isPartlyReadable`, the portfolio opens
-   * without the damaged records.
+   * Saves a copy of the damaged main file under another name and tells the user. `isPartlyReadable` means that the
+   * portfolio could be opened without the damaged records; the message then says so.
    */
   backUpDamagedFile(isPartlyReadable = false): void {
     this.unreadableFile.backUp(isPartlyReadable);
@@ -142,8 +145,9 @@ export class DiaryStorage {
   }
 
   /**
-   * Deletes the main file and the backups of damaged files. In a browser also all closed portfolios, even those missing
-   * from a damaged list. Pending saves are cancelled. Returns whether everything is deleted.
+   * Deletes the diary's files and cancels pending saves. In a browser, this includes all closed portfolios, even those
+   * missing from a damaged list, and the backups of damaged files. In a native host, only the main file and its market
+   * data are deleted here, because the host can't list its files. Returns whether everything is deleted.
    */
   async clear(): Promise<boolean> {
     this.saves.cancelPendingSaves();

@@ -15,7 +15,10 @@ interface Dependencies {
 }
 
 export class DiskWriter {
-  /** A write that takes seconds, such as that of a restored backup. */
+  /**
+   * The running write if it is large and may take seconds, for example after a backup was restored; otherwise null.
+   * Later writes wait until this one has ended.
+   */
   longWrite: Promise<unknown> | null = null;
   private activeWrites = 0;
 

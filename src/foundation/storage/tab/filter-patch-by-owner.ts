@@ -1,7 +1,10 @@
 import type { DocumentPatch } from '../patch';
 import type { DiaryPort, DataOwner } from '../diary-port';
 
-/** Reduces a patch to the fields that belong to one of the owners; null if none is left. */
+/**
+ * Returns the part of a patch that changes data of the given owners, for example only data that all portfolios share
+ * ("app"). Returns null if nothing is left.
+ */
 export function filterPatchByOwner(
   patch: DocumentPatch | null,
   { ownerOf }: Pick<DiaryPort, 'ownerOf'>,

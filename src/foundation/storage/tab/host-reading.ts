@@ -1,6 +1,6 @@
 /**
- * Tells a missing file from a read error in a native host, which returns the same for both. If other records of the
- * diary exist, or if a small test record can't be read back, the file is probably there.
+ * Finds out whether a file in a native host is missing or couldn't be read, because the host returns null in both
+ * cases. If other records of the diary exist, or if a small test record can't be read back, the file is probably there.
  */
 import { MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
 import type { NativeHostPort } from './ports';

@@ -9,11 +9,14 @@ import { LeadershipRequests } from './leadership-requests';
 export interface LeaderCallbacks {
   /** Resolves when this tab has read everything that the previous leader has written. */
   catchUpWithLeader(): Promise<void>;
-  /** This tab has become the leader. Returns false if it can't take over. */
+  /** Called when this tab has become the leader. Returns false if the tab can't write the diary's files. */
   becomeLeader(): boolean;
   /** Another tab requests the leadership, so everything must be written first. Returns false to keep the leadership. */
   prepareHandover(): Promise<boolean>;
-  /** Another tab has become the leader although this one couldn't write everything. */
+  /**
+   * Called when another tab has become the leader although this one couldn't write everything. This tab must then drop
+   * its unwritten files.
+   */
   stepDown(): Promise<void>;
 }
 
@@ -31,7 +34,7 @@ export class LeaderElection {
   private readonly requests: LeadershipRequests;
   private requestedAt = -Infinity;
   private sendRequest: (request: string) => void = () => {};
-  /** Called when it is decided whether a starting tab is the leader. */
+  /** Called when this tab has become the leader. A starting tab stops waiting then. */
   private onDecided: () => void = () => {};
 
   private callbacks: LeaderCallbacks = {
@@ -115,7 +118,10 @@ export class LeaderElection {
     if (this.releaseLock || !this.hasLocks()) this.startLeading();
   }
 
-  /** Resolves when it is decided whether this tab starts as the leader. */
+  /**
+   * Takes part in the election. Resolves when this tab has become the leader, or after a short timeout if another tab
+   * remains the leader.
+   */
   async join(callbacks: LeaderCallbacks): Promise<void> {
     this.callbacks = callbacks;
     this.hasLeadership = false;

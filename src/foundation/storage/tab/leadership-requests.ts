@@ -41,8 +41,8 @@ export class LeadershipRequests {
   }
 
   /**
-   * Returns whether another tab's request is newer than this tab's. That tab may stand behind this one in the queue for
-   * the lock.
+   * Returns whether another tab has requested the leadership after this one. This tab must then release the lock,
+   * because the other tab may be behind it in the queue for the lock.
    */
   yieldToLaterRequest(): boolean {
     const another = this.latestRequest !== this.ownRequest;
@@ -51,8 +51,8 @@ export class LeadershipRequests {
   }
 
   /**
-   * Waits for the leader's announcement. Writes of other tabs become visible with a delay, and this tab must not see a
-   * switch of portfolios halfway.
+   * Waits until the old leader announces that it has granted this tab's request, or until the timeout. Before that, the
+   * old leader's last writes may be only partly visible here, for example half of a switch of portfolios.
    */
   waitUntilGranted(): Promise<void> {
     return new Promise((done) => {

@@ -1,7 +1,7 @@
 /**
- * Reads and writes the main file, which holds the open portfolio's diary. It may hold ten years, so it is rewritten
- * only when necessary or when the user is idle. In between, changes are stored as change notes, and market data in a
- * small record. A native host has no notes: there each change, except of market data, rewrites the file.
+ * Reads and writes the main file, which holds the open portfolio's diary. The diary may cover ten years, so the file is
+ * rewritten only when necessary or when the user is idle. In between, changes are stored as change notes, and market
+ * data in a small record. A native host has no notes: there each change, except of market data, rewrites the file.
  */
 import { isRecord } from '../../type-guards';
 import { MAX_LOCAL_COPY_LENGTH } from '../local-copy';
@@ -53,7 +53,10 @@ export class MainFile {
 
   constructor(private readonly dependencies: Dependencies) {}
 
-  /** Remembers which portfolio the file holds, and its text. */
+  /**
+   * Called whenever this tab has read or written the main file. If the file has another text later, another tab has
+   * changed it.
+   */
   setKnownContent(portfolioId: string, text: string): void {
     // In a native host no other tab can change the file, so its text isn't needed.
     this.fileContent = { pf: portfolioId, text: this.dependencies.host() ? '' : text };
@@ -113,7 +116,7 @@ export class MainFile {
     return scope !== 'market' || this.writeMarket(doc);
   }
 
-  /** Writes the whole file at once, with all changes. */
+  /** Writes the whole file with all changes, and deletes the change notes that the file now contains. */
   writeWholeFile(open: DiaryDocument): boolean {
     const { diary, files, host, notes, unreadableFile } = this.dependencies;
     const doc = diary().filed(open);

@@ -53,9 +53,10 @@ export class PendingFileChanges {
   }
 
   /**
-   * Returns the changes for the next transaction. With `withFiles`, this includes files that are just being written,
-   * because that write may still fail. New change notes aren't repeated: a file that is being written may already
-   * contain such a note, and the note would reappear after its deletion.
+   * Returns the changes for the next transaction. Changes that another transaction is writing at the moment are left
+   * out. With `withFiles`, files among these are included again, because the other transaction may still fail. New
+   * change notes are never repeated: the file that is being written may already contain such a note, and the note would
+   * reappear after its deletion.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

@@ -8,7 +8,10 @@ import type { DiaryPort } from '../diary-port';
 /** Files with synchronous access. */
 export interface DiaryFilesPort {
   read(name: string): string | null;
-  /** Replaces the whole text or leaves it unchanged. Returns whether it was written. */
+  /**
+   * Replaces the whole text, or returns false and leaves the text unchanged. In a browser, the text is only changed in
+   * memory at first and written to the disk later.
+   */
   write(name: string, text: string): boolean;
   delete(name: string): void;
   /** The names of all files in a browser; a native host can't list them. */
@@ -30,12 +33,15 @@ export interface TabsPort {
   locks(): Pick<LockManager, 'request'> | undefined;
   /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
   channel<News>(name: string, onMessage: (news: News) => void): (news: News) => void;
-  /** A message that arrives after everything that the sender has written before. */
+  /**
+   * Sends and receives a message between tabs. The message arrives only after everything that the sender has written
+   * before is visible to the receiver.
+   */
   handover: { say(text: string): void; hear(act: (text: string) => void): void };
-  /** Calls `act` when the user clicks or types in this tab. */
+  /** Calls `act` when the user clicks or types in this tab, or returns to its window. */
   onUserActivity(act: () => void): void;
   onPageHide(act: () => void): void;
-  /** Passes the leadership from a hidden tab to a visible one. */
+  /** Passes the leadership from a hidden tab to a visible one, because only the leader tab shows alerts. */
   visibility: { offerIfHidden(leads: boolean): void; follow(leads: () => boolean, ask: () => void): void };
 }
 
@@ -43,7 +49,7 @@ export interface DiskPort {
   /** The disk that is used until the real one is open. */
   initialDisk: Disk;
   open(): Promise<Disk>;
-  /** The number of the last write, which is stored outside the database. */
+  /** The number of the last write of the main file. The number is in local storage, so it can be read synchronously. */
   getLastWriteNumber(): number;
 }
 
@@ -51,7 +57,10 @@ export interface UserMessagesPort {
   /** False while the splash screen covers the page. */
   canSeeMessages(): boolean;
   showSaveError(): void;
-  /** With `isPartlyReadable`, the portfolio opens without the damaged records. */
+  /**
+   * Tells the user that a damaged file was saved as `name`. `isPartlyReadable` means that the portfolio could be opened
+   * without the damaged records.
+   */
   reportDamagedFile(name: string, text: string, isPartlyReadable: boolean): void;
 }
 

@@ -14,7 +14,7 @@ export interface MainFileContent {
   doc: DiaryDocument | null;
 }
 
-/** The first attempts, which are short because a new device has no file and shouldn't wait long. */
+/** The first attempts follow each other quickly, because a new device has no file and shouldn't wait long. */
 const FIRST_ATTEMPTS = { tries: 4, everyMs: 100 } as const;
 const RETRY_MS = 1000;
 /** After this many attempts, a text that isn't a diary counts as damaged. */
@@ -27,9 +27,10 @@ export function readMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileConte
 }
 
 /**
- * Reads the file until it is complete or surely missing or damaged. Stops with null when a diary was opened in the
- * meantime. `hasPortfolioList` tells whether the list of portfolios exists: without it only the first portfolio may
- * open, because the others would be forgotten.
+ * Reads the file until it is complete, or surely missing or damaged. Returns null if a diary was opened in the
+ * meantime. `hasPortfolioList` tells whether the list of portfolios could be read. If the file holds any portfolio but
+ * the first, there must be a list. If the list seems to be missing, the host probably can't read it yet, so a few more
+ * attempts are made.
  */
 export async function readMainFileWithRetry(
   host: NativeHostPort,

@@ -5,7 +5,6 @@ import { pause } from '../../time/waiting';
 import type { Disk } from '../disk';
 import type { DiskPort } from './ports';
 
-/** The time between two attempts to open the disk. */
 const RETRY_MS = 2000;
 
 interface Reader {

@@ -68,7 +68,10 @@ export class SaveScheduler {
     return ok;
   }
 
-  /** Writes pending changes, in a browser mostly as a change note. */
+  /**
+   * Writes pending changes now instead of after the delay. Returns false if that fails. In a browser, true only means
+   * that the write has begun.
+   */
   flush(): boolean {
     return this.pendingScope === 'nothing' || this.write(true);
   }
@@ -167,8 +170,9 @@ export class SaveScheduler {
   }
 
   /**
-   * Shows a single error for a series of failures. Behind the splash screen nobody would see it, so it is shown at the
-   * next failure.
+   * Shows an error when the first of several writes fails. The error is repeated only if a save that the user has
+   * started fails some seconds later. Behind the splash screen nobody would see the error, so it is shown at the next
+   * failure.
    */
   private handleResult(ok: boolean, isUserRequest: boolean): void {
     if (ok) this.errorShownAt = null;

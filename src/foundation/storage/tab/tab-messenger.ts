@@ -24,7 +24,7 @@ interface FilesReceiver {
   getKnownState(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
   /** Also true for a note that was deleted. */
   knowsNote(name: string): boolean;
-  /** Whether the disk was last read after a later write than this one. */
+  /** Whether the disk had a later write than `number` when this tab last read the disk. */
   hasReadSince(number: number): boolean;
   /** The function that reads one file from the disk; undefined where the disk is local storage. */
   getFileReader(): ((name: string) => Promise<string | null>) | undefined;

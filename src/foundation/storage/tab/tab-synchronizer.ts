@@ -1,4 +1,7 @@
-/** Merges the changes of other tabs into the open diary, and takes over the files when this tab becomes the leader. */
+/**
+ * Merges the changes of other tabs into the open diary. When this tab becomes the leader, brings the diary's files up
+ * to date.
+ */
 import { DIARY_FILE, getClosedPortfolioFileName, isDiaryChangeNote, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
@@ -23,7 +26,9 @@ interface Dependencies {
 }
 
 export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
-  /** The text of the main file when this tab became the leader. */
+  /**
+   * The text of the main file when this tab became the leader, or when another tab last changed the file after that.
+   */
   private textAtTakeover: string | null = null;
 
   constructor(private readonly dependencies: Dependencies) {}
@@ -33,8 +38,9 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Takes over the files as the new leader. Also called after a write conflict with another leader. Returns false if
-   * this tab can't lead.
+   * Called when this tab has become the leader, and after a write conflict with another leader. Merges the files with
+   * the open diary and writes the result. Returns false if the open portfolio was deleted or the result can't be
+   * written.
    */
   becomeLeader(): boolean {
     const { diary, leaderElection, closedPortfolios: portfolios, saves, browserFiles } = this.dependencies;

@@ -18,7 +18,7 @@ interface Dependencies {
 
 interface Damaged {
   text: string;
-  /** The portfolio opens without the damaged records. */
+  /** Whether the portfolio could be opened without the damaged records. */
   isPartlyReadable: boolean;
 }
 
@@ -46,7 +46,10 @@ export class UnreadableFileGuard {
     this.damaged = null;
   }
 
-  /** Saves the damaged main file under another name and tells the user. */
+  /**
+   * Saves a copy of the damaged main file under another name and tells the user. If there is no space for the copy, the
+   * main file isn't overwritten until there is.
+   */
   backUp(isPartlyReadable: boolean): void {
     const text = this.textAtStart ?? this.dependencies.files.read(DIARY_FILE);
     this.tryBackUp(text === null ? null : { text, isPartlyReadable });
@@ -73,8 +76,8 @@ export class UnreadableFileGuard {
   }
 
   /**
-   * Returns false if there is no space for the copy. With `isPartlyReadable`, the portfolio opens without the damaged
-   * records.
+   * Saves a copy of a damaged file and tells the user. Returns false if there is no space for the copy.
+   * `isPartlyReadable` means that the portfolio could be opened without the damaged records.
    */
   saveCopy(text: string, isPartlyReadable: boolean): boolean {
     const { files, host, userMessages: messages } = this.dependencies;
@@ -84,7 +87,10 @@ export class UnreadableFileGuard {
     return written;
   }
 
-  /** Reads the file again. The file counts as missing only if the native host can read another file. */
+  /**
+   * Reads the file again. If the file is readable now, the page is reloaded. The file counts as missing only if the
+   * native host can read a test record.
+   */
   private readAgain(host: NativeHostPort): void {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);

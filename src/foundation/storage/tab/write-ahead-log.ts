@@ -56,7 +56,7 @@ function keepsFieldTypes(patch: DocumentPatch, doc: DiaryDocument): boolean {
   });
 }
 
-/** Returns null for an invalid note. It is ignored, and deleted together with the others. */
+/** Returns null for an invalid note. Invalid notes are ignored, and deleted together with the others. */
 function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
   const isValid =
@@ -129,7 +129,10 @@ export class WriteAheadLog {
     return note.pf === getPortfolioId(doc) ? note.patch : this.selectSharedChanges(note.patch);
   }
 
-  /** The change that a note makes to the open diary. */
+  /**
+   * Returns the change that a note makes to the open diary, or null if the note doesn't concern this diary. The note
+   * counts as applied from then on.
+   */
   private readNewNote(key: string, text: string | null, doc: DiaryDocument): DocumentPatch | null {
     this.appliedKeys.add(key);
     const patch = this.selectChangesFor(doc, text);
@@ -206,8 +209,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Merges what a leader that was closing has written to the main file after this tab had taken over with the file's
-   * previous text.
+   * Merges the last write of a leader tab that was closing. This write reached the main file only after the present tab
+   * had become the leader. `previousText` is the file's text before that write.
    */
   mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
@@ -280,9 +283,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * The keys of notes that can be deleted once the open portfolio's file is written. Invalid notes are included.
-   * Without locks two tabs may overwrite each other's file, so a note stays for a minute, until every tab has applied
-   * it.
+   * The keys of notes that can be deleted once the open portfolio's file is written. Invalid notes are included. On a
+   * page without HTTPS the browser has no locks, and two tabs may overwrite each other's file. A note then stays for a
+   * minute, until every tab has applied it.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
     const isAppliedByAllTabs = (key: string): boolean =>
@@ -292,7 +295,7 @@ export class WriteAheadLog {
     );
   }
 
-  /** The keys of notes whose portfolio has no file of its own, which means that it is in the main file. */
+  /** The keys of notes whose portfolio has no file of its own. The portfolio of these notes is in the main file. */
   private listMainFileKeys(): string[] {
     const { files } = this.ports;
     return this.listKeys().filter(

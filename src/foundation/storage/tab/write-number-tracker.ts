@@ -21,7 +21,7 @@ export class WriteNumberTracker {
     this.latest = Math.max(this.latest, number);
   }
 
-  /** Records the latest write on the disk at the time when it was read. */
+  /** Called when this tab has read the disk. `number` is that of the latest write on the disk. */
   recordDiskRead(number: number): void {
     this.latestWhenRead = number;
     this.recordWritten(number);
@@ -32,12 +32,12 @@ export class WriteNumberTracker {
     return Math.floor(number) === Math.floor(this.latest) + 1;
   }
 
-  /** Whether this write was already on the disk when it was last read. */
+  /** Whether this write was already on the disk when this tab last read the disk. */
   wasOnDiskWhenRead(number: number): boolean {
     return number <= this.latestWhenRead;
   }
 
-  /** Whether the disk had an even later write than this one when it was last read. */
+  /** Whether the disk had a later write than this one when this tab last read the disk. */
   isBeforeRead(number: number): boolean {
     return number < this.latestWhenRead;
   }
@@ -46,7 +46,7 @@ export class WriteNumberTracker {
     return this.knownNumbers.has(number);
   }
 
-  /** Returns a function that tells whether a write is known now, even if it is called later. */
+  /** Returns a function that tells whether a write was already known at the time of this call. */
   snapshotKnownNumbers(): (number: number) => boolean {
     const known = new Set(this.knownNumbers);
     return (number) => known.has(number);

@@ -8,7 +8,10 @@ import type { Sheet } from './sheets';
 const HANDLES_ENTER_ITSELF = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
 const CONTROLS = 'button, a, select, summary';
 
-/** The button that Enter clicks: the only primary button of the sheet, and never a destructive one. */
+/**
+ * The button that Enter clicks: the sheet's primary button, unless it is destructive. Null if there is no such button
+ * or more than one.
+ */
 export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   if (sheet.closed || !sheet.foot.isConnected) return null;
   const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')].filter(
@@ -62,7 +65,10 @@ function handleEscape(event: KeyboardEvent): void {
   else closeTopSheet();
 }
 
-/** Listens in the bubbling phase, so that a sheet's own handler can handle a key first. */
+/**
+ * Handles Enter, Escape and Tab for the topmost sheet. The listener runs in the bubbling phase, so that a sheet's own
+ * handler can handle a key first.
+ */
 export function installSheetShortcuts(): void {
   document.addEventListener('keydown', (event) => {
     const sheet = getTopSheet();

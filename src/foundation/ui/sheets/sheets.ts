@@ -61,7 +61,10 @@ export interface Sheet {
   readonly cls: string;
   /** The markup of the body; null if it was given as an element. */
   readonly src: string | null;
-  /** A caller may replace this function, for example to ask before typed text is lost. */
+  /**
+   * Closes the sheet. With `silent`, `onClose` isn't called. A caller may replace this function, for example to ask
+   * before typed text is lost.
+   */
   close(silent?: boolean): void;
 }
 

@@ -86,7 +86,10 @@ function renderButtons(connection: AccountConnection): MarkupPart {
   ];
 }
 
-/** Renders the card of the open portfolio's account connection. Empty if the portfolio has none. */
+/**
+ * Renders the card of the open portfolio's account connection. A combined portfolio has another card, which is returned
+ * instead. Empty for any other portfolio.
+ */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const connection = api.link();
@@ -118,8 +121,8 @@ export function refresh(): void {
 }
 
 /**
- * Updates the text of the state regularly, because it contains a relative time, and because a reading may have ended
- * without an event.
+ * Updates the text of the connection's state. Called regularly, because the text contains a relative time, and because
+ * a reading may have ended without an event.
  */
 export function refreshConnectionCardStatus(): void {
   const connection = api.link();

@@ -57,7 +57,7 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
   recategorizeOperationsAndSave(T('Категория сохранена'));
 }
 
-/** Opens the sheet of a category. */
+/** Returns undefined if there is no category with this name. */
 export function catSheet(name: string): Sheet | undefined {
   const category = engine.category(name);
   if (!category) return undefined;

@@ -33,7 +33,10 @@ export function recategorizeOperationsAndSave(successText: string): void {
   void app.afterDataChange(successText);
 }
 
-/** Renders the category of an asset with a button that changes it. */
+/**
+ * Renders the category of an asset with a button that changes it. Empty for stablecoins, in portfolios that aren't
+ * linked, and while categories are turned off.
+ */
 export function assetCatHtml(asset: Asset | null): Markup {
   if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
   return html`<p class="api-cat"><span class="ell">${translateWithMarkup('{a}: {b}', { a: T('Категория'), b: html`<b>${T(asset.cat || engine.fundName())}</b>` })}</span>
@@ -41,8 +44,8 @@ export function assetCatHtml(asset: Asset | null): Markup {
 }
 
 /**
- * Puts an asset into a category, which can also be given by a former name. Returns whether the asset's category has
- * changed.
+ * Puts an asset into a category, which can also be given by a former name and is created if necessary. Returns whether
+ * the asset's category has changed.
  */
 export function setCat(id: string, wanted: string): boolean {
   const asset = engine.asset(id);

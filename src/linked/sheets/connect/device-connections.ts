@@ -11,8 +11,8 @@ export function listAccountConnectionsOfAllPortfolios(): { links: AccountConnect
 }
 
 /**
- * Deletes the keys that no portfolio uses from the vault. If a portfolio can't be read, nothing is deleted, because it
- * may use any of them.
+ * Removes those keys from the vault that no portfolio uses. If a portfolio can't be read, nothing is removed, because
+ * it may use any of them.
  */
 export function forgetUnused(): void {
   const { links: connections, whole: isComplete } = listAccountConnectionsOfAllPortfolios();
@@ -22,9 +22,9 @@ export function forgetUnused(): void {
 }
 
 /**
- * Returns a function for use after a wait. It returns the account connection of the portfolio that is open now, or null
- * after another portfolio was opened. A connection that was stored in a variable may be outdated, because a sync with
- * the user's cloud copy replaces the object.
+ * Returns a function that finds the account connection again after an `await`. It returns null if another portfolio has
+ * been opened since. A connection that was stored in a variable may be outdated, because a sync with the user's cloud
+ * copy replaces the object.
  */
 export function createOpenPortfolioConnectionGetter(): () => AccountConnection | null {
   const id = pf.current();

@@ -27,7 +27,10 @@ import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** In milliseconds. The warning appears after the success message has disappeared. */
+/**
+ * The warning appears after `after` milliseconds, when the success message has disappeared, and is shown for `stays`
+ * milliseconds.
+ */
 const WARNING = { after: 2800, stays: 5200 };
 
 /** Returns the key to check, or an error message. If the user has chosen the exchange, the vault checks the fields. */

@@ -31,7 +31,10 @@ const readRows = createResponseRowsReader(NAME, 'code', '00000', 'msg');
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
 const SHORT_PAGES: Readonly<Record<string, number>> = { '1D': 300, '1W': 100 };
-/** How many days back the path for recent candles reaches; 30 days for minutes. */
+/**
+ * How many days back the path for recent candles reaches, by timeframe. For all other timeframes it reaches back 30
+ * days.
+ */
 const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
 
 function isRecent(tf: string, from: number): boolean {

@@ -1,4 +1,4 @@
-/** Converts between positions on the canvas and prices. */
+/** Converts positions on the chart to prices, and moves elements to a position. */
 import { roundPrice } from '../../../charts/model/short-numbers';
 import type { Chart, ChartLayout } from '../../../charts/model/types';
 

@@ -1,6 +1,6 @@
 /**
- * Positions price labels without overlap: as far to the right as possible at the height of their price, or else at the
- * nearest free height.
+ * Positions price labels without overlap: as far to the right as possible at the height of their price, or else at a
+ * free height below or above.
  */
 
 /** A rectangle in the chart's coordinates. */
@@ -43,7 +43,8 @@ function findRightmostPosition(
 }
 
 /**
- * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the label covers others.
+ * Returns a free position for a label: at the height `y` if possible, otherwise at the nearest free height below, and
+ * only then above. If the plot is full, the label covers others.
  */
 export function findFreeLabelPosition(
   y: number,

@@ -16,7 +16,7 @@ const HALF_HEIGHT = 12;
 interface TradeLabel {
   element: HTMLElement;
   line: TradeLine;
-  /** Measured only if another label is at the same height, and again after the label's content has changed. */
+  /** The width in pixels, or null until it is needed, because measuring is slow. */
   width: number | null;
 }
 

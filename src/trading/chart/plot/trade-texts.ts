@@ -52,7 +52,7 @@ function renderTotals(fills: readonly Fill[]): Markup {
   return html`<dl>${rows}</dl>`;
 }
 
-/** Renders the list of trades of the candle that began at `start`. */
+/** Renders the pop-up that lists a candle's trades and their totals. */
 export function renderTradesInCandle(
   fillsInCandle: readonly Fill[],
   candleStart: number,

@@ -10,7 +10,7 @@ import {
 } from './round-trips';
 import type { LiquidationBotSettings, CandleLiquidations, BacktestStats, BacktestResult, BacktestTrade } from './types';
 
-/** In dollars. No more positions are opened when the balance falls to this amount. */
+/** No more positions are opened when the balance falls to this amount in dollars. */
 const MIN_TRADING_BALANCE = 1;
 
 type OnTrade = (

@@ -62,7 +62,7 @@ const hasHigherReturn = (a: TestedStrategy, b: TestedStrategy): boolean =>
 const hasSmallerDrawdown = (a: TestedStrategy, b: TestedStrategy): boolean =>
   a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
-/** Tests all strategies and yields the progress after each one. */
+/** Tests all strategies and returns the best one. Yields the progress after each test. */
 function* testStrategies(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],

@@ -10,7 +10,7 @@ import type { CandleLiquidations, ExitReason, SignalRule } from './types';
 /** 1 is a long position, -1 a short one. */
 type Direction = 1 | -1;
 
-/** An entry: `i0` is the index of the candle at whose open the position is opened. */
+/** The start of a position. It is opened at the opening price of the candle with the index `i0`. */
 export interface SignalEntry {
   i0: number;
   d: Direction;
@@ -26,7 +26,8 @@ export interface RoundTrip extends SignalEntry {
 }
 
 /**
- * The candles' prices in arrays, which is faster than objects, because the optimisation reads them hundreds of times.
+ * The prices of all candles, in one array each for open, high, low and close. The optimisation reads them hundreds of
+ * times, and arrays of numbers are faster to read than candle objects.
  */
 export type PriceArrays = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
 
@@ -65,8 +66,8 @@ export function findSignalEntries(
 }
 
 /**
- * Simulates one position. A candle's open comes first. If the candle reaches both the stop and the target, the loss
- * counts.
+ * Simulates one position. If a candle opens beyond the target or the stop loss, the position closes at the opening
+ * price. If a candle reaches both only after its opening, the loss counts.
  */
 function simulateRoundTrip(
   { o, h, l, c }: PriceArrays,

@@ -2,8 +2,8 @@
 import type { CandleLiquidations, Side, SignalRule } from './types';
 
 /**
- * Returns the side of the trade, or null. Only the side with more liquidations counts, even if its trade isn't allowed
- * by `dir`.
+ * Returns the side on which to trade, or null for no trade. Only the side with more liquidations is considered. If
+ * `dir` doesn't allow its trade, the other side isn't traded instead.
  */
 export function signal(
   candleLiquidations: CandleLiquidations | undefined,
@@ -18,8 +18,8 @@ export function signal(
 }
 
 /**
- * Returns the given quantiles of the liquidated amounts. Candles without liquidations are left out. Returns 0 if there
- * are none.
+ * Returns the given quantiles of the amounts liquidated per candle. Each candle counts with its larger side, and
+ * candles without liquidations are left out. All quantiles are 0 if there are no liquidations.
  */
 export function getLiquidationQuantiles(
   liquidations: readonly CandleLiquidations[],

@@ -16,7 +16,7 @@ export interface SignalRule {
   logic: 'revert' | 'follow';
 }
 
-/** The settings that the optimisation chooses. Percentages are whole numbers here: 20 means 20%. */
+/** The settings that the optimisation chooses. Percentages are stored as such and not as fractions: 20 means 20%. */
 export interface LiquidationStrategy extends SignalRule {
   lev: number;
   size: number;
@@ -38,7 +38,7 @@ export interface LiquidationBotSettings extends LiquidationStrategy {
   tf: ChartTimeframe | '';
   from: string;
   to: string;
-  /** "venue" counts only the liquidations of the chart's exchange. */
+  /** "venue" counts only the liquidations of the chart's exchange, any other value those of all exchanges. */
   scope?: string;
 }
 
@@ -77,7 +77,10 @@ export interface BacktestStats {
   n: number;
   wins: number;
   winRate: number;
-  /** The profit factor: the sum of the gains divided by the sum of the losses. */
+  /**
+   * The profit factor: the sum of the gains divided by the sum of the losses. Infinity if there were only gains, 0 if
+   * there were none.
+   */
   pf: number;
   /** The maximum drawdown as a positive fraction. */
   maxDd: number;

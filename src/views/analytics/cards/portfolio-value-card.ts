@@ -1,4 +1,3 @@
-/** A chart of the portfolio's value over time. */
 import { PortfolioChart } from '../../../charts/widgets/portfolio-chart';
 import type { AnalyticsCard } from '../parts/card';
 import { getCardCurrency, saveCardSetting } from '../parts/card-settings';

@@ -11,7 +11,7 @@ function hasDistinctHue(color: string, otherColor: string): boolean {
 
 /**
  * Returns the preferred color. If its hue is too similar to that of `otherColor`, the first alternative with a distinct
- * hue is returned.
+ * hue is returned, or the preferred color if there is none.
  */
 export function chooseDistinctColor(preferred: string, otherColor: string, alternatives: readonly string[]): string {
   return [preferred, ...alternatives].find((color) => hasDistinctHue(color, otherColor)) ?? preferred;

@@ -46,9 +46,9 @@ export function listDailyGrowthAndBitcoinPrices(
 }
 
 /**
- * Returns the growth in one column as fractions. It is measured from the end of the day before `growthStartDay`, so
- * that this day's own return is included. If bitcoin has no price on the day before, its growth is measured from its
- * first known price. The line also covers earlier days.
+ * Returns the growth of the portfolio ("index") or of bitcoin's price ("btc") as fractions. The growth is 0 at the end
+ * of the day before `growthStartDay`, so that this day's own return is included. If bitcoin has no price on the day
+ * before, its growth is measured from its first price after that. The line also covers earlier days.
  */
 export function createRebasedGrowthLine(
   rows: readonly GrowthRow[],

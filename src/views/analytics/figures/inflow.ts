@@ -1,7 +1,7 @@
 /**
- * Money that was brought into or taken out of the portfolio, including the user's corrections. Money that moved on a
- * day without figures is counted on the next day that has figures. Before the first day with figures, money is counted
- * on the day on which it moved.
+ * Money that was brought into or taken out of the portfolio, including the user's corrections.
+ * A day that was neither closed nor imported has no figures. Money that moved on such a day is counted on the next day
+ * with figures. Only money from before the first day with figures is counted on its own day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';

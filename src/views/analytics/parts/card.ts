@@ -4,7 +4,7 @@ import type { DayView, LiveView } from '../../../diary/types';
 
 /** The diary's data at one moment. Cards that are built together use the same data. */
 export interface AnalyticsData {
-  /** The display currency. */
+  /** The code of the app's display currency. A card can have its own currency instead (see `getCardCurrency`). */
   currency: string;
   live: LiveView | null;
   /** The views of all days, including today. */
@@ -31,7 +31,7 @@ export interface CardController {
   redraw?(): void;
   /** Called at every update of the live prices. */
   live?(view: LiveView): void;
-  /** Called every 30 seconds, for figures that depend on prices. */
+  /** Called with new data at most every 30 seconds while live prices arrive. */
   refresh?(data: AnalyticsData): void;
   fullscreen?(): void;
 }

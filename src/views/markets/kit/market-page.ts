@@ -69,7 +69,7 @@ export class MarketPage<Id extends MarketDatasetId> {
     return this.record?.data;
   }
 
-  /** Handles clicks on the page and renders the page again after each click. */
+  /** Handles clicks on the page. After each click outside a chart, the page is rendered again. */
   handleClicks(handlers: ClickHandlers): void {
     bindClickHandlers(this.session.host, {
       source(url, _, event) {

@@ -4,7 +4,10 @@ import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { sum } from '../../../foundation/lists';
 
-/** A gain in dollars and as a fraction; both are null if unknown. */
+/**
+ * A gain in dollars and as a fraction. Both are null if the gain is unknown. If there is no positive value to compare
+ * it with, only the fraction is null.
+ */
 export interface GainResult {
   amount: number | null;
   fraction: number | null;
