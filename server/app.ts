@@ -2,15 +2,17 @@
  * Puts the server together: the hooks that every request passes, and the routes of all folders. Rules for a new route:
  *
  * - Its body and query have a schema (`requests/kit/`). It refuses a request by throwing an `HttpError`; the user's
- *   text for the error code is in `src/account/client/error-text.ts`.
+ * text for the error code is in `src/account/client/error-text.ts`.
  * - `createAccountServices` provides what routes share. `auth.requireSignedIn` returns the user who sent the request.
  * - A body above 256 KB needs a `bodyLimit`, and is accepted only from signed-in users unless the route is
- *   `largeFromAnybody`. Stored data counts towards a daily limit, less what the route `replaces`.
+ * `largeFromAnybody`. The size of stored data counts towards a daily limit. If new data replaces old data, the route's
+ * `replaces` returns the size to subtract.
  * - The server has one thread. Data that many clients need is loaded once (`async-cache.ts`), and long work is done in
- *   steps (`database/event-loop-yielder.ts`).
- * - A handler checks and writes without an `await` in between. Otherwise two requests could use the same code.
+ * steps (`database/event-loop-yielder.ts`).
+ * - A handler checks and writes without an `await` in between. Otherwise two requests could both use the same one-time
+ * code.
  * - Work that continues for other clients runs in `runDetachedFromClient`. It must not depend on unchecked input of a
- *   single client.
+ * single client.
  */
 import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
@@ -92,8 +94,8 @@ function liveBigTradeRoutes(db: Database): FastifyPluginAsync {
 }
 
 /**
- * Opens the database and checks its file. The file is damaged, for example, if a backup was restored beside the journal
- * of another database. Each write would damage it more.
+ * Opens the database. Throws a `StartupError` if its file is damaged, for example because a backup was restored beside
+ * the journal of another database. Each write would damage the file more.
  */
 function openUndamagedDatabase(file: string, releaseLock: () => void): Database {
   const createDamagedError = (fault = ''): StartupError =>

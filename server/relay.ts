@@ -85,8 +85,8 @@ function parseRelayHeaders(request: FastifyRequest): Record<string, string> | nu
 const QUERY_FIELDS = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /**
- * The relay: it sends a request to a data source for a device that can't reach that source, and returns the response
- * unchanged.
+ * The relay: it sends a request to a data source for a device that can't reach that source, and returns the response.
+ * Successful responses are cached for a short time.
  */
 export function relayRoutes(
   source: DataSourceFetcher,

@@ -37,7 +37,7 @@ export interface Settings {
   publicUrl?: string;
   /** The addresses of the reverse proxies that are trusted to report a client's IP address. */
   trustProxy?: string;
-  /** Replaces the key in the file `secret.key` of the data folder. */
+  /** The server's secret key. Without this setting, the key in the file `secret.key` of the data folder is used. */
   secretKey?: string;
   /**
    * Switches off most rate limits, for tests that send many requests from one address. Wrong passwords and codes are

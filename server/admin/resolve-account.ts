@@ -3,8 +3,8 @@ import { AdminCommandError } from './command';
 
 /**
  * Returns the id of an account. The admin can give the user's public name, the e-mail address or the id.
- * Names are matched before ids: a user could choose the id of somebody else as a name, and then the wrong account would
- * be banned.
+ * Names are matched before ids. Otherwise, a user who has chosen another user's id as a public name could get that
+ * other user banned.
  */
 export function resolveAccountId({ sql }: DatabaseHandle, nameEmailOrId = ''): string {
   const account = sql<{ id: string }>(

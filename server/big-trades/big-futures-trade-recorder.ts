@@ -27,7 +27,7 @@ const FOLLOW_MS = 3 * DAY;
  * half of what is left of these 30%.
  */
 const NEW_COIN_QUOTA = { clientsShare: 0.3, sharePerClient: 1 / 2 };
-/** After a longer interruption, the missed trades aren't loaded. */
+/** If the recording was interrupted for longer than this, the missed trades aren't loaded. */
 const MAX_GAP_MS = HOUR;
 const UNKNOWN_COIN_CACHE_MS = HOUR;
 

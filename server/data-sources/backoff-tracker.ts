@@ -22,7 +22,7 @@ export class BackoffTracker {
     return isCoolingDown(this.entries.get(name)?.until, MAX_RETRY_AFTER_MS);
   }
 
-  /** Returns how much longer the back-off lasts, in milliseconds. */
+  /** Returns how much longer the back-off lasts; 0 if there is none. */
   getRemainingMs(name: string): number {
     return Math.max(0, (this.entries.get(name)?.until ?? 0) - Date.now());
   }

@@ -10,7 +10,6 @@ import { UnreachableDataSourceTracker } from './unreachable-data-source-tracker'
 import type { DataSourceFetcher, DataSourceResponse } from './source';
 import type { DataSourceThrottle } from './source-throttle';
 
-/** The HTTP status for too many requests. */
 const TOO_MANY_REQUESTS = 429;
 /**
  * The HTTP status for an unavailable service. It may concern the whole data source or a single page, so it is treated
@@ -68,7 +67,10 @@ export function withCircuitBreaker(
 ): DataSourceFetcher {
   const unreachableSources = new UnreachableDataSourceTracker();
   const refusingSources = new RefusingDataSourceTracker();
-  /** The running timeouts of each service. */
+  /**
+   * The running timeouts of each service. When the service responds to one request, the timeouts of all others begin
+   * anew.
+   */
   const timersByService = new Map<string, Set<NodeJS.Timeout>>();
   const findRefusal = (names: readonly string[], client?: string): DataSourceResponse | undefined => {
     for (const name of names) {

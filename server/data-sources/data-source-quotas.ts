@@ -13,7 +13,7 @@ import {
   getRateLimitWeight,
 } from './source-limits';
 
-/** The requests within the current minute of the clock, because most data sources count by the clock's minutes. */
+/** The requests since the last full minute of the clock. Most data sources count by the clock's minutes, too. */
 interface Usage {
   startedAt: number;
   totalWeight: number;
@@ -35,7 +35,7 @@ export class DataSourceQuotas {
 
   /**
    * `getClientsShare` returns which part of a data source's rate limit all clients may use together. `sharePerClient`
-   * is the part of the rest that a single client may use.
+   * is the part of the unused quota that a single client may use.
    */
   constructor(
     private readonly getClientsShare: (url: URL) => number,

@@ -1,6 +1,7 @@
 /**
- * Sends requests to data sources: only to known hosts with public addresses, with limits for time and size. Nothing
- * about the client is sent, except for the headers that it asks to forward.
+ * Sends requests to data sources, with limits for time and size. Only public addresses are contacted, and a URL that
+ * comes from a client must belong to a known data source. Nothing about the client is sent, except for the headers that
+ * it asks to forward.
  */
 import { lookup as systemLookup } from 'node:dns';
 import http, { type IncomingMessage } from 'node:http';
@@ -161,7 +162,7 @@ export function createRedirectFollowingFetcher(
   };
 }
 
-/** The DNS lookup for all connections to the internet. */
+/** The DNS lookup for data sources. It keeps requests away from this machine and its local network. */
 export const lookupPublicAddress = createPublicDnsLookup(systemLookup);
 
 const sendHttps = createHttpRequestSender({
@@ -170,7 +171,7 @@ const sendHttps = createHttpRequestSender({
 });
 const sendHttp = createHttpRequestSender({ lookup: lookupPublicAddress }, http.request);
 
-/** Fetches a URL of one of the data sources that the app uses. */
+/** Fetches a URL of a known data source. Rejects any other URL, also when a data source redirects to it. */
 export const fetchKnownDataSource = createRedirectFollowingFetcher(sendHttps);
 
 /**

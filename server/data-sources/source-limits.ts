@@ -28,9 +28,12 @@ export interface DataSourceRateLimits {
   spanMs: number;
   /** Whether each path has a rate limit of its own. */
   isPerPath?: true;
-  /** The weight of a request by path. Without this table each request counts as one. */
+  /** The weight of a request by its path. Other paths have the weight `otherPathsWeight`. */
   weights?: Readonly<Record<string, number | GetWeight>>;
-  /** The weight of paths that aren't in the table. The app doesn't use them, so they are assumed to be expensive. */
+  /**
+   * The weight of requests whose path isn't in `weights`. By default 1. A high value is used where such requests may be
+   * expensive.
+   */
   otherPathsWeight?: number;
   /** Null if the data source bans addresses only in the usual ways (`USUAL_BANS`). */
   ban: DataSourceBan | null;
@@ -53,7 +56,10 @@ function weighByRowLimit(
   return (query) => steps.find(([upTo]) => readRowLimit(query, defaultLimit) <= upTo)?.[1] ?? maxWeight;
 }
 
-/** Weighs a request for a single pair, or for the list of all pairs. */
+/**
+ * Requests for a single pair have the weight `pairWeight`. Requests for several or all pairs have the weight
+ * `listWeight`.
+ */
 function weighByPair(pairWeight: number, listWeight: number): GetWeight {
   return (query) => (query.get('symbol') && !query.has('symbols') ? pairWeight : listWeight);
 }
@@ -158,8 +164,8 @@ const GATE: DataSourceRateLimits = {
 const YAHOO: DataSourceRateLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
 /**
- * The estimated limit of data sources that don't document theirs. All open pages together send far fewer requests,
- * because they request the same data.
+ * The estimated limit of data sources that don't document theirs. All open pages together need far fewer requests,
+ * because they show the same data and the server requests it only once.
  */
 const createDefaultLimits = (): DataSourceRateLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
@@ -213,8 +219,8 @@ export function getDataSourceRateLimits({ host }: URL): DataSourceRateLimits {
 }
 
 /**
- * The statuses for too many requests and for "not available in this country". The latter lasts long, because data
- * sources rarely change that.
+ * Statuses that mean a ban at every data source: 418 after too many requests, and 451 where the service isn't available
+ * in the server's country. The latter lasts long, because data sources rarely change such rules.
  */
 const USUAL_BANS: readonly DataSourceBan[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
 

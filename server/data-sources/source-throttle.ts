@@ -25,7 +25,7 @@ const [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE] = [1, 0.8, 0.6];
 const ARRIVAL_MARGIN_MS = SECOND / 2;
 /** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
 const MAX_WAIT_MS = 5 * SECOND;
-/** Smaller totals are rounding errors. */
+/** A client's total weight below this value is a rounding error. */
 const MIN_WEIGHT = 1e-6;
 const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };
 
@@ -42,7 +42,7 @@ interface ThrottledRequest {
 
 /** The requests that a data source counts together, within its time window. */
 class RequestWindow {
-  /** One queue for each part of the limit. */
+  /** A queue for each part of the limit, so that clients with many requests don't hold up the others. */
   private readonly limitersByShare = new Map(
     [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE].map((share) => [share, new ConcurrencyLimiter(ONE_BY_ONE)]),
   );
@@ -121,11 +121,13 @@ class RequestWindow {
   }
 }
 
-/** Delays requests to data sources until their rate limits allow them. */
 export class DataSourceThrottle {
   private readonly windows = new Map<DataSourceRateLimits, Map<string, RequestWindow>>();
 
-  /** Waits until the data source allows this request. */
+  /**
+   * Waits until the data source allows this request. A client's request is rejected with the status 429 after `waitMs`
+   * milliseconds.
+   */
   waitForCapacity(url: URL, waitMs = MAX_WAIT_MS): Promise<void> {
     const limits = getDataSourceRateLimits(url);
     const windowsByPath = this.windows.get(limits) ?? new Map<string, RequestWindow>();

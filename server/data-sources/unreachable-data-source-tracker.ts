@@ -1,6 +1,7 @@
 /**
- * Remembers which data sources didn't respond. An unusual request may be the cause, so at first this only applies to
- * the client that sent it, and to all clients once several had no response.
+ * Remembers which data sources didn't respond. An unusual request may have been the cause. So a data source at first
+ * counts as unreachable only for the client that sent the request. It counts as unreachable for all clients once
+ * several of them had no response.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { UNREACHABLE_PAUSE_MS } from './backoff-tracker';

@@ -31,7 +31,7 @@ function parseAmount(cell = ''): number | null {
   return parseNumber(cell.replaceAll(',', '').replace(/^\((.*)\)$/, '-$1'));
 }
 
-/** Parses a date such as "01 Oct 2026". */
+/** Converts a date such as "01 Oct 2026" to "2026-10-01". Returns null for any other text. */
 function parseDay(cell = ''): string | null {
   const [, day = '', name = '', year] = /^(\d\d?) (\w{3}) (\d{4})$/.exec(cell) ?? [];
   const month = MONTHS.indexOf(name) + 1;

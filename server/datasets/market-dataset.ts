@@ -1,7 +1,7 @@
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { DatasetSpec } from '../dataset-cache/dataset-cache';
 
-/** How often the data is updated. The pages show this interval to the user. */
+/** How often the data is updated. The texts of the market pages name this interval, so they must be changed with it. */
 export const UPDATE_INTERVAL_MS = 10 * MINUTE;
 
 export interface SourceSite {

@@ -77,8 +77,8 @@ function getBankType(kind: number, name: string, hasFourKinds: boolean): number 
 }
 
 /**
- * Returns the best offers of a bank. Outliers are ignored, because a single exchanger's typing error would otherwise
- * become the rate for everybody.
+ * Returns the best offers of a bank, or undefined if no exchanger buys USDT there. Outliers are ignored, because a
+ * single exchanger's typing error would otherwise become the rate for everybody.
  */
 function findBestOffers(buys: readonly Offer[], sells: readonly Offer[]) {
   const valid = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));

@@ -14,7 +14,10 @@ import { HttpError } from '../requests/kit/http-error';
 import type { DataSourceFetcher } from '../data-sources/source';
 import { exchangerOffersDataset } from './exchanger-offers';
 
-/** Clients wait 12 seconds, or 8 if they know a second address of the server. */
+/**
+ * The maximum time for which a request waits for new rates. It is shorter than the time after which clients give up: 12
+ * seconds, or 8 if they know a second address of the server.
+ */
 const MAX_WAIT_MS = 7000;
 /** Older rates aren't returned. The device then uses the rate of the central bank. */
 const MAX_RATE_AGE_MS = HOUR;

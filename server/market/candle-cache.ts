@@ -14,8 +14,8 @@ const CACHE_MS = 3000;
 const MAX_CACHE_MS = 45_000;
 const MAX_CACHED_CANDLES = 100_000;
 /**
- * How many lists of candles may be loaded at the same time, in total and per client. The limit per client is low, but
- * many may wait, because several users who have just opened the app can share an address.
+ * How many lists of candles may be loaded at the same time, in total and per client. Further requests of a client wait,
+ * because several users who have just opened the app can share an address.
  */
 const CONCURRENCY = { maxRunning: 16, maxRunningPerClient: 4 };
 const BACKGROUND_CONCURRENCY = { maxRunning: 8, maxRunningPerClient: 2, maxWaitingPerClient: 120 };

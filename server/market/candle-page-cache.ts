@@ -16,7 +16,10 @@ export interface CandleRange {
 /** How long unfinished candles are cached. It is short, because the lists that contain them are cached, too. */
 const UNFINISHED_CACHE_MS = 1000;
 const FINISHED_CACHE_MS = 5 * MINUTE;
-/** An exchange may still correct a candle shortly after its end. */
+/**
+ * How many of the last finished candles are cached as briefly as the unfinished one, because an exchange may still
+ * correct them.
+ */
 const CORRECTABLE_CANDLES = 2;
 const MAX_CACHED_CANDLES = 300_000;
 

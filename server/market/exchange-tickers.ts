@@ -34,8 +34,8 @@ export const EXCHANGE_TIMEOUT_MS = 3000;
 const PRICE_CACHE_MS = 4000;
 const MAX_CACHED_PRICES = 2000;
 /**
- * How many single prices may be requested within two seconds, from all exchanges together. The exchange with the
- * strictest limit allows an eighth of that.
+ * How many single prices may be requested within two seconds, from all exchanges together. They are spread evenly over
+ * eight exchanges, and the one with the strictest limit allows ten requests in this time.
  */
 const MAX_SINGLE_PRICES = 80;
 /**
@@ -48,7 +48,10 @@ const LIST_ONLY_EXCHANGE: ExchangeId = 'kucoin';
  * half of what is left.
  */
 const CANDLE_QUOTA = { clientsShare: 0.5, sharePerClient: 1 / 2 };
-/** Prices with an older time aren't used. Smaller differences can come from an inaccurate clock of the exchange. */
+/**
+ * A price isn't used if its time differs by more than this from the server's clock. Smaller differences can come from
+ * an inaccurate clock of the exchange.
+ */
 const MAX_PRICE_AGE_MS = 120_000;
 
 function createExchangePairs(pairs: readonly ListedPair[]): ExchangePairs {

@@ -66,8 +66,8 @@ const UNAVAILABLE_CHECK_MS = MINUTE / 2;
 const MAX_FIRST_CHECK_MS = 1500;
 
 /**
- * Returns a function that tells which market data is currently available. It is checked in the background, so that
- * health requests are answered at once.
+ * Returns a function that tells which market data is currently available. The check runs in the background, so that
+ * health requests are answered at once. Only the first ones wait for it, for a moment at most.
  */
 function createFeatureCheck(tickers: ExchangeTickers): () => Promise<MarketFeatures> {
   let features: MarketFeatures | undefined;
@@ -88,7 +88,7 @@ function createFeatureCheck(tickers: ExchangeTickers): () => Promise<MarketFeatu
   };
 }
 
-/** Converts errors of a data source into error responses. */
+/** Waits for a data source, but not longer than the timeout, and converts its errors into error responses. */
 async function convertSourceErrors<T>(request: Promise<T>): Promise<T> {
   try {
     return await withTimeout(request, CANDLES_TIMEOUT_MS);

@@ -107,8 +107,8 @@ export class SessionStore {
   }
 
   /**
-   * Ends all sessions except the given one. Devices that have signed out are no longer trusted either. Returns how many
-   * sessions ended.
+   * Ends all sessions except `keep.session`. The account then trusts no device except the one with `keep.deviceKey`.
+   * Returns how many sessions ended.
    */
   endAll(account: string, keep: { session?: string; deviceKey?: string | null } = {}): number {
     const ended = this.listByAccount(account).filter(({ id }) => id !== keep.session);

@@ -32,7 +32,7 @@ export const cbr: SimulatedService = ({ path, query, now }) => {
   );
 };
 
-/** A mirror of the Russian rates in JSON. */
+/** A site that copies the rates of the Central Bank of Russia and offers them as JSON. */
 export const cbrMirror: SimulatedService = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
@@ -58,7 +58,7 @@ export const cbrMirror: SimulatedService = ({ path, now }) => {
   });
 };
 
-/** Creates the response for a single rate. Most banks publish one page per day. */
+/** Creates a bank's response with the dollar rate of one day. */
 type CreatePage = (rate: OfficialRate) => ReturnType<SimulatedService>;
 
 function createBankService(
@@ -81,7 +81,7 @@ function createBankService(
 const matchPath = (wanted: string, name?: string) => (path: string, query: URLSearchParams) =>
   path === wanted ? (name ? parseDay(query.get(name)) : null) : undefined;
 
-/** An XML format that several banks use. */
+/** Creates a response in the XML format of the National Bank of Moldova. */
 const valCurs: CreatePage = ({ date, units }) =>
   createXmlResponse(
     `<ValCurs Date="${formatDottedDay(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
@@ -198,8 +198,8 @@ export const nbg = createBankService(
 export const bnm = createBankService('MDL', matchPath('/en/official_exchange_rates', 'date'), valCurs);
 
 /**
- * The National Bank of Poland. A single day has a page only if it has a rate of its own, whereas a period gives the
- * latest rate in it.
+ * The National Bank of Poland. A request for a single day finds nothing if the bank set no rate on that day. A request
+ * for a period returns the latest rate in it.
  */
 export const nbp: SimulatedService = ({ path, now }) => {
   const [request, from, to = from] =

@@ -117,7 +117,7 @@ const CLOSED_PAIRS: Readonly<Partial<Record<string, readonly string[]>>> = {
   htx: ['XEM', 'WAVES'],
 };
 const CLOSED_AT = Date.UTC(2025, 5, 17);
-/** Coins that no exchange trades any more. */
+/** Coins that no exchange trades any more. Only the exchanges in `CLOSED_PAIRS` still list them. */
 const DELISTED_COINS = ['XEM', 'WAVES'];
 
 const ON_EVERY_EXCHANGE = 22;

@@ -73,7 +73,7 @@ export function getDollarRateCandle(currency: string, from: number, to: number):
   return currency === 'USD' ? createDollarBar() : (paths.get(currency)?.bar(from, to) ?? null);
 }
 
-/** The price of one unit of `base` in `quote` in a period, as a candle. */
+/** The price of one unit of `base` in `quote` in a period, as a candle. Null if one of the currencies is unknown. */
 export function getCrossRateCandle(base: string, quote: string, from: number, to: number): Bar | null {
   const [paid, bought] = [getDollarRateCandle(quote, from, to), getDollarRateCandle(base, from, to)];
   if (!paid || !bought) return null;
@@ -91,7 +91,7 @@ export function getCrossRateCandle(base: string, quote: string, from: number, to
 
 const formatDay = (at: number): string => new Date(at).toISOString().slice(0, 10);
 
-/** When a central bank sets its rate and when it publishes the rate, in hours of a working day (UTC). */
+/** When a central bank sets its rate and when it publishes the rate, in hours after midnight (UTC). */
 interface RateSchedule {
   fixedAt: number;
   publishedAt: number;
@@ -101,7 +101,7 @@ interface RateSchedule {
 
 const NEXT_DAY_SCHEDULE: RateSchedule = { fixedAt: 12, publishedAt: 12.5, isForNextDay: true };
 const FRANKFURT_SCHEDULE: RateSchedule = { fixedAt: 13, publishedAt: 15 };
-/** Most banks in the east set the rate for the next day, and those in the west for the same day. */
+/** The schedules by currency. A currency without an entry has `NEXT_DAY_SCHEDULE`. */
 const RATE_SCHEDULES: Readonly<Record<string, RateSchedule | undefined>> = {
   KZT: { fixedAt: 10.5, publishedAt: 11, isForNextDay: true },
   PLN: { fixedAt: 10, publishedAt: 11 },
@@ -129,7 +129,7 @@ function getRateSetOn(currency: string, workday: number): OfficialRate {
   };
 }
 
-/** The last working day up to `day`. */
+/** The bank's last working day on or before `day`. */
 function findLastWorkday(currency: string, day: number): number {
   const isHoliday = (at: number): boolean =>
     [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[currency]?.(formatDay(at)) === true;
@@ -145,7 +145,7 @@ export function getOfficialDollarRate(currency: string, day: string, now = Infin
   return set + publishedAt * HOUR <= now ? getRateSetOn(currency, set) : null;
 }
 
-/** The official rate that was published last. */
+/** The latest official rate that was published by the time `now`. It may be valid only from the next day. */
 export function getLatestOfficialDollarRate(currency: string, now: number): OfficialRate {
   const { publishedAt } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
   return getRateSetOn(currency, findLastWorkday(currency, Math.floor((now - publishedAt * HOUR) / DAY) * DAY));

@@ -1,6 +1,6 @@
 /**
- * Simulates the website that lists the quotes of exchangers: how much USDT costs with the banks of several countries.
- * The quotes differ a little from the official rates.
+ * Simulates the website that lists the quotes of exchangers: at which rates they trade USDT for money at the banks of
+ * several countries. The quotes differ a little from the official rates.
  */
 import { zipSync } from 'fflate';
 import { MINUTE } from '../../src/foundation/time/durations';

@@ -54,12 +54,14 @@ const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
 
-/** The host of a service that never responds. */
+/**
+ * The Central Bank of Azerbaijan. Requests to this host never get a response, which shows how the app handles timeouts.
+ */
 const UNRESPONSIVE_HOST: string = HOSTS.cbar;
 
 /**
- * Whether the relay gets this address from the simulated market. This includes the list of the largest coins, which the
- * page otherwise requests directly.
+ * Whether the relay accepts requests to this address when it uses the simulated market. In addition to the usual
+ * addresses, it then accepts the list of the largest coins, which the page otherwise requests directly.
  */
 export function isSimulatedUrl(address: string): boolean {
   return isKnownDataSourceUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);

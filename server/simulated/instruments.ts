@@ -177,7 +177,10 @@ export const INSTRUMENTS: readonly Instrument[] = [
   TETHER,
 ];
 
-/** Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". */
+/**
+ * Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". Returns undefined for any
+ * other ticker.
+ */
 function createCurrencyPair(ticker: string): Instrument | undefined {
   const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];
   if (!base || !quote || !getCrossRateCandle(base, quote, 0, 1)) return undefined;

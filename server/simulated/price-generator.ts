@@ -1,7 +1,7 @@
 /**
- * Generates the price of an instrument for every second since 2010, from nothing but its name and the time. Each day is
- * a candle that is split into shorter ones with the same open, close, high, low and volume in total. So candles of all
- * lengths match each other, and nothing has to be stored.
+ * Calculates the price of an instrument for every second since 2010 from its name, its typical behaviour and the time,
+ * so nothing has to be stored. Each day is a candle that is split into shorter ones. Together they have the day's open,
+ * close, high, low and volume, so candles of all lengths match each other.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type RandomSource, createSeededRandomSource, drawNormalNumber } from './random';
@@ -44,7 +44,9 @@ const FIRST_DAY = FIRST_TRADING_DAY / DAY;
 const PRICE_ANCHOR_DAY = Date.UTC(2026, 0, 1) / DAY;
 const MAX_CACHED_SPLITS = 300;
 
-/** A day on which prices are close to those in the lists of coins and shares. */
+/**
+ * The date to which some tests set the market. On this day, prices are close to those in the lists of coins and shares.
+ */
 const FROZEN_DAY = Date.UTC(2025, 10, 9) / DAY;
 /** The part of the typical daily change that remains while the market is frozen. */
 const FROZEN_SWING_SHARE = 0.1;
@@ -60,10 +62,13 @@ export function moveSimulatedMarketToQuietDay(): void {
 }
 
 const WEEK = 7 * DAY;
-/** A Monday after the frozen day, so that skipping weekends doesn't change the frozen day's date. */
+/**
+ * The Monday after the frozen day. `skipWeekends` doesn't change the dates of the week that begins on this day, so the
+ * frozen day stays close to its real date.
+ */
 const REFERENCE_MONDAY = (FROZEN_DAY + 1) * DAY;
 
-/** Converts a time to that of a market without weekends. */
+/** Converts a time to that of a market in which Monday follows directly after Friday. */
 function skipWeekends(time: number): number {
   const weeks = Math.floor((time - REFERENCE_MONDAY) / WEEK);
   return REFERENCE_MONDAY + weeks * 5 * DAY + Math.min(time - REFERENCE_MONDAY - weeks * WEEK, 5 * DAY);
@@ -203,7 +208,10 @@ export class PriceGenerator {
     return joined;
   }
 
-  /** Converts a time to the market's own time, in whole seconds. */
+  /**
+   * Converts a real time to the time of the simulated market, which may have a fixed date and no weekends. The result
+   * is rounded down to a second.
+   */
   private toMarketSecond(time: number): number {
     const shifted = Math.max(time + marketDate.shift, FIRST_TRADING_DAY);
     return Math.floor((this.behaviour.weekdays ? skipWeekends(shifted) : shifted) / SECOND) * SECOND;

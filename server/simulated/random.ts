@@ -1,4 +1,4 @@
-/** Pseudo-random numbers from 0 to 1. The same seed always gives the same numbers. */
+/** Returns the next pseudo-random number from 0 to 1. Two sources with the same seed return the same numbers. */
 export type RandomSource = () => number;
 
 export function createSeededRandomSource(seed: string): RandomSource {

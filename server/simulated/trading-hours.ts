@@ -3,12 +3,15 @@ import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { type HolidayCalendar, EXCHANGE_HOLIDAYS, EARLY_CLOSE_DAYS } from './holidays';
 
 /**
- * A Sunday of a year: the month, from 0, and the Sunday's number in the month. Number 0 is the last Sunday before the
- * month's end.
+ * A Sunday of a year: the month, from 0 for January, and the Sunday's number in the month, from 1. Number 0 is the
+ * month's last Sunday.
  */
 type Sunday = readonly [month: number, which: number];
 
-/** The times are in minutes after midnight (UTC). Markets are open from Monday to Friday unless `always` is set. */
+/**
+ * The times are in minutes after midnight (UTC). The market is open only from Monday to Friday, unless `always` or
+ * `weekends` is set.
+ */
 export interface TradingHours {
   from: number;
   to: number;

@@ -1,6 +1,6 @@
 /**
- * The app's shell as one object: the live state and everything that the shell does. Its folders, from the lowest; each
- * uses only those above it in this list:
+ * The app's shell as one object: the live state and everything that the shell does. Its folders are listed here from
+ * the lowest to the highest. Each folder uses only those that come before it in the list.
  *
  * - `appearance`: themes, light and dark, language
  * - `pages`: the list of pages, and navigation by clicks and swipes

@@ -1,6 +1,7 @@
 /**
- * How long "—" is shown in place of today's change while a price or an exchange rate is missing, usually about a
- * second. What doesn't arrive in time may never arrive, so the figures are then calculated without it.
+ * Decides how long "—" is shown in place of today's change while a price or an exchange rate is missing. Usually this
+ * takes about a second. A value that doesn't arrive in time may never arrive, so the figures are then calculated
+ * without it.
  */
 import type { EpochMilliseconds } from '../diary/types';
 import { isOlderThan } from '../foundation/time/age';
@@ -8,14 +9,17 @@ import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
 
 /**
- * If nothing was checked for this long, the device has slept. Earlier waiting doesn't count then, and known prices are
- * old.
+ * If `shouldKeepWaitingForValue` wasn't called for this long, the device has slept. The waiting then begins anew, and
+ * the known prices are outdated.
  */
 export const DEVICE_SLEEP_THRESHOLD = 5 * MINUTE;
-/** How long to wait after requests were refused. A device that wakes up has no connection at first. */
+/**
+ * How long to wait if all requests have failed. The wait doesn't end at the first failure, because a device that wakes
+ * up has no connection at first.
+ */
 const TIMEOUT_AFTER_FAILURE = MINUTE / 6;
 
-/** The longest wait, which an unstable connection can't prolong. */
+/** The longest wait. It isn't prolonged when the connection to the app's server is lost and returns. */
 const MAX_WAIT = MINUTE;
 
 /** The waits by name: when each began, since when there has been a connection, and when it was last checked. */

@@ -16,7 +16,6 @@ import { menu } from './kit/portfolios/menu';
 import { init } from '../diary/portfolios/init-portfolios';
 import { open, switchTo } from '../diary/portfolios/switch-portfolio';
 
-/** The functions under their names on `QZ.pf`. */
 export const pf = {
   OWN,
   init,
@@ -47,7 +46,7 @@ export const pf = {
 QZ.pf = pf;
 setDiaryPort(diaryForStorage);
 
-/** Another browser tab has changed the list of portfolios. */
+/** Reads the list of portfolios again after another browser tab has changed it. */
 QZ.on('aux:changed', (name) => {
   if (name === 'portfolios') reloadRegistry();
 });

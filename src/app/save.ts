@@ -9,9 +9,9 @@ export function save(): void {
 }
 
 /**
- * Saves a change by the user at once. Returns whether it was written, as soon as it would survive the end of the
- * process. Only then is `successMessage` shown as a toast. Failures are always reported here, not by the caller. After
- * a failure the change stays in the open diary and is saved with the next write.
+ * Saves a change by the user at once. Returns whether the change is on the disk. Only then is `successMessage` shown as
+ * a toast. Callers needn't report a failure, because the user has already seen an error message. After a failure the
+ * change stays in the open diary and is saved with the next write.
  *
  * This is for changes that affect no figures, such as a setting or an alert. All others go through `afterDataChange`,
  * which calls this function.

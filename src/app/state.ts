@@ -3,7 +3,7 @@ import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
 import type { StoredQuote, MarketKey, QuoteEntry, TradingViewQuote } from '../market/types';
 import type { OfficialDollarRate } from './rates/official-dollar-rate';
 
-/** Information from the native host. A browser has only the platform. */
+/** Information from the native host. In a browser only `platform` is set. */
 export interface HostInfo {
   platform: string;
   version?: string;
@@ -29,7 +29,10 @@ export interface Overlay {
 /** The duration of the splash in milliseconds. A special build can shorten it. */
 const SPLASH_MS = Number((globalThis as { QZ_SPLASH_MS?: unknown }).QZ_SPLASH_MS) || 7000;
 
-/** Creates an empty table. It has no prototype, because its keys come from outside. */
+/**
+ * Creates an empty table. It has no prototype, so that a key from outside, such as "constructor", isn't found by
+ * accident.
+ */
 function table<Entry>(): Record<string, Entry | undefined> {
   return Object.create(null) as Record<string, Entry | undefined>;
 }
@@ -49,19 +52,21 @@ export interface State {
   /** Whether the page missed an update because a chart tab covered it. */
   viewStale: boolean;
 
-  /** Current quotes by market key. */
+  /** Current quotes from crypto exchanges, by market key. */
   quotes: Record<MarketKey, QuoteEntry | undefined>;
   /** Current prices by asset id. */
   prices: PriceTable;
   /** Today's figures; null before the first calculation and for an empty diary. */
   live: LiveView | null;
-  /** Quotes by ticker. Those from Yahoo Finance have "YF:" before the symbol. */
+  /**
+   * Quotes from TradingView by ticker. Quotes from Yahoo Finance are stored here, too, with "YF:" before the symbol.
+   */
   tvq: Record<string, TradingViewQuote | undefined>;
   /** Prices for sparklines by ticker: [start of a five-minute interval, price]. */
   tvSpark: Record<string, [EpochMilliseconds, number][] | undefined>;
-  /** The last quotes from before this start, by ticker. They are only shown in the quote list, with their age. */
+  /** The last quotes from the app's previous run, by ticker. They are only shown in the quote list, with their age. */
   tvLast: Record<string, StoredQuote | undefined>;
-  /** When each market or ticker was last polled. 0 means that it was polled only without a connection. */
+  /** When each market or ticker was last polled successfully; 0 if there was no connection at any attempt. */
   asked: Map<string, EpochMilliseconds>;
   /** The official exchange rate of the dollar in rubles; null before it has been read. */
   cbrq: OfficialDollarRate | null;
@@ -82,15 +87,18 @@ export interface State {
   /** The dates that the period pickers show at first. */
   period: { from: string | null; to: string | null };
 
-  /** A message for the end of the splash. Like the four below, it is cleared when it has been shown. */
+  /**
+   * A message that is shown at the end of the splash and then cleared. The four values below are cleared in the same
+   * way.
+   */
   firstRunToast: string | null;
-  /** The message about a new season. */
+  /** The message about a new season, which is shown after the splash. */
   seasonIntro: string | null;
-  /** Whether the Petersburg theme is announced. */
+  /** Whether the Petersburg theme is announced to the user after the splash. */
   spbIntro: boolean;
-  /** Whether the football theme is announced. */
+  /** Whether the football theme is announced to the user after the splash. */
   fbIntro: boolean;
-  /** Whether the Wall Street theme is announced. */
+  /** Whether the Wall Street theme is announced to the user after the splash. */
   wsIntro: boolean;
 }
 

@@ -10,7 +10,6 @@ import { omitMemberDataIfCombined, isCombinedPortfolio, slim } from '../diary/re
 import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 
-/** The functions under their names on `QZ.sumpf`. */
 export const sumpf = {
   isSum: (doc = get()) => isCombinedPortfolio(doc),
   memberIds,

@@ -31,7 +31,6 @@ import { quoteKit } from './quotes/quote-kit';
 import { cycleCur } from './rates/next-currency';
 import { wide } from './wide';
 
-/** The functions under their names on `QZ.vc`. */
 export const vc = {
   conv,
   money,

@@ -165,7 +165,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   }
 }
 
-/** Creates a chart in an element. */
+/** Creates a chart in an element. Without a `kind` it is a price chart. */
 export function create(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
 export function create(
   el: HTMLElement,

@@ -93,8 +93,8 @@ function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, nu
 }
 
 /**
- * Returns the splits of a share that are missing in the diary, the earliest first. Each one starts from the units that
- * the earlier ones have made.
+ * Returns the splits of a share that are missing in the diary, the earliest first. The units of each one (`before`,
+ * `after`) include those that the earlier ones have added.
  */
 export function findMissedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isFilledFromLinkedAccount()) return [];

@@ -8,11 +8,11 @@ import type { InstrumentMatch } from './asset/instrument-search';
 export type OperationPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
 
 export interface AssetFormOptions {
-  /** The category that is selected first. */
+  /** The category that is selected when the form opens. */
   cat?: string;
   /** The instrument of the new asset. The form then opens without a search. */
   instrument?: InstrumentMatch;
-  /** Opens the form without the first purchase. */
+  /** Opens the form without the fields for a first purchase. */
   noPosition?: boolean;
   /** The user had the asset before the diary began, so the purchase isn't paid from the portfolio. */
   heldBefore?: boolean;
@@ -69,7 +69,9 @@ export interface DiaryForms {
   missesSplit(asset: Asset): boolean;
   /** Renders the content of an asset's sheet into any element. */
   assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;
-  /** Renders the buttons for actions on an asset. */
+  /**
+   * Renders the buttons for the main actions on an asset, and also those for the other actions if `extraOpen` is set.
+   */
   assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup;
   runAssetAction(action: string, asset: Asset, cat: string | null): void;
   /** Moves an action to the place of another one. Returns whether the order has changed. */

@@ -49,7 +49,7 @@ export class DraftStorage<Written> {
 
   /**
    * Stores the draft whenever the user pauses typing in `body`, and when the page closes. Returns a function that
-   * stores the draft one last time and ends this.
+   * stores the draft for the last time. The caller must call this function when the text field closes.
    */
   autosave(body: HTMLElement, getKey: () => string, getDraft: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;

@@ -2,11 +2,12 @@
  * Translates the texts of the app. The Russian phrase in the code is the key of its translations.
  *
  * - A phrase is a whole sentence with placeholders. For "{n} активов" the other Russian forms of the noun are in
- *   `text/russian-plurals.ts`; a noun without its number goes through `getPluralForm`.
- * - Texts that the code joins use a phrase, too, such as `T('{a}: {b}')`, because languages have different colons.
+ * `text/russian-plurals.ts`. A noun without its number goes through `getPluralForm`.
+ * - Even two texts that the code only joins need a phrase, such as `T('{a}: {b}')`, because some languages write the
+ * colon differently.
  * - An English text that translates several phrases is listed in `src/lang/shared.ts`.
- * - The key of a cached markup contains `i18n.wording`, because translations are loaded a moment after the user has
- *   chosen a language.
+ * - If rendered markup is cached, the cache key must contain `i18n.wording`. Otherwise the old texts would stay after a
+ * translation has been loaded.
  */
 import { inflectRussianNouns, getRussianNounForm } from './text/russian-plurals';
 import { hash, addTranslationContext } from './text/dictionary-key';
@@ -55,15 +56,15 @@ export function T(phrase: string, values?: TranslationValues): string {
 }
 
 /**
- * Chooses the phrase to pass to `T` for a Russian word with two meanings: the word itself in Russian, and the
- * unambiguous phrase in every other language.
+ * Returns the phrase to pass to `T` for a Russian word with two meanings. In Russian this is the word itself. In other
+ * languages it is the unambiguous phrase, which has its own translation.
  */
 export function choosePhraseForAmbiguousWord(russianWord: string, unambiguousPhrase: string): string {
   return state.lang === 'ru' ? russianWord : unambiguousPhrase;
 }
 
 /**
- * Returns the form of a noun that belongs to the number, without the number itself. The other languages' translations
+ * Returns a noun in the form that the number requires, without the number itself. The translations into other languages
  * list the forms for one, two and five things: "operacja|operacje|operacji".
  */
 export function getPluralForm(count: number, noun: string): string {
@@ -96,8 +97,8 @@ function add(code: string, texts: Readonly<Record<string, string>>): void {
 /**
  * Adds a dictionary whose keys are hashes of the English texts. When an English text is changed, its old translation is
  * no longer found and the English text is shown.
- * Where one English text has several meanings, a translation for a single phrase is stored under the hash of phrase and
- * text together.
+ * An English text may have several meanings, one for each of its Russian phrases. The translation for one of these
+ * phrases is stored under the hash of the phrase and the text together.
  */
 function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
   const merged = Object.assign(byHash[code] ?? createDictionary(), texts);
@@ -113,7 +114,10 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   dict[code] = fresh;
 }
 
-/** Called when the texts or the font of a language have been loaded; the app then renders the page again. */
+/**
+ * Must be called when the texts or the font of a language have been loaded. If the app is shown in this language, it
+ * renders the page again.
+ */
 function arrived(code: string): void {
   state.arrivals++;
   if (state.lang !== code) return;
@@ -152,9 +156,9 @@ function set(code: string): void {
 }
 
 export const i18n = {
-  /** Called when the dictionary of the current language has been loaded. The app's shell sets this function. */
+  /** Called when the texts or the font of the current language have been loaded. The app's shell sets this function. */
   onLoad: null as ((code: string) => void) | null,
-  /** Loads the dictionary file of a further language. `src/lang/` sets this function. */
+  /** Loads the dictionary of a language that isn't built into the app. `src/lang/` sets this function. */
   readFile: null as ((code: string) => Promise<Readonly<Record<string, string>> | undefined>) | null,
   get lang(): string {
     return state.lang;

@@ -11,8 +11,8 @@ export function areArraysShallowEqual<Item>(a: readonly Item[], b: readonly Item
 }
 
 /**
- * Sorts by the time `t`, ascending. Of several records with the same time the last one in the list stays. Returns a
- * sorted list unchanged, because candle sources call this for every response.
+ * Sorts by the time `t`, ascending. If several records have the same time, only the last of them stays. A list that is
+ * already in order is returned without being copied, because candle sources call this function for every response.
  */
 export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
   let rising = true;
@@ -34,7 +34,7 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
 
 /**
  * Binary search. Returns the first index from `from` up to `to` at which `isBeforeTarget` is false, or `to` if it is
- * true everywhere. The list must be sorted.
+ * true everywhere. After the first false result all later ones must be false, too.
  */
 export function binarySearch(from: number, to: number, isBeforeTarget: (index: number) => boolean): number {
   let low = from;

@@ -29,13 +29,13 @@ export interface QuotedInstrument {
   sym?: string;
   name?: string;
   logo?: string | null;
-  /** The name is a phrase that has to be translated. */
+  /** Whether the name is a Russian phrase that has to be translated. */
   tr?: boolean;
 }
 
 const searchedAssetIds = new Set<string>();
 
-/** The logo that covers the asset's letters; empty as long as no logo is known. */
+/** Renders the logo that covers the letters on an asset's badge. The markup is empty as long as no logo is known. */
 function renderAssetLogo(asset: LogoAsset): Markup {
   const images = urls(asset);
   const base = canSearchCoinLogo(asset) ? getCoinTicker(asset) : undefined;
@@ -120,8 +120,8 @@ function needsLogoSearch(asset: LogoAsset): boolean {
 }
 
 /**
- * Searches for the missing logo of an asset that TradingView prices, or of a tokenized share. The diary stores the
- * logo's id.
+ * Searches TradingView for the missing logo of an asset, and stores the logo's id in the diary. This is done only for
+ * tokenized shares and for assets that get their price from TradingView.
  */
 async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   const id = asset?.id ?? '';
@@ -147,7 +147,7 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
 export const logos = {
   urls,
   html: renderAssetLogo,
-  /** The image of a TradingView logo id, or of a coin's ticker. */
+  /** Renders a logo by its TradingView id. If the second argument is true, the first one is a coin's ticker. */
   img,
   quote,
   badge,

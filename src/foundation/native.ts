@@ -86,8 +86,8 @@ function resolve(id: string, status: number): void {
 }
 
 /**
- * Resolves to a failed result one second after the timeout. The host has the same timeout, but starts it only after the
- * DNS lookup, for example.
+ * Resolves to `answer`, or to a failed result if there is no answer one second after the timeout. The host has the same
+ * timeout, but may start it late, for example only after the DNS lookup.
  */
 function withHostTimeout(
   ms: number,

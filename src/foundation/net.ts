@@ -30,7 +30,7 @@ import { getValueAtPath } from './type-guards';
 export interface NetGetOptions {
   /** Makes the relay fetch the data from its source instead of answering from its cache. */
   fresh?: boolean;
-  /** Tries the direct route first, because the data changes every second. */
+  /** Whether to try the direct route before the relay. Used for data that changes too fast for the relay's cache. */
   direct?: boolean;
 }
 
@@ -46,7 +46,7 @@ type SendRequest = (ms: number) => Promise<HttpResponse>;
 
 /** The timeout of the first attempt, which leaves time for a second attempt by the other route. */
 const FIRST_RELAY_MS = 9000;
-/** The timeout of the direct route when the relay is tried only after it. */
+/** The timeout of the direct route when it is tried before the relay. */
 const FIRST_DIRECT_MS = 8000;
 
 /**
@@ -221,8 +221,8 @@ async function json(url: string, timeoutMs?: number, options?: NetGetOptions): P
 let networkChangeTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Resets what is known of routes after a change of the network. Changes come in bursts, so the reset follows the last
- * one.
+ * Must be called after a change of the network. Forgets which routes have failed and which rate limits apply. Changes
+ * come in bursts, so this happens shortly after the last one.
  */
 function changed(reason = ''): void {
   clearTimeout(networkChangeTimer);

@@ -12,8 +12,9 @@ export interface NativeHostCallbacks {
 }
 
 /**
- * The global object `QZ`. A file imports modules of its own and lower layers directly. It reaches modules of higher
- * layers through `QZ`, where each may be missing. The native host and a developer's console use `QZ`, too.
+ * The global object `QZ`, which contains the app's modules. A file imports modules of its own layer and of lower layers
+ * directly. Modules of higher layers are used through `QZ`, where each of them may be undefined. The native host and a
+ * developer's console use `QZ`, too.
  */
 export interface Namespace extends Partial<Modules>, Partial<NativeHostCallbacks> {
   on: typeof on;

@@ -45,15 +45,18 @@ async function open(): Promise<void> {
 export const store = {
   open,
   /**
-   * Whether this tab is the leader, the only tab of the browser that writes the diary's files. Background work should
-   * run in this tab only.
+   * Whether this tab is the leader, which is the only tab of the browser that writes the diary's files. Background work
+   * should run in the leader only.
    */
   leads: isLeaderTab,
   load: () => tabStorage.load(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   /** Writes the whole file of the open diary at once. */
   saveNow: () => saves.saveNow(),
-  /** Saves all new changes when the app is hidden, because the page may be closed at any time after that. */
+  /**
+   * Saves all new changes. Must be called when the app is hidden, because the page may be closed at any time after
+   * that.
+   */
   leave: () => saves.saveOnPageHide(),
   /** Writes pending changes at once. */
   flush: () => saves.flush(),
@@ -86,16 +89,18 @@ export const store = {
   auxText: loadRecordText,
   saveAux,
   saveAuxText: saveRecordText,
-  /** Deletes an auxiliary record. */
   clearAux,
-  /** Deletes an auxiliary record even when the disk refuses other changes. */
+  /** Deletes an auxiliary record even when the disk is full and refuses other changes. */
   discardAux: deleteRecordToFreeSpace,
   /** The names of the closed portfolios' files and of the list of portfolios; empty in a native host. */
   portfolioFiles: listPortfolioFileNamesInBrowser,
   saveBig: saveBigRecord,
   loadBig: loadBigRecord,
   clearBig: deleteBigRecord,
-  /** The names of the big records. */
+  /**
+   * Lists the names of the records that were stored with `saveBig`. With an argument, only names that begin with it are
+   * returned.
+   */
   bigNames: listBigRecordNames,
   /** Whether the native host encrypts the record of this name. */
   sealed: isEncryptedRecord,

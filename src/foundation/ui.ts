@@ -34,7 +34,10 @@ export const ui = {
   $$,
   el,
   html: setHtml,
-  /** Updates markup that changes often, and keeps the elements that stay. */
+  /**
+   * Updates the markup of an element. Unchanged elements inside aren't replaced, so they keep the focus and the hover
+   * state.
+   */
   renew,
   text: setText,
   haptic,
@@ -45,7 +48,7 @@ export const ui = {
   /** Whether an open sheet dims the page. */
   sheetDims,
   closeTopSheet,
-  /** The button of a sheet that Enter clicks. */
+  /** Returns the button that Enter clicks in a sheet; null if there is none. */
   primaryOf,
   draggable,
   toast,
@@ -80,7 +83,7 @@ export const ui = {
   /** Shows the value under the mouse on a sparkline. */
   sparkTip,
   sparkTipHide,
-  /** How many frames per second an animated theme may draw now. */
+  /** Returns how many frames per second an animated theme may draw now; 0 means none. */
   animGate,
   /** Records how long an animated theme took to draw a frame. */
   frameCost,
@@ -91,7 +94,7 @@ export const ui = {
   scrolling,
   /** Starts the shimmer of placeholders for a few seconds. */
   skLive,
-  /** Whether the app's window is hidden. */
+  /** Whether the app's window or browser tab is hidden. */
   hiddenWin,
   setHiddenWin,
 };

@@ -30,14 +30,13 @@ export const util = {
   esc,
   uid,
   isRecord,
-  /** The message of an error. */
   reasonOf: getErrorMessage,
   deepCopy,
   round,
   clamp,
   sum,
   signClass,
-  /** Sorts records by their time `t` and removes duplicates. */
+  /** Sorts records by their time `t`. If several have the same time, only the last of them stays. */
   byTime,
   pad,
   lang: () => i18n.lang,
@@ -47,7 +46,7 @@ export const util = {
   cyrillic,
   isoDate,
   today: dayNow,
-  /** The midnight that begins a day, as a `Date`. */
+  /** Returns the midnight at which a day begins in the device's time zone, not in the zone that the user has chosen. */
   parseIso,
   addDays,
   diffDays,
@@ -93,7 +92,6 @@ export const util = {
   /** The number of decimals for an amount in a currency. */
   curDec,
   money: formatMoney,
-  /** Formats a price in dollars. */
   usd: formatUsd,
   /** Formats a large amount in short form: 12,3K. */
   compact,

@@ -1,15 +1,16 @@
 /**
- * Linked portfolios: their operations come from an exchange account or a wallet address. The sheets and cards are in
- * `apiui`. The folders:
+ * Linked portfolios: their operations come from an exchange account or a wallet address. The folders:
  *
- * - `sheets/connect`: a new exchange key goes to the vault and is checked before the portfolio is created
- * - `vault`: the native host stores the keys and signs all requests; the page can't read a stored key
+ * - `connection`: the supported exchanges and networks, and the connection that a portfolio stores
+ * - `vault`: the native host stores the API keys and signs all requests; the page can't read the secret of a stored key
  * - `okx`, `binance`, `wallet`: read an account as a snapshot of its holdings and events
- * - `sync`: runs one reading at a time; the position where the next one continues is stored only after the snapshot was
- *   applied
- * - `history`: creates operations from a snapshot, with ids made from those of the source, so that every device creates
- *   the same ones; corrections account for the differences that remain
- * - `orders`: real orders, whose amounts stay decimal texts · `report`: tells the app server which keys exist
+ * - `sync`: reads the open portfolio's account, one reading at a time. The position at which the next reading continues
+ * is stored only after the snapshot was applied.
+ * - `history`: creates operations from a snapshot. Their ids are made from the ids of the source, so that every device
+ * creates the same operations. Corrections account for the differences that remain.
+ * - `orders`: sends real orders. Their amounts stay decimal texts, so that they aren't rounded.
+ * - `report`: tells the app's server which keys exist
+ * - `sheets`: the sheets and cards, which `apiui.ts` offers to other modules
  */
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';

@@ -1,9 +1,13 @@
 /**
  * The module `QZ.term`: the charts workspace. On a computer every instrument opens in a tab with one to four charts.
+ * The folders:
  *
- * - `tabs`: the open tabs, their stored state and the rules for opening and closing them
- * - `view`: the row of tabs and the visible tab · `side`: the panel beside the charts
- * - `search`: the instrument search · `favourites`, `columns`: lists of the Windows program
+ * - `tabs`: the open tabs, their stored state, and the rules for opening and closing them
+ * - `view`: the row of tabs and the visible tab
+ * - `side`: the panel beside the charts
+ * - `search`: the instrument search
+ * - `favourites`: the instruments that the user watches without holding them
+ * - `columns`: list columns that the user can resize, hide and show
  */
 import type { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { engine } from '../diary/engine';
@@ -23,7 +27,7 @@ import { $ } from '../foundation/ui/elements';
 
 let screen: WorkspaceScreen | null = null;
 
-/** Must be called whenever the app's shell has been drawn. */
+/** Must be called whenever the app's frame has been drawn again. */
 function mount(): void {
   const main = $('#app .main');
   if (main && !isWorkspaceDisabledByFlag()) (screen ??= new WorkspaceScreen()).mount(main);

@@ -1,6 +1,7 @@
 /**
  * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the key of the
- * user's data, encrypts it with the new password and sends it back.
+ * user's data, encrypts it with the new password and sends it back. With end-to-end encryption, the server has no such
+ * key, so the account's copy of the diary is deleted.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';

@@ -32,8 +32,8 @@ function getEmailAddress({ email, login }: { email?: string | null; login?: stri
 }
 
 /**
- * Returns the salt and the number of rounds with which a device derives its key from the password. An address without
- * an account gets a made-up salt, so nobody learns whether an account exists.
+ * Adds the path that returns the salt and the number of rounds with which a device derives its key from the password.
+ * An address without an account gets a made-up salt, so nobody learns whether an account exists.
  */
 export function passwordSaltRoutes({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
   /** Returns a salt that looks real and is always the same for an address. */
@@ -51,7 +51,7 @@ export function passwordSaltRoutes({ key, accounts }: AccountServices): FastifyP
   };
 }
 
-/** Returns the hash of the key of a trusted device; null for any other device. */
+/** Returns null for other devices, and if `signInBody` isn't the body of a sign-in request. */
 export function findKeyHashIfDeviceTrusted(
   { accounts, sessions }: AccountServices,
   signInBody: unknown,

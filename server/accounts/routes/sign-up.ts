@@ -7,7 +7,10 @@ import { completeSignIn, createSignInDeduplicator } from '../complete-sign-in';
 import { EmailAddressText, parseEmailAddress, NEW_ACCOUNT_FIELDS, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
-/** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
+/**
+ * Sends codes to e-mail addresses and creates accounts. Only a user who can read the e-mails to an address learns
+ * whether the address has an account.
+ */
 export function signUpAndEmailCodeRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
   const { db, accounts, codes, auth } = services;
   const runOnce = createSignInDeduplicator(services);

@@ -48,7 +48,7 @@ export interface Position {
   qty: number;
   /**
    * Set if the coins are staked for a fixed term. They aren't part of any balance then. `early` says whether they can
-   * be redeemed before its end.
+   * be redeemed before the term ends.
    */
   term?: { early: boolean };
 }
@@ -187,7 +187,7 @@ export class SpotAccount {
     this.positions.push(position);
   }
 
-  /** Redeems `qty` coins of the position, or all of them. */
+  /** Redeems `qty` coins of the position, or all of them. Returns the reason if the redemption is refused. */
   redeem(position: Position | undefined, qty = position?.qty ?? 0): OrderRefusal | undefined {
     if (!position || position.term?.early === false) return 'gone';
     if (qty > position.qty + 1e-9) return 'funds';

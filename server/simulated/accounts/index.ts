@@ -16,7 +16,7 @@ const AccountRequestSchema = Type.Object({
   signer: Type.Enum(DEMO_KEY_STATUSES),
   host: Type.Optional(Type.String()),
   call: Type.String(),
-  /** The parameters as a query string, for every method. */
+  /** The parameters as a query string, also for a POST request. */
   params: Type.String(),
 });
 

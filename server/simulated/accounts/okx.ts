@@ -20,7 +20,10 @@ type ErrorText = readonly [code: string, msg: string];
 
 const SITE = 'www.okx.com';
 const PAGE = 100;
-/** This coin is in the funding account. The others are in the trading account. */
+/**
+ * All units of this coin are in the funding account. Other coins are in the trading account, except for the part in
+ * `fundingShares`.
+ */
 const FUNDING_COIN = 'USDC';
 const NO_SUCH_KEY: ErrorText = ['50119', "API key doesn't exist"];
 const SIGNATURE_ERRORS: Partial<Record<DemoKeyStatus, ErrorText>> = {

@@ -6,7 +6,7 @@ import type { DemoKeyStatus } from './demo-keys';
 export interface SignedRequest {
   account: SpotAccount;
   signer: DemoKeyStatus;
-  /** The host name that the request is sent to. */
+  /** The host name to which the request is sent. OKX has several sites, and a key is valid on only one of them. */
   host?: string | undefined;
   /** The method and the path, such as "GET /api/v3/account". */
   call: string;

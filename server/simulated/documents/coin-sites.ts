@@ -100,7 +100,7 @@ export const coinMarketCap: SimulatedService = ({ path, query, now }) => {
   return createJsonResponse({ data: { points, aggregation: 'daily' }, status });
 };
 
-/** The index is the higher, the more Bitcoin's price has risen in the last month. */
+/** Returns a number from 0 to 100. It is higher the more Bitcoin's price has risen in the last month. */
 function getFearAndGreedIndex(t: number): number {
   const month = Math.log(getMarketCap(t).bitcoin / getMarketCap(t - 30 * DAY).bitcoin);
   return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createSeededRandomSource(`mood/${t}`)() - 0.5));

@@ -27,7 +27,7 @@ const FUNDS = [
 
 interface FundDay {
   t: number;
-  /** Null if the fund hasn't reported yet. */
+  /** The flow of each fund in millions of dollars. Null if the fund didn't exist yet or hasn't reported its flow. */
   flows: (number | null)[];
   total: number;
 }

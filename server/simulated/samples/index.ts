@@ -41,7 +41,10 @@ function addPosts({ records, reactions }: CommunityStores, ids: Record<SampleNam
   }
 }
 
-/** Adds the samples only once, so that those deleted by an administrator don't return. */
+/**
+ * Adds the samples unless the server already has a user profile. So they are added only once, and samples that an
+ * administrator has deleted don't return.
+ */
 export function addSampleContent(services: AccountServices): void {
   if (services.sql('SELECT 1 FROM profiles').get()) return;
   const community = createCommunityStores(services);

@@ -23,8 +23,8 @@ export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
 }
 
 /**
- * Removes the data that the last user left, except those changed since. If there is a diary, nothing is removed,
- * because the next user sees the diary anyway.
+ * Removes the data that the last user left, except what was changed after that user had signed out. If there is a
+ * diary, nothing is removed, because the next user sees the diary anyway.
  */
 export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
   const doc = get();

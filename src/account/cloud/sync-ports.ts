@@ -90,11 +90,17 @@ function calm(): boolean {
 
 const locked = (): boolean => Boolean(QZ.lock?.isLocked());
 
-/** The session and revision of the conflict whose sheet was last opened automatically. No conflict opens it twice. */
+/**
+ * The session and revision of the conflict whose sheet was last opened automatically. The sheet doesn't open again for
+ * the same conflict.
+ */
 let lastOfferedConflict = '';
 const buildConflictKey = (rev: unknown): string => `${accountPort.getSessionId()} ${String(rev)}`;
 
-/** Called after a sign-in, whose sheet opens the conflict itself. */
+/**
+ * Prevents the sheet of the current conflict from opening automatically. Called after a sign-in, which opens this sheet
+ * itself.
+ */
 export function markSyncConflictAsShown(): void {
   lastOfferedConflict = buildConflictKey(accountPort.getState().conflict?.rev);
 }

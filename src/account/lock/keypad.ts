@@ -17,7 +17,7 @@ export interface KeypadOptions {
    * until they are cleared.
    */
   onPin(pin: string): unknown;
-  /** Called for the fingerprint key, which exists only with this function. */
+  /** Called when the fingerprint key is pressed. Without this function the keypad has no such key. */
   onFingerprint?: (() => unknown) | false;
 }
 

@@ -59,7 +59,7 @@ export function updatePinRecord(changes: Partial<PinRecord>): boolean {
 
 /** Whether a PIN is set. */
 export const on = (): boolean => readPinRecord() !== null;
-/** Whether the app can be unlocked by fingerprint. */
+/** Whether the user has turned on unlocking by fingerprint. The device may not support it at the moment. */
 export const bio = (): boolean => Boolean(readPinRecord()?.bio);
 export const pinLength = (): number => (readPinRecord()?.len === 6 ? 6 : 4);
 export const removePin = (): boolean => writePinRecord(null);

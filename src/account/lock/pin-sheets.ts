@@ -89,21 +89,21 @@ class PinSheet {
   }
 }
 
-/** Opens the sheet in which the user sets a PIN. */
+/** Opens the sheet in which the user sets a PIN. `done` is called after the PIN was stored. */
 export function setup(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Код для входа'), done);
   steps.askForNewPin(T('Код для входа включён'));
   return steps.sheet;
 }
 
-/** Opens the sheet in which the user changes the PIN. */
+/** Opens the sheet in which the user changes the PIN. `done` is called after the new PIN was stored. */
 export function change(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Сменить код'), done);
   steps.askForCurrentPin(() => steps.askForNewPin(T('Код изменён')));
   return steps.sheet;
 }
 
-/** Opens the sheet in which the user removes the PIN. */
+/** Opens the sheet in which the user removes the PIN. `done` is called after the PIN was removed. */
 export function disable(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Отключить код'), done);
   steps.askForCurrentPin(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());

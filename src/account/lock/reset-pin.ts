@@ -1,6 +1,7 @@
 /**
- * Removes a forgotten PIN if the user enters the password of the account. This also works after the server or another
- * device has ended the session. Otherwise the user would lose entries that exist only on this device.
+ * Removes a forgotten PIN if the user enters the password of the account. This works even if the server or another
+ * device has ended the session. The only other way is to delete the app's data, which would lose all entries that exist
+ * only on this device.
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -18,7 +19,8 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Texts that explain how to continue without an account. The security page shows them too, before the PIN is forgotten.
+ * Texts for a device on which nobody has signed in to an account. They explain why the PIN can't be reset there, and
+ * what the user can do instead. The security page shows them too, so that users know this before they forget the PIN.
  */
 export function explainPinResetWithoutAccount(): [why: string, wayOut: string] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');

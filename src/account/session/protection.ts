@@ -12,8 +12,9 @@ export interface SessionEntry extends SignIn {
 }
 
 export interface SessionList {
-  /** The number of days after which an unused session ends, and the numbers that can be chosen. */
+  /** The number of days after which an unused session ends. */
   ttl?: number;
+  /** The numbers of days from which the user can choose. */
   ttls?: number[];
   sessions?: SessionEntry[];
 }

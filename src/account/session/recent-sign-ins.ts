@@ -54,7 +54,7 @@ function updateNewSignIns(signIns: readonly SignIn[]): void {
   if (JSON.stringify(newSignInList) !== before) QZ.emit('notice');
 }
 
-/** Fetches the account's state and stores the changed user. */
+/** Fetches the account's state, and updates the stored user and the list of new sign-ins. */
 export async function me(): Promise<AccountState> {
   const answer = await authed<AccountState>('GET', '/me');
   updateStoredUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);

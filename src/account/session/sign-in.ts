@@ -151,8 +151,8 @@ export async function login(
 }
 
 /**
- * Sets a new password. If the server doesn't have the data key, the account's copy will be lost, which needs the user's
- * consent: `dropCopy`.
+ * Sets a new password. If the server doesn't have the data key, the account's copy would be lost. Then the password is
+ * only changed with `dropCopy`, to which the user must agree.
  */
 export async function resetPassword(
   email: string,

@@ -61,9 +61,9 @@ export function parseSession(response: unknown): AccountSession {
 }
 
 /**
- * Returns the stored sync state if the same account was signed in here before, otherwise an empty state. After a
- * sign-out the previous data key isn't stored. Whether the key has changed then shows when the last common copy is
- * decrypted.
+ * Returns the sync state that this device has stored for the account. It is empty if another account was signed in
+ * before, or if the data key has changed. After a sign-out the old key isn't known any more. A changed key is then
+ * noticed later, when the last common copy can't be decrypted.
  */
 function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
   const { user, key, sync, former } = account();

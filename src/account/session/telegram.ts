@@ -41,7 +41,9 @@ export function telegramUnlink(): Promise<unknown> {
   return authed('POST', '/account/telegram/unlink', {});
 }
 
-/** Fetches the link to the support's Telegram bot. */
+/**
+ * Fetches the name of the support's Telegram bot and the link to it. The caller must check both before they are used.
+ */
 export function supportTelegram(): Promise<{ bot?: unknown; url?: unknown } | null> {
   return request('GET', '/support/telegram');
 }

@@ -38,7 +38,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   updateBell();
 }
 
-/** Stores when a rule has fired, in the app or in the background job. A rule that fires only once is disabled. */
+/** Stores when the app or the background job has fired a rule. A rule that fires only once is disabled. */
 export function markRuleFiredWithoutSaving(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));

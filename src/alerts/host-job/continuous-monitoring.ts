@@ -14,7 +14,10 @@ export function isAndroidApp(): boolean {
   return native.available && !native.desktop;
 }
 
-/** Writes the current time. As long as it is recent, the background job leaves the checks to the app. */
+/**
+ * Writes the current time to a file of the native host. As long as this time is recent, the background job leaves the
+ * checks to the app.
+ */
 export function heartbeat(): void {
   // A check that is still running when the app goes to the background must not stop the job.
   if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));

@@ -9,7 +9,7 @@ import { jumpName } from './rule-texts';
 
 type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
-/** Returns the price level of a rule on a price, for a line on the chart. */
+/** Returns the price level that is drawn on the chart. Null if the rule doesn't watch the price of an asset. */
 export function getRulePriceLevel({
   type,
   value = 0,

@@ -29,8 +29,8 @@ function listHeldMarketAssetIds(): string[] {
 }
 
 /**
- * Creates a part of a rule's id from the id of its asset. A number is added when nothing is left of the asset's id, or
- * when another asset has the same letters.
+ * Creates the part of a rule's id that stands for its asset: the letters and digits of the asset's id. If there are
+ * none, or if another asset has the same ones, a hash of the asset's id is added.
  */
 function createAssetKey(assetId: string, usedKeys: Set<string>): string {
   const alphanumericId = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
@@ -70,7 +70,7 @@ export function expand(): StoredAlertRule[] {
   return generatedRules;
 }
 
-/** All rules that are checked, stored and generated ones. */
+/** Returns the stored rules, including disabled ones, and the rules that are generated for held assets. */
 export function active(): StoredAlertRule[] {
   return [...rules(), ...expand()];
 }

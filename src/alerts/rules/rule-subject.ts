@@ -11,7 +11,7 @@ import { list } from './rule-list';
 
 const DEFAULT_WINDOW = 15;
 
-/** The window of a rule on sharp moves, in minutes. */
+/** A rule on sharp moves fires if the value changes enough within this time. */
 export function getRuleWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
   return window || DEFAULT_WINDOW;
 }
@@ -62,7 +62,10 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
   };
 }
 
-/** The id of the rule's asset in the open portfolio. */
+/**
+ * Returns the id of the rule's asset in the open diary. If the diary has another asset with the rule's stored id,
+ * returns an id that no asset has.
+ */
 export function getUnambiguousRuleAssetId(rule: StoredAlertRule): string | null {
   return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);
 }
@@ -81,7 +84,7 @@ export function listAssetsOfEnabledRules(): Asset[] {
   return [...assets.values()];
 }
 
-/** Whether TradingView quotes the asset in another currency than the dollar, in which the app shows its price. */
+/** Whether TradingView quotes the asset in another currency. The app then converts the price to dollars. */
 export function hasNonDollarQuote(asset: Asset): boolean {
   return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
 }

@@ -33,7 +33,10 @@ export interface BoardOptions {
   tab?: BoardTab;
   /** Shows only the two lists, and marks the history as read shortly after it is shown. */
   compact?: boolean;
-  /** Opens a chart. Without this option, rules and entries aren't links. */
+  /**
+   * Opens a chart when the user clicks a rule or an entry of the history. Without this option, a rule opens its form,
+   * and entries can't be clicked.
+   */
   open?(chart: AlertTarget, event: MouseEvent): void;
   /** Adds a rule. With this option, the list of rules ends with a button for it. */
   add?(redraw: () => void): void;

@@ -72,7 +72,10 @@ export function findDraftError(draft: StoredAlertRule): { field: string; text: s
   return cond ? null : { field: 'cond', text: T('Выберите условие') };
 }
 
-/** Fields that the rule's type doesn't use are undefined and get removed from the stored rule. */
+/**
+ * Returns the fields to store. A field that is undefined here, such as the asset of a rule on the whole portfolio, is
+ * removed from the stored rule.
+ */
 export function toRuleFields(draft: StoredAlertRule): AlertRuleFields {
   const { type, repeat, cond, dir, value, time, asset, target, window, quote } = draft;
   const jump = type === 'jump';

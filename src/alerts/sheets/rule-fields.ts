@@ -54,7 +54,10 @@ function renderChoice(
   return fields.select(key, label, renderOptionElements(choices, draft[key]), draft[key]);
 }
 
-/** When the user selects another asset, the stored details of the previous one are ignored. */
+/**
+ * Returns the edited rule. If the user has selected another asset, the stored ticker is left out, because it belongs to
+ * the former asset.
+ */
 function getRuleForSelectedAsset({ draft, own: storedRule }: RuleFormState): StoredAlertRule {
   return draft.asset === storedRule?.asset ? draft : { ...draft, ticker: undefined };
 }

@@ -1,7 +1,7 @@
 /**
- * Corrects yesterday's closing prices of stocks. If yesterday was closed with an older price, for example without a
- * connection, the first quote of today shows what the stock cost at midnight. The correction is saved at once, because
- * today's change counts from the closing price.
+ * Corrects yesterday's closing prices of stocks. The app may have closed yesterday with an older price, for example
+ * because the device was offline. The first quote of today then shows what the stock cost at midnight. The correction
+ * is saved at once, because today's change counts from the closing price.
  */
 import { isMoreReliableClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
@@ -31,8 +31,8 @@ function findMoreReliableClosingPrices(): KnownClosingPrice[] {
 const SAME_PRICE_TOLERANCE = 1e-5;
 
 /**
- * Whether better closing prices of yesterday are known but not saved yet, because the changes of other devices have to
- * be checked first. Differences that are too small to be seen don't count.
+ * Whether this device has more reliable closing prices for yesterday that aren't saved yet. They are saved after the
+ * app has checked what other devices have changed. Differences that are too small to be seen don't count.
  */
 export function hasUnsavedClosingPriceCorrections(): boolean {
   const better = findMoreReliableClosingPrices();
@@ -40,7 +40,10 @@ export function hasUnsavedClosingPriceCorrections(): boolean {
   return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME_PRICE_TOLERANCE);
 }
 
-/** Saves better closing prices of yesterday, if the app may change the diary now. */
+/**
+ * Replaces yesterday's closing prices of stocks where a more reliable price is known. Does nothing while the app still
+ * has to check what other devices have changed.
+ */
 export function correctYesterdaysStockClosingPrices(): void {
   const better = areAutomaticDiaryEditsAllowed() ? findMoreReliableClosingPrices() : [];
   if (better.length > 0 && engine.improveCloses(better) > 0) saveDiaryAndAnnounceCorrectedDays();

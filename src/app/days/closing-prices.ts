@@ -6,17 +6,20 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
 
-/** Gives access to the known prices of one day. */
+/** The functions from which `selectAvailableClosingPrices` gets the prices of one day. */
 export interface DayPriceLookup {
-  /** The closing price of an asset that an exchange prices, from the stored hourly candles. */
+  /** The last price of the day from the stored hourly candles, for an asset that is priced by a crypto exchange. */
   getExchangeClose(asset: Asset): KnownPrice | null;
-  /** A stock's price at the end of the day, else its last live price of that day. */
+  /**
+   * The more reliable of two prices: what a stock cost at the end of the day, and the asset's last live price of that
+   * day. A coin has only the second one.
+   */
   getMidnightOrLastPrice(asset: Asset): KnownPrice | null;
-  /** Whether no exchange trades the asset any more. */
+  /** Whether the asset is known to have had no trades on this day, for example because no exchange lists it. */
   isUntraded(asset: Asset): boolean;
   /**
-   * Whether a stock can be valued without a price of this day: from earlier closed days, or because its closing price
-   * can still be found.
+   * Whether the day may be closed without a dollar price of this stock. This is so if an earlier price is known, or if
+   * the closing price is known but can't be converted to dollars yet.
    */
   canValueStock(stock: Asset): boolean;
 }
@@ -27,9 +30,9 @@ export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day)
 }
 
 /**
- * Selects the closing prices of a day; null when the day has to stay open. A day can be closed once an exchange has
- * priced any asset. If nothing was held that an exchange prices, other known prices are enough. Money and assets that
- * are no longer traded need no price.
+ * Selects the closing prices of a day. Returns null if the day can't be closed yet. One price from a crypto exchange is
+ * enough to close it. If the portfolio held no coin that was traded on this day, the price of one stock is enough. If
+ * it held no stocks either, no price is needed.
  */
 export function selectAvailableClosingPrices(
   assets: readonly Asset[],

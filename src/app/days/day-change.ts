@@ -1,6 +1,6 @@
 /**
- * The change since midnight. For held assets it counts from the diary's last close, so that quotes, charts and the
- * asset list all show the same change.
+ * The change of a market's price since midnight. If the diary has a closing price of yesterday for the market, the
+ * change counts from this price. So quotes, charts and the asset list all show the same change.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { getOrCompute } from '../../diary/document/get-or-compute';
@@ -25,8 +25,8 @@ export function getLastMidnight(): EpochMilliseconds {
 }
 
 /**
- * The known prices of a closed day by market, without estimated ones. The result is cached, because every tick needs
- * all of them.
+ * The known prices of a closed day by market, without estimated ones. The caller caches the result, because it is
+ * needed at every price update.
  */
 function listClosesByMarket(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
   const closes = new Map<MarketKey | null, number | null>();

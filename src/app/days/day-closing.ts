@@ -1,5 +1,5 @@
 /**
- * Closes finished days automatically, with prices from hourly candles and official exchange rates.
+ * Closes finished days automatically, which means that their closing prices and exchange rates are stored.
  *
  * A day ends at midnight in the device's time zone. `market/portfolio/split-midnight-hours.ts` splits the hourly
  * candles that contain a midnight, and `midnight-prices.ts` finds what stocks cost at that moment. A closed day stores
@@ -31,15 +31,18 @@ import { getStockClosingPriceInDollars } from './stock-closes';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /**
- * The last live prices of each day that isn't closed yet. They are copied, because today's record replaces them while
- * the closing waits for answers.
+ * The last live prices of each day that isn't closed yet. The latest ones are copied, because new live prices may
+ * replace them while the closing waits for data sources.
  */
 function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   const days = new Map<Day, Readonly<Amounts>>(Object.entries(live?.ended ?? {}));
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
-/** Fetches the prices of the held stocks at midnight. They are only needed for exchanges that trade at midnight. */
+/**
+ * Fetches what the held stocks cost at midnight, if their exchange was trading at that moment. For all other stocks,
+ * the close of the session before is used.
+ */
 async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
   const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
   const held = days.flatMap((day) => {
@@ -99,8 +102,8 @@ let lastFailureAt: EpochMilliseconds = 0;
 export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFailureAt >= since;
 
 /**
- * Closes all finished days that are still open. Only one run at a time; it stops when another diary has been opened
- * meanwhile.
+ * Closes all finished days whose prices are known. Does nothing while an earlier call is still running, and stops if
+ * another diary is opened in the meantime.
  */
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();

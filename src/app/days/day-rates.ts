@@ -7,7 +7,10 @@ import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
 import { adjustExchangerQuotesToMidnightRates } from '../rates/exchanger-quotes';
 import { fetchPastExchangeRates } from '../rates/past-rates';
 
-/** The exchange rates of a closed day. The ruble has fields of its own: `fx` and `fxBuy`. */
+/**
+ * The exchange rates with which a day is closed, in units for one dollar. `fx` is the ruble's rate, `fxs` has those of
+ * the other currencies. `fxBuy` and `fxb` are what exchangers charged for a dollar.
+ */
 export interface ClosingExchangeRates {
   fx: number | null;
   fxBuy: number | null;
@@ -24,8 +27,8 @@ function nullIfEmpty(rates: Amounts): Amounts | null {
 const TIMEOUT = 20 * SECOND;
 
 /**
- * Fetches the rates of all given days at once. A rate that isn't available yet stays empty, because the current rate
- * belongs to none of these days.
+ * Fetches the rates of all given days at once. The returned function gives the rates of one day. A rate that isn't
+ * available yet is left out. The current rate can't replace it, because it may differ from that day's rate.
  */
 export async function fetchClosingExchangeRates(days: readonly Day[]): Promise<(day: Day) => ClosingExchangeRates> {
   await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnightRates());

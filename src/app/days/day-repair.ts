@@ -1,4 +1,4 @@
-/** Improves closed days: when new candles or rates have arrived, it looks for closing prices that the days lack. */
+/** Looks for closing prices that closed days lack, for example after new candles or quotes have arrived. */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import type { MissingDayPrice } from '../../diary/days/close-day';
 import type { KnownClosingPrice } from '../../diary/days/merge-day-records';
@@ -16,7 +16,7 @@ import { fetchClosingPricesCorrectedForSplits, fetchMissingStockClosingPrices } 
 /** How soon the search is repeated without new data, in case a source answers that didn't before. */
 const RETRY_INTERVAL = 10 * MINUTE;
 
-/** Counts the arrivals of data that may contain a missing close. */
+/** Counts how often data has arrived that may contain a missing closing price. */
 let dataVersion = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
 
@@ -37,7 +37,10 @@ export function saveDiaryAndAnnounceCorrectedDays(): void {
   QZ.emit('days:corrected');
 }
 
-/** Finds closes of coins. The hourly candles are updated first, because an operation may have been backdated. */
+/**
+ * Finds closing prices of coins. The hourly candles are updated first, because a backdated operation may need candles
+ * of days that weren't stored before.
+ */
 async function findCoinCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
   const coins = missing.filter(({ id }) => isPricedByCryptoExchange(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
@@ -50,8 +53,9 @@ async function findCoinCloses(missing: readonly MissingDayPrice[]): Promise<() =
 }
 
 /**
- * Finds closes of bitcoin for diaries that don't hold any. The stored hourly candles are enough: they are updated every
- * minute while amounts are shown in bitcoin.
+ * Finds closing prices of bitcoin. Each day stores one, even if no bitcoin is held, so that amounts can be shown in
+ * bitcoin. The stored hourly candles are enough, because they are updated every minute while bitcoin is among the
+ * display currencies.
  */
 const findBitcoinCloses = async (missing: readonly MissingDayPrice[]) => (): KnownClosingPrice[] =>
   missing.flatMap(({ d, id }) => {
@@ -72,7 +76,10 @@ async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
   };
 }
 
-/** Looks for the prices that closed days lack. Returns how many were improved. */
+/**
+ * Looks for the prices that closed days lack, and saves those that it finds. Returns 0 if no day has changed, or if
+ * there was no new data to search.
+ */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();
   if (!doc || isSearching || hasNoNewData()) return 0;

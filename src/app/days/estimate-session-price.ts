@@ -20,7 +20,7 @@ export function getWeightedElapsedTradingMs({ hours }: ExchangeSession, moment: 
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
 }
 
-/** The moment of a session that lies the given trading time before another moment. */
+/** Returns the moment from which the given trading time passes until `moment`. */
 export function subtractWeightedTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
@@ -35,8 +35,8 @@ export function subtractWeightedTradingTime(
 }
 
 /**
- * The age of an interpolated price, in milliseconds, for comparing it with other prices. The age is greater the farther
- * away the known prices before and after it are.
+ * How uncertain an interpolated price is, in milliseconds. The value can be compared with the age of other prices. The
+ * farther away the known prices before and after it are, the greater the value.
  */
 export function estimateInterpolatedPriceUncertaintyMs(
   msSincePreviousPrice: EpochMilliseconds,
@@ -47,10 +47,16 @@ export function estimateInterpolatedPriceUncertaintyMs(
     : 0;
 }
 
-/** An estimated price. `at` is the moment as of which it counts: the less certain the estimate, the earlier. */
+/**
+ * An estimated price. `at` tells how reliable it is compared with other prices: the less certain the estimate, the
+ * earlier the moment.
+ */
 export type EstimatedPrice = Readonly<{ p: number; at: EpochMilliseconds }>;
 
-/** Estimates a price between a session's opening price and its last one, which was reported at `lastPriceAt`. */
+/**
+ * Estimates the price at `moment` from the session's opening price and a later price, which was reported at
+ * `lastPriceAt`.
+ */
 export function estimatePriceInSession(
   session: ExchangeSession,
   moment: EpochMilliseconds,

@@ -63,7 +63,10 @@ export function getStockInstrumentKey(stock: Asset): string {
   return `${TRADINGVIEW}:${stock.tv}`;
 }
 
-/** Returns the fetched price in today's units, because the stock may have been split since. */
+/**
+ * Returns the fetched price in today's units, because the stock may have been split since the request. Null if the
+ * price wasn't fetched.
+ */
 export function getFetchedMidnightPrice(stock: Asset, midnight: EpochMilliseconds): KnownPrice | null {
   const known = fetchedPrices.get(getPriceKey(stock, midnight));
   if (!known) return null;
@@ -75,15 +78,15 @@ const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTI
   CANDLE_RETENTION.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? CANDLE_RETENTION[2];
 
 /**
- * Whether sources no longer have 15-minute candles of a midnight. The device's own hourly candles are about as exact
- * then.
+ * Whether data sources no longer have 15-minute candles of a midnight. They only have hourly candles then, which are no
+ * more exact than those on the device.
  */
 export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean =>
   chooseCandleLength(midnight) !== CANDLE_RETENTION[0];
 
 /**
- * Whether an exchange trades at that midnight. Moscow's weekend trading belongs to Monday's session, and only the
- * native host's source has candles of these nights.
+ * Whether a trading session is under way at that midnight. Moscow's weekend trading belongs to Monday's session. It
+ * only counts if the native host can fetch candles, because no other source has candles of these nights.
  */
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (
@@ -102,8 +105,8 @@ export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds
   isFetchable(stock, midnight) && !fetchedPrices.has(getPriceKey(stock, midnight));
 
 /**
- * Whether the current quote is recent enough. A metal's price at midnight is calculated from it, and the first quote
- * after a start may be an old one.
+ * Whether the current quote is recent enough to calculate a metal's price at midnight from it. The first quote after a
+ * start may be an old one. True for all other stocks, because their price at midnight doesn't depend on the quote.
  */
 const hasRecentQuote = (stock: Asset): boolean =>
   !getSubstituteYahooFuturesSymbol(stock) ||
@@ -210,8 +213,9 @@ async function fetchAllPrices(stockDays: readonly StockDay[]): Promise<void> {
 let runningRequests: Promise<void> = Promise.resolve();
 
 /**
- * Fetches the midnight prices that only a data source has. `getStockPriceAtDayEnd` returns them afterwards. Calls at
- * the same time share their requests. This never fails, and waits no longer than the timeout.
+ * Fetches the midnight prices that only a data source has. `getUnconvertedStockPriceAtDayEnd` returns them afterwards.
+ * A price that another call is already fetching isn't requested twice. The returned promise never rejects, and resolves
+ * after the timeout at the latest.
  */
 export async function fetchStockMidnightPrices(stockDays: readonly StockDay[]): Promise<void> {
   runningRequests = runningRequests.then(() => fetchAllPrices(stockDays));

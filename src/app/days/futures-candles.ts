@@ -1,6 +1,6 @@
 /**
- * Candles of metals and oil, calculated from futures contracts. These assets trade all night, and a browser has no
- * source of their own candles. The candles of the contract show how the price moved, and are scaled to the asset's
+ * Candles of metals and oil, calculated from futures contracts. In a browser, no data source offers candles of the
+ * metals and oil themselves. The candles of the contract show how the price moved, and are scaled to the asset's
  * current price.
  */
 import type { Asset, EpochMilliseconds } from '../../diary/types';

@@ -11,7 +11,9 @@ import { candles } from '../../market/candles';
 import { yahoo } from '../../market/shares/yahoo';
 import type { ShareSplit } from '../../market/types';
 
-/** The longest time that an exchange stays closed. */
+/**
+ * Candles are requested from this long before the day, so that they contain a trading day even after a long holiday.
+ */
 const LONGEST_CLOSURE = 10 * DAY;
 const RETRY_INTERVAL = 10 * MINUTE;
 

@@ -1,4 +1,6 @@
-/** Finds the price of each market at the last midnight: in the device's candles, else at the source. */
+/**
+ * Finds what each market's price was at the last midnight: first in the candles on the device, then at the data source.
+ */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
@@ -15,17 +17,17 @@ import type { Instrument, MarketKey } from '../../market/types';
 import { findPriceAtMomentOrZero, dayOpen, cacheMidnightPrice, getLastMidnight } from './day-change';
 import { isMidnightPriceMissing, fetchStockMidnightPrices } from './fetch-midnight-prices';
 
-/** How soon a source is asked again for the same market after an answer without a candle. */
+/** How long a market isn't requested again after a response without the needed candle. */
 const RETRY_INTERVAL = 10 * MINUTE;
-/** How soon a source is asked again for the same market after it didn't answer. */
+/** How long a market isn't requested again after a request that got no response. */
 const NO_ANSWER_RETRY_INTERVAL = MINUTE;
-/** How soon the stored candles are searched again. */
+/** How long `requestMissingMidnightPrices` doesn't look for the same market's price again. */
 const SEARCH_INTERVAL = MINUTE / 2;
 const MAX_PARALLEL_REQUESTS = 2;
 
 /**
- * Candle lengths, the longest first. Exchanges count in UTC, so the longest one that can begin at the local midnight is
- * requested.
+ * Candle lengths, the longest first. In UTC, candles begin at multiples of their length. The longest candle that can
+ * begin at the local midnight is requested.
  */
 const CANDLE_LENGTHS = [
   ['1D', DAY],
@@ -79,7 +81,10 @@ async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMillise
   return base > 0;
 }
 
-/** Finds the markets' prices at the last midnight. Returns how many had to be fetched and were found. */
+/**
+ * Finds the markets' prices at the last midnight, which `dayOpen` then returns. Returns how many of them were fetched
+ * from a data source.
+ */
 export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
   const midnight = getLastMidnight();
   const unknown: MarketKey[] = [];
@@ -103,8 +108,8 @@ function isMidnightPriceUnknown(asset: Asset): boolean {
 }
 
 /**
- * Held assets whose price at the last midnight isn't known, on a diary's first day. Empty on later days, whose change
- * counts from the last close.
+ * The held assets whose price at the last midnight isn't known. Only the first day of a diary needs these prices.
+ * Later, the change counts from the last closing prices, and the list is empty.
  */
 export function listAssetsMissingDiaryStartPrice(): Asset[] {
   if (engine.lastClosed()) return [];
@@ -125,7 +130,10 @@ export async function fetchMissingDiaryStartPrices(): Promise<void> {
   if (listAssetsMissingDiaryStartPrice().length < unknown.length) QZ.emit('quotes:heard');
 }
 
-/** Looks for missing prices at once when there is a new market or a new day, without waiting for the slow loop. */
+/**
+ * Looks for the markets' missing prices at the last midnight, without waiting for the regular search. So a new market
+ * or a new day has its prices at once.
+ */
 export function requestMissingMidnightPrices(keys: readonly MarketKey[]): void {
   const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(searchedAt.get(key), SEARCH_INTERVAL));
   for (const key of due) searchedAt.set(key, Date.now());

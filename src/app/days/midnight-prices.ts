@@ -1,6 +1,6 @@
 /**
- * What a stock cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
- * the exchange was closed then, and the price is the close of the session before.
+ * What a stock cost at the user's midnight. Closed days, today's change, asset lists and alerts all use this price.
+ * Usually the exchange was closed then, and the price is the close of the session before.
  */
 import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
@@ -32,8 +32,8 @@ const MAX_REPORT_DELAY = HOUR / 2;
 const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
- * The time by which a price is compared with others: the later, the better. A price that was reported after `end`
- * counts as a few milliseconds before `end`. The later it was reported, the fewer these are.
+ * The time by which prices are compared: of two prices, the one with the later time is used. A price that was reported
+ * after `end` gets a time a few milliseconds before `end`. The later the report, the closer this time is to `end`.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end
@@ -41,7 +41,7 @@ function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds)
     : end - Math.ceil(Math.max(0, end + MAX_REPORT_DELAY - reportedAt) / IMPROVEMENT_INTERVAL);
 }
 
-/** The daily candle of a date, else the last one before. */
+/** The daily candle of a date, else the last one of the ten days before. */
 function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
   const start = Date.parse(date);
   const days = candles.tail(getStockInstrumentKey(stock), '1D');
@@ -68,7 +68,10 @@ function estimateFromHourlyCandle(
   };
 }
 
-/** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
+/**
+ * The price from the candles on the device; null if they end too early to tell it. `final` is false while the price may
+ * still change, for example because the last trades are reported late.
+ */
 function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const settled = candles.settledTo(getStockInstrumentKey(stock), '1D');
   const session = findLastStartedTradingSession(stock.tv ?? '', end);
@@ -133,8 +136,8 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
 
 /**
  * The price at the end of a day, in the stock's own currency and today's units. Prices that only a data source has must
- * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
- * last counts.
+ * be fetched before with `fetchStockMidnightPrices`. If the market's closing price isn't known, the price that was
+ * reported last is used.
  */
 export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);

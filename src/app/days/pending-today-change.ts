@@ -57,7 +57,10 @@ function getMarketOrTicker(asset: Asset): string | null | undefined {
   return isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
 }
 
-/** Whether an asset still has the price from before a start or a sleep, and its market hasn't been requested since. */
+/**
+ * Whether the asset's price dates from before the app started or the device slept, and its market hasn't been requested
+ * since.
+ */
 function isQuoteOutdated(id: string, market: string): boolean {
   return (
     isOlderThan(state.prices[id]?.ts, DEVICE_SLEEP_THRESHOLD) &&
@@ -113,8 +116,8 @@ export function isTodayChangePending(): boolean {
 }
 
 /**
- * Whether only a better exchange rate of midnight is still expected. Figures that are already on the screen may stay
- * until then.
+ * Whether a more exact exchange rate of the last midnight may arrive in a moment, for any currency that matters.
+ * Figures that are already on the screen may stay until then.
  */
 export function isAnyMidnightRateImprovementPending(): boolean {
   const doc = engine.get();

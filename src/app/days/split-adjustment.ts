@@ -1,7 +1,7 @@
 /**
- * In which units a diary counts a stock before a split. Candles are always in today's units, but a diary may count in
- * those of the purchase: five shares at $1150, which a split has since turned into fifty at $115. Its past closing
- * prices are then in the same units.
+ * Determines whether a diary counts a stock in the units from before a split or in today's units. Candles are always in
+ * today's units, but a diary may count in those of the purchase: five shares at $1150, which a split has since turned
+ * into fifty at $115. Its past closing prices are then in the same units.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -54,7 +54,10 @@ export interface SplitAdjustment {
    * them into account.
    */
   missingFactor: number;
-  /** Whether the stored candles take all entered splits into account. If not, their prices may be in either units. */
+  /**
+   * Whether the stored candles take all entered splits into account. If not, their prices may be in the units from
+   * before or after the split.
+   */
   hasAllEnteredSplits: boolean;
 }
 
@@ -74,8 +77,9 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 }
 
 /**
- * The price of the last purchase, which shows in which units the diary counts. If there was no purchase, as for a gift,
- * the first stored closing price is used instead, unless a split was entered since.
+ * The price in the asset's last operation up to the day, which shows in which units the diary counts. If there is none,
+ * for example for a gift, the first stored closing price is used. Null if that price is of a later day, or if the user
+ * has entered a split since `day`.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);

@@ -43,8 +43,8 @@ const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
 /**
- * Whether a past price may be in other units than the diary's: the stock's splits haven't been fetched yet, and the
- * price is far from what the diary knows.
+ * Whether a past price may be in other units than those of the diary. This is assumed if the stock's splits haven't
+ * been fetched yet and the price differs from the diary's price by as much as a split would cause.
  */
 function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
   if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(dayNow(), -1)) return false;
@@ -70,7 +70,10 @@ function convertToDiaryUnits(
   return mayHaveOtherUnits(stock, day, priceInDiaryUnits) ? null : { ...close, p: priceInDiaryUnits };
 }
 
-/** The stock's price at the end of a day in dollars, at the exchange rates of that day; null when it is unknown. */
+/**
+ * The stock's price at the end of a day in dollars, at the exchange rates of that day. Null if it is unknown, or if the
+ * diary lacks a later split of the stock.
+ */
 export function getStockClosingPriceInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = getStockSplitAdjustment(stock.id, day);
   // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
@@ -134,8 +137,8 @@ function getStockSplitAdjustment(id: string, day: Day): SplitAdjustment {
 }
 
 /**
- * A close from before a split, with the last purchase up to that day. The purchase price shows in which units the diary
- * counts.
+ * Two prices that show in which units the diary counted: that of the last purchase up to a day, and the market's
+ * closing price on the day of this purchase.
  */
 interface SplitCheck {
   purchasePrice: number;
@@ -161,8 +164,8 @@ async function getSplitCheck({ id, d }: StockClose): Promise<SplitCheck | null |
 }
 
 /**
- * Prepares closes in dollars. The returned function converts them when it is called, because a day's exchange rate may
- * change in the meantime.
+ * Finds closing prices and the exchange rates to convert them. The returned function gives the prices in dollars. It
+ * converts them when it is called, because a day's exchange rate may have changed in the meantime.
  */
 async function prepareDollarCloses(missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> {
   const found = missing.flatMap(({ d, id, seen }) =>
@@ -199,7 +202,7 @@ async function prepareDollarCloses(missing: readonly MissingDayPrice[]): Promise
     });
 }
 
-/** Fetches missing closes. The returned function gives those that were found. */
+/** Fetches missing closing prices of stocks. The returned function gives those that were found, in dollars. */
 export async function fetchMissingStockClosingPrices(
   missing: readonly MissingDayPrice[],
 ): Promise<() => KnownClosingPrice[]> {
@@ -222,12 +225,15 @@ export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promi
   return close ? tv.inWhole(close.p * getSplitFactorSinceDay(close.splits, day), stock.cur) : null;
 }
 
-/** The state of the diary and its splits at the last check, and when an exchange rate was missing. */
+/**
+ * `at` identifies the state of the diary and of its splits at the last check. `missedAt` is when a price couldn't be
+ * checked, for example because an exchange rate was missing. The check is repeated some minutes later.
+ */
 let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * Stored closes from before a split, or from before the user entered it. They may be in other units than the purchases,
- * if the split became known after they were stored or the purchase was entered again since.
+ * Stored closing prices from before a split, which may be in other units than the purchases. Empty if neither the diary
+ * nor its splits have changed since the last complete check.
  */
 function listClosesBeforeSplits(): KnownClosingPrice[] {
   const doc = engine.get();

@@ -8,8 +8,8 @@ import { state } from '../state';
 import { onBack, countRemainingBackSteps } from './back';
 
 /**
- * The key in the state of a history entry. Its value is the entry's position among the app's own, and whether the tab
- * was opened with the app.
+ * The key under which the app stores its data in a history entry: the entry's position among the app's entries, and
+ * whether the tab was opened with the app.
  */
 const ENTRY_KEY = 'qz-back';
 

@@ -50,7 +50,7 @@ export function updateNet(): void {
   for (const dot of $$('[data-netdot]')) updateIndicator(dot, `brand-dot net-${net}`, text, false);
 }
 
-/** The network icon for a header. The next live view updates its state. */
+/** The network icon for a header. It shows "connecting" until the next call of `updateNet`. */
 export function netHtml(): Markup {
   const text = getStatusText('wait');
   return html`<span class="net-ind net-wait" data-net role="img" aria-label="${text}" title="${text}"><svg viewBox="0 0 24 24" aria-hidden="true"><path class="n3" d="M3 9.5a13 13 0 0 1 18 0"/><path class="n2" d="M6.2 13a8.4 8.4 0 0 1 11.6 0"/><path class="n1" d="M9.3 16.3a4 4 0 0 1 5.4 0"/><circle cx="12" cy="19.3" r="1.3"/><path class="nx" d="M4 4l16 16"/></svg></span>`;

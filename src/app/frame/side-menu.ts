@@ -55,7 +55,7 @@ function openMenuItem(id: string): void {
   closeThen(200, () => item?.open());
 }
 
-/** Updates the menu after a change in a portfolio's own menu. */
+/** Draws the menu again, and the settings page if it is open, after a portfolio was changed in its own menu. */
 function redrawMenuAndSettings(): void {
   if (menu) renderMenu(menu);
   if (state.view === 'settings') rerender();

@@ -1,4 +1,7 @@
-/** Handles events of the app. The handlers of one event always run in this order. */
+/**
+ * What the app does when its events are sent. Handlers of the same event run in the order in which they are registered
+ * here.
+ */
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';

@@ -1,4 +1,7 @@
-/** The live loops, and the functions around them that the rest of the app calls. */
+/**
+ * Starts the loops that fetch prices and other live data, and collects the functions that other modules call on
+ * `QZ.app`.
+ */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';

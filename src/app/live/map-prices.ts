@@ -64,8 +64,8 @@ function removePrices(): void {
 }
 
 /**
- * Whether a day was closed after this old price was received. The close is used then; otherwise today's change would
- * contain that of all days since.
+ * Whether the price is no longer live and a day has been closed since. The closing price is used then, because today's
+ * change would otherwise include the changes of past days.
  */
 function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
   const close = isOlderThan(ts, STALE_AFTER) ? requireComputedDiary().index.findLastClose(id) : null;

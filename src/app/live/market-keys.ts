@@ -15,7 +15,7 @@ export function marketAssets(): Asset[] {
   return engine.get()?.assets.filter((asset) => isPricedByCryptoExchange(asset) && held.has(asset.id)) ?? [];
 }
 
-/** Assets that active alerts refer to. */
+/** The open portfolio may not have some of these assets, because alerts are shared by all portfolios. */
 export function listAssetsWithEnabledAlerts(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }

@@ -1,6 +1,6 @@
 /**
- * Stores the last quotes from TradingView, and one price for every five minutes of the last day. TradingView provides
- * no sparklines.
+ * Stores the last quotes from TradingView and, for the sparklines, one price for every five minutes of the last day.
+ * TradingView doesn't provide such past prices with its quotes.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';

@@ -38,14 +38,14 @@ function updatePage(live: LiveView, noView: boolean): void {
 }
 
 /**
- * Identifies the change that is on the screen: its portfolio, day, entries, currency and sources of exchange rates.
- * Empty while no change is shown.
+ * Identifies today's change as it is shown on the screen, by the portfolio, the day, the diary's revision, the currency
+ * and the sources of exchange rates. Empty while "—" is shown instead.
  */
 let displayedChangeKey = '';
 
 /**
- * Returns today's figures, and whether "—" is shown in place of their change. If only a better exchange rate is
- * expected, the figures on the screen stay.
+ * Returns today's figures, and whether "—" is shown in place of today's change. While only a better exchange rate is
+ * expected, the figures on the screen stay as they are.
  */
 function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));

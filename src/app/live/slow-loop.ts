@@ -44,7 +44,10 @@ function runLater(ms: number, work: () => Promise<unknown>): void {
   setTimeout(() => ignoreFailure(work()), ms);
 }
 
-/** Runs the slow loop once. */
+/**
+ * Runs the loop once. With `isFirst`, the run also updates the sparklines and the staking rates, which other runs
+ * update less often.
+ */
 export function slowTick(isFirst = false): void {
   const keys = symbolsToPoll();
   ignoreFailure(pull24(keys));

@@ -1,4 +1,4 @@
-/** Fetches the last 24 hours of each market for the sparklines in the rows. */
+/** Fetches each market's prices of the last 24 hours for the sparklines in the lists of assets and quotes. */
 import { DAY } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';

@@ -29,8 +29,8 @@ import { refreshStockQuotesIfStale, hasStockHoldings, hasRecentStockQuotes } fro
 
 const MAX_PARALLEL_REQUESTS = 6;
 /**
- * How long a run waits for prices, for the closing of days and for the quotes of stocks. A market that doesn't answer
- * must not hold up the other prices.
+ * How long a run waits for the prices of exchanges. An exchange that doesn't answer must not hold up the prices of the
+ * others.
  */
 const PRICES_TIMEOUT = 20_000;
 const CLOSING_TIMEOUT = 3000;
@@ -197,8 +197,8 @@ async function runOnce(): Promise<void> {
 }
 
 /**
- * Runs the price loop once. A call during a run doesn't start another one but waits for it. The loop continues after
- * any error.
+ * Runs the price loop once. A call during a run waits for that run instead of starting another. While the app is
+ * paused, a run starts only with `isForced`. The loop continues after any error.
  */
 export async function tick(isForced = false): Promise<void> {
   if (!currentRun && state.paused && !isForced) return;

@@ -12,7 +12,7 @@ import { refreshLive } from './refresh-live';
 
 const MAX_PARALLEL_REQUESTS = 4;
 
-/** Returns the market's quote, and creates it if it is missing. A price of 0 means that it isn't known. */
+/** A new quote has the price 0, which means that the price isn't known yet. */
 export function getOrCreateQuote(key: MarketKey): QuoteEntry {
   return (state.quotes[key] ??= { p: 0 });
 }
@@ -26,7 +26,10 @@ function findRowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly S
   }
 }
 
-/** Calculates the 24-hour change from the device's candles, if the exchange doesn't report it, as for new coins. */
+/**
+ * Calculates the 24-hour change from stored candles if the exchange hasn't reported it. Exchanges don't report it for
+ * new coins.
+ */
 export function fill24(key: MarketKey, quote: QuoteEntry): void {
   if (!(quote.p > 0) || quote.ch24 != null) return;
   const then = findRowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];

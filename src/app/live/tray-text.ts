@@ -22,7 +22,7 @@ function getTrayText(): string {
   return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
 }
 
-/** Is called on every live view, and updates the text at most every few seconds. */
+/** Called whenever today's figures are calculated, but updates the text at most every few seconds. */
 export function updateTrayText(): void {
   if (!state.live || !isOlderThan(updatedAt, INTERVAL)) return;
   updatedAt = Date.now();

@@ -34,7 +34,7 @@ let currentRun: Promise<void> | null = null;
 let ranAt = 0;
 /** The tickers of the last run. */
 let lastTickers: ReadonlySet<string> = new Set();
-/** How many runs in a row got no price. */
+/** How many runs in a row ended without a recent quote. */
 let failedRuns = 0;
 const yahooRequestedAt = new Map<string, EpochMilliseconds>();
 
@@ -98,7 +98,10 @@ function hasNoRecentQuote({ sym, alt = [] }: QuoteItem): boolean {
   return [sym, ...alt].every((ticker) => !hasPrice(ticker) || isOlderThan(state.tvq[ticker]?.ts, YAHOO_AFTER));
 }
 
-/** Fetches quotes from Yahoo Finance for the list of quotes. They are never used to price an asset. */
+/**
+ * Fetches quotes from Yahoo Finance for the instruments in the list of quotes that TradingView hasn't quoted recently.
+ * These quotes are never used to price an asset.
+ */
 export async function yahooFill(): Promise<void> {
   const now = Date.now();
   const symbols = quoteList().flatMap((item) =>
@@ -138,12 +141,18 @@ async function runOnce(): Promise<void> {
   await refreshStockQuotesIfTickersAdded();
 }
 
-/** Fetches tickers that have just been added, by a screen or another portfolio. Their last price may be hours old. */
+/**
+ * Fetches quotes at once if a screen or another portfolio needs tickers that the last run didn't request. Their last
+ * prices may be hours old.
+ */
 export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
   if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
 }
 
-/** Runs the loop once. Calls during a run wait for it. Never fails. */
+/**
+ * Runs the loop once. A call during a run waits for that run. Does nothing while the app is paused, and in the tray if
+ * the last run was less than two minutes ago. Never fails.
+ */
 export async function tvTick(): Promise<void> {
   if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;
   currentRun ??= runOnce();

@@ -1,4 +1,6 @@
-/** Reads the history of a user that a special build can include. In the ordinary build the file is empty. */
+/**
+ * Reads the portfolio history that a special build for one user can include. In the ordinary build this file is empty.
+ */
 import type { ImportResult } from '../../diary/opening/import';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';

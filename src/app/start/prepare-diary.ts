@@ -52,7 +52,10 @@ function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult
   };
 }
 
-/** Runs once for each version of the app. If the file couldn't be read, the next start tries again. */
+/**
+ * Imports the days of the included history that are older than the diary, once for each version of the app. If the file
+ * can't be read, the next start tries again.
+ */
 async function importOlderDays(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
   let bundledHistory: ImportResult | null;

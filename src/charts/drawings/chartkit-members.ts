@@ -1,4 +1,7 @@
-/** The members of the module `chartkit` that concern drawings in general, and not those of a single chart. */
+/**
+ * The members of the module `chartkit` that concern drawings but not a particular chart: the tools with their icons and
+ * colours, and access to the stored drawings.
+ */
 import { HOTTOOLS } from './gestures/keyboard-shortcuts';
 import { ICONS, renderToolIcon } from './sheets/drawing-icons';
 import { drawings, findDrawing, setDrawings } from './store/drawing-store';

@@ -30,7 +30,10 @@ export function getCanvasPoint(
   return { x: clientX - box.left, y: clientY - box.top };
 }
 
-/** Returns the kit that handles the pointer's events, or null while the user is picking a bar. */
+/**
+ * Returns the chart's `kit`, whose drawings and indicators handle pointer events before the chart does. Null if the
+ * chart has none, and while the user is picking a bar.
+ */
 export function getPointerHooksUnlessPickingBar(chart: InteractiveChart): StudyAndDrawingHooks | null {
   return (!chart.picking && chart.kit) || null;
 }
@@ -78,7 +81,10 @@ export class ChartDrag {
     this.movedAt = time;
   }
 
-  /** Moves the price scale. Its first move includes the distance that was below the tolerance. */
+  /**
+   * Moves the price scale. If its range is automatic, the pointer must first move vertically by more than the
+   * tolerance. The first step then includes this distance.
+   */
   private panValueScale({ y }: Point, dy: number): void {
     const { chart, start, verticalTolerance, movesScale } = this;
     this.movesScale ||= chart.yManual !== null || Math.abs(y - start.y) > verticalTolerance;

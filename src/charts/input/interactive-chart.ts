@@ -40,7 +40,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.checkOlder();
   }
 
-  /** Zooms to a number of bars, with the given bar at this horizontal position. */
+  /** Zooms so that `bars` bars are visible and the bar with the index `bar` is at the horizontal position `x`. */
   showBarAt(bar: number, x: number, bars: number): void {
     if (!this.layout || !this.vp) return;
     Object.assign(this.vp, getViewportWithBarAtX(bar, x, clampBarCount(bars, this.points().length), this.layout));

@@ -8,7 +8,10 @@ export function setActive(kit: StudyAndDrawingPlugin | null): void {
   lastUsedKit = kit;
 }
 
-/** Returns the active chart's kit, or null if that chart no longer exists or isn't visible. */
+/**
+ * Returns the plugin of the chart that receives keyboard shortcuts. Null if this chart no longer exists or isn't
+ * visible.
+ */
 export function active(): StudyAndDrawingPlugin | null {
   if (lastUsedKit?.chart.dead) lastUsedKit = null;
   return lastUsedKit && lastUsedKit.chart.el.getClientRects().length > 0 ? lastUsedKit : null;

@@ -1,6 +1,6 @@
 /**
- * Everything that a price chart has in addition to its candles: indicators and drawings. The chart calls the kit's
- * hooks when it paints and when the pointer moves.
+ * The indicators and drawings of a price chart. The chart calls the methods of this plugin when it paints and when the
+ * pointer moves.
  */
 import { save } from '../../app/save';
 import type { Markup } from '../../foundation/text/markup';

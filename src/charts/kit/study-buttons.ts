@@ -46,7 +46,10 @@ export function preventDefaultAndStopPropagation(event: Event): void {
   event.stopPropagation();
 }
 
-/** Returns the attribute's value from the nearest element around the click that has it. */
+/**
+ * Searches the clicked element and the elements around it for an attribute, and returns the nearest value. Null if none
+ * of them has the attribute, or if its value is empty.
+ */
 export function getClickedAttributeValue(event: Event, attributeName: string): string | null {
   return findClosestTarget(event, `[${attributeName}]`)?.getAttribute(attributeName) || null;
 }

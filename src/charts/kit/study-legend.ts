@@ -31,8 +31,8 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 }
 
 /**
- * The indicators, colours and language for which each list of names was created. Its elements are kept until these
- * change, so that buttons keep their hover state and focus.
+ * For each list of names, a text with the indicators, colours and language for which the list was created. The list is
+ * created again only when this text changes, so that buttons keep their hover state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

@@ -18,7 +18,7 @@ export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
   return html`${line}${STAFF_ROLES.has(record.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
 }
 
-/** The header of a post that comes from X. */
+/** The author of a post from the social network X, who has no profile in this app. */
 export function renderAuthorOfXPost({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
@@ -35,7 +35,7 @@ export function renderRelativeTime(date: string | number | undefined): MarkupPar
   return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
 }
 
-/** Updates the age of a post whose card is already on the page. */
+/** Updates the text that tells how long ago a post was written, on a card that is already on the page. */
 export function updateRelativeTime(card: Element | null, date: string | number | undefined): void {
   const timestamp = card && parseTimestamp(date);
   if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));

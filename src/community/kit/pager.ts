@@ -47,8 +47,8 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
   }
 
   /**
-   * Loads the next page, unless a request is running or there is none. After a failure, the same page can be loaded
-   * again.
+   * Loads the next page. Does nothing if there is no next page, or if a request is running. After a failure, the same
+   * page can be loaded again.
    */
   async loadNextPage(): Promise<PageLoadResult<Item, Page>> {
     return this.isLoading || this.next === null ? null : this.load(this.next);

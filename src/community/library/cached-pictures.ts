@@ -1,4 +1,4 @@
-/** Caches the pictures of cached articles. They are shown when a picture can't be loaded. */
+/** Caches the pictures of cached articles on the device. The cached copy is shown when a picture can't be loaded. */
 import { bytesToBase64 } from '../../foundation/bytes';
 import {
   listBigRecordNames,

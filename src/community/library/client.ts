@@ -21,7 +21,7 @@ export function getArticleApiPath(articleId: string): string {
   return `/library/${encodeURIComponent(articleId)}`;
 }
 
-/** Fetches one page of the list of articles. */
+/** Fetches one page of the list of articles. The first page of the unfiltered list is also cached for offline use. */
 export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Promise<LibraryPage> {
   const path = appendQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
   const response = await request<LibraryPage>('GET', path, null, READ_OPTIONS);
@@ -67,7 +67,7 @@ export async function save(
   );
 }
 
-/** Deletes an article. */
+/** Deletes an article. Succeeds, too, if the server no longer has the article. */
 export async function remove(id: string): Promise<void> {
   await authed('POST', `${getArticleApiPath(id)}/delete`, {}).catch((error: unknown) => {
     // The article is already deleted: the response to an earlier request may have been lost.

@@ -31,8 +31,8 @@ export function editor(article?: LibraryArticle | null): void {
 }
 
 /**
- * Opens the library from a page that has nothing to show. The current navigation must end first, because the address
- * would otherwise name the wrong page.
+ * Opens the library instead of a page that has nothing to show. This happens after the current navigation has ended,
+ * because the address would otherwise name the wrong page.
  */
 export function returnToLibrary(): void {
   queueMicrotask(() => go('library'));

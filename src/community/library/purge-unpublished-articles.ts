@@ -14,9 +14,10 @@ type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 let fullyReadAt: number | null = null;
 
 /**
- * The cached articles that the loaded part of the list doesn't contain. `passed` should have been in it, because the
- * list is sorted by date; `ahead` may follow on later pages. Pinned articles come first in the list. Until all of them
- * are loaded, every article may still follow, because it may have been pinned or unpinned since it was cached.
+ * Returns the ids of cached articles that the loaded part of the list doesn't contain. Articles in `ahead` may be on
+ * later pages. Those in `passed` should have been in the loaded part, because the list is sorted by date. The list
+ * begins with the pinned articles. Until all of these are loaded, every missing article counts as `ahead`, because it
+ * may have been pinned or unpinned since it was cached.
  */
 function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));
@@ -27,7 +28,10 @@ function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string
   return { passed: ids(true), ahead: ids(false) };
 }
 
-/** Loads the rest of the list once a day, because few users scroll that far. */
+/**
+ * At most once a day, loads further pages until no cached article can be on a later one, because few users scroll that
+ * far. Otherwise, returns `loaded` unchanged.
+ */
 async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;
   let { items, next } = loaded;

@@ -11,14 +11,15 @@ import { getArticleApiPath, parseResponseRecord } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const MAX_FAILURES = 3;
-/** The waiting time after the first failure in milliseconds; enough for a restart of the server. */
+/**
+ * The delay after the first failure, in milliseconds. Together with the longer second delay, it outlasts a restart of
+ * the server.
+ */
 const FIRST_PAUSE_MS = 2000;
 const MAX_PAUSE_MS = 8000;
-/**
- * The upload fails if the server accepts nothing this many times in a row, or asks for an earlier offset this many
- * times.
- */
+/** The upload fails if the server accepts nothing this many times in a row. */
 const MAX_STANDSTILLS = 3;
+/** The upload fails if the server asks for an earlier offset this many times. */
 const MAX_STEPS_BACK = 4;
 
 /** Recognizes MP4, MOV and WebM by their first bytes. */
@@ -32,13 +33,16 @@ function getExpectedOffset({ code, body }: ServerError): { got: unknown } | null
   return code === 'bad_offset' && isRecord(body) && body['got'] != null ? { got: body['got'] } : null;
 }
 
-/** The file's hash. With it, the server recognizes an interrupted upload and continues it. */
+/**
+ * Returns the file's hash, by which the server recognizes an interrupted upload and continues it. Null if the page
+ * can't use Web Crypto.
+ */
 async function hashFile(bytes: Uint8Array): Promise<string | null> {
   if (!hasWebCrypto()) return null;
   return bytesToBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)));
 }
 
-/** Uploads a video for an article. */
+/** Uploads a video for an article, or continues an interrupted upload of the same file. */
 export async function video(
   id: string,
   bytes: Uint8Array,

@@ -1,4 +1,7 @@
-/** The animated background of a profile. It belongs to a sticker of a rank, or to a rank below zero. */
+/**
+ * The animated background of a profile. It depends on the user's sticker, or on the user's rank if the rank is below
+ * zero.
+ */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { RatingLevel } from '../rules/ranks';
 import { levelSticker, sticker } from './sticker';

@@ -28,8 +28,8 @@ async function withDecodedPicture<Made>(bytes: Uint8Array, make: (picture: Image
 }
 
 /**
- * Draws the centre of the picture with the given width and height. The background is white because JPEG has no
- * transparency.
+ * Cuts out the centre of the picture, `w` pixels wide and `h` pixels high, and draws it at the given scale. The
+ * background is white because JPEG has no transparency.
  */
 function drawOnCanvas(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
   const canvas = document.createElement('canvas');

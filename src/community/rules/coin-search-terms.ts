@@ -48,7 +48,7 @@ function getTicker(symbol: string): string {
   return removeQuoteCurrency(symbol) || symbol.toUpperCase();
 }
 
-/** The search terms for the coin of a chart, or null if the chart shows no coin. */
+/** Returns the search terms for the instrument of a chart, or null if there is none. */
 export function getCoinSearchTerms(coin: { sym: string; name?: string } | null | undefined): CoinSearchTerms | null {
   if (!coin?.sym) return null;
   const [sym, name] = [getTicker(coin.sym), coin.name ?? ''];

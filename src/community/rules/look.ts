@@ -72,12 +72,12 @@ export const GLOWS: readonly Glow[] = [
 
 const RANK_STICKERS: readonly unknown[] = BADGES.filter((badge) => badge[3]).map(([key]) => key);
 
-/** Finds a sticker by its key. */
+/** Returns the sticker with this key, or null for an unknown key. */
 export function badgeOf(key: unknown): Badge | null {
   return BADGES.find((badge) => badge[0] === key) ?? null;
 }
 
-/** Finds a highlight by its key. */
+/** Returns the highlight with this key, or null for an unknown key. */
 export function glowOf(key: unknown): Glow | null {
   return GLOWS.find((glow) => glow[0] === key) ?? null;
 }

@@ -1,4 +1,4 @@
-/** The allowed form of a user's name. */
+/** The allowed form of a user's name: 3 to 24 characters, of which the first is a letter. */
 
 export const NAME_RE = /^[A-Za-zА-Яа-яЁё][A-Za-zА-Яа-яЁё0-9_.-]{2,23}$/;
 

@@ -74,7 +74,7 @@ interface HasRating {
   rating?: number | null;
 }
 
-/** The rating in the user's own profile or in a public one. */
+/** Returns the rating in the user's own profile or in a public one, or 0 if the profile has none. */
 export function ratingOf(profile: HasRating | null | undefined): number {
   return Number(profile?.stats?.rating ?? profile?.rating) || 0;
 }

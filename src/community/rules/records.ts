@@ -7,7 +7,7 @@ export type { FeedKind, ReactionKind };
 
 export interface PageOfRecords<Row> {
   items?: Row[];
-  /** The cursor of the next page. */
+  /** The value with which the next page is requested. Missing or null on the last page. */
   next?: string | null;
 }
 

@@ -7,7 +7,7 @@ import type { FeedReply } from '../rules/records';
 
 const MAX_QUOTE_LENGTH = 140;
 
-/** Prefix of the keys of replies in the row of reactions, which distinguishes them from posts. */
+/** The prefix of a reply's key in the buttons for reactions. The keys of posts have no prefix. */
 export const REPLY_KEY_PREFIX = 'c:';
 
 export function renderQuotedReply({ id, author, text }: FeedReply): Markup {

@@ -131,7 +131,7 @@ export class ReplyForm {
     this.drawAndFocus();
   }
 
-  /** Called when a reply was deleted, because it can't be answered any more. */
+  /** Must be called when a reply was deleted, because it can't be answered any more. */
   clearTarget(id: string): void {
     if (this.replyTo?.id === id) this.replyTo = null;
     this.draw();

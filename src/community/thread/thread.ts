@@ -136,7 +136,10 @@ class ThreadSheet implements PostCollection {
     return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
   }
 
-  /** Loads the replies again for another user, because they say which replies and reactions are the user's own. */
+  /**
+   * Loads the replies again after another user has signed in, because the server marks the user's own replies and
+   * reactions.
+   */
   private handleAccountChange(): void {
     const before = this.userId;
     this.userId = server.user()?.id;

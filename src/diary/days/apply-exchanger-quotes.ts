@@ -1,6 +1,6 @@
 /**
- * Writes exchanger quotes into closed days. A day's quotes are the same in every portfolio, whichever device closed the
- * day.
+ * Writes the stored exchanger quotes into closed days, so that a day has the same exchange rates in every portfolio,
+ * whichever device has closed it.
  */
 import { updateDayRecords } from '../document/update-day-records';
 import { fiatCfg } from '../document/currencies';
@@ -43,8 +43,9 @@ export function migrateExchangerQuotesToSettings({ days, live, settings }: Diary
 }
 
 /**
- * Returns the exchanger quotes that should replace a closed day's rates: those that differ from these rates and are no
- * longer adjusted. A rate that the user set manually isn't replaced.
+ * Returns the exchanger quotes that should replace a closed day's rates. Three kinds are left out: a quote that equals
+ * the day's rate, a quote that will still be adjusted to the market's rate at midnight, and a quote of a currency whose
+ * rate the user has set manually.
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];

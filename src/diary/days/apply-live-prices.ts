@@ -24,8 +24,8 @@ import {
 import { correctQuoteNearSplit } from './price-on-day';
 
 /**
- * Returns the key of a currency's exchange rate in a day's live prices. The rate is the number of units for one dollar
- * at which prices in that currency were converted.
+ * Returns the key of a currency's exchange rate. A day's live prices are in dollars and also contain, under such keys,
+ * the rates at which they were converted, in units for one dollar.
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form and must be excluded separately. */
@@ -54,8 +54,9 @@ export function recalculateLivePricesAtDayRates(
 }
 
 /**
- * Turns a live price into a `KnownPrice` in the units that the asset had on that day, so that it can be compared with
- * the price of the closed day. `livePrice` is in dollars at the day's own exchange rates.
+ * Returns a live price as a `KnownPrice`, so that it can be compared with the price of the closed day. A price that was
+ * quoted near a share split is converted to the units that the asset had on that day. `livePrice` is in dollars at the
+ * day's own exchange rates.
  */
 export function createLivePriceCorrectedForSplits(
   computed: ComputedDiary,
@@ -82,8 +83,8 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
 }
 
 /**
- * Improves closed days with exchanger quotes and the live prices that this device received. Returns whether any day
- * changed; the caller must rebuild the diary then.
+ * Updates closed days with exchanger quotes and with the live prices that this device has received. Returns whether any
+ * day changed; the caller must rebuild the diary then.
  */
 export function applyLivePricesToClosedDays(computed: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = computed;

@@ -52,7 +52,10 @@ function addDaysBetween(list: Day[], from: Day, end: Day): void {
   for (let day = from; day < end && list.length < MAX_DAYS_TO_CLOSE; day = addDays(day, 1)) list.push(day);
 }
 
-/** The days missing between closed days. Their prices weren't available when the later day was closed. */
+/**
+ * Returns the days between closed days that were left open, because their prices weren't available when a later day was
+ * closed.
+ */
 function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
   const [first, last] = [closed[0], closed.at(-1)];
   const days: Day[] = [];
@@ -163,22 +166,25 @@ export interface MissingDayPrice {
 }
 
 /**
- * Lists what lacks the market's close on closed days: holdings without any price, and assets that have only a live
- * price.
+ * Lists the assets whose closing price is missing on a closed day, because the day has no price of them or only a live
+ * one.
  */
 export function findMissingClosingPrices(computed: ComputedDiary): readonly MissingDayPrice[] {
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
-/** No data source has better closing prices of shares for days further back than this. */
+/**
+ * For days further back than this, no data source has more reliable closing prices of shares, so these prices aren't
+ * looked up again.
+ */
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
 const getOldestCorrectableDay = ({ days }: Diary): Day =>
   addDays(days.at(-1)?.d ?? dayNow(), -MAX_SHARE_CLOSE_AGE_DAYS);
 
 /**
- * Finds the days that lack bitcoin's price. A diary that is shown in bitcoin needs this price also for days on which it
- * held none.
+ * Finds the closed days without a bitcoin price, if amounts can be shown in bitcoin. Days on which the diary held
+ * bitcoin are left out, because `unpricedHoldings` already lists them.
  */
 function findDaysWithoutBitcoinPrice({
   doc,
@@ -215,7 +221,8 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
 }
 
 /**
- * Writes better closing prices into closed days. Returns how many days changed; the caller must rebuild the diary then.
+ * Replaces prices of closed days by those of the given prices that are more reliable. Returns how many days changed;
+ * the caller must rebuild the diary then.
  */
 export function applyMoreReliableClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
   const closesByDay = new Map<Day, KnownClosingPrice[]>();
@@ -226,7 +233,10 @@ export function applyMoreReliableClosingPrices({ doc }: ComputedDiary, closes: r
   );
 }
 
-/** Marks stored closes that may be wrong, because the asset was linked to another instrument or had other units. */
+/**
+ * Marks the stored closing prices for which `isWrong` returns true, so that they are looked up again. A price may be
+ * wrong because the asset was linked to another instrument, or because a share split wasn't taken into account.
+ */
 export function markClosingPricesForRecheck({ days }: Diary, isWrong: (id: string, day: Day) => boolean): void {
   updateDayRecords(days, (day) => {
     const wrong = isImportedDay(day) ? [] : Object.keys(day.assets ?? {}).filter((id) => isWrong(id, day.d));
@@ -235,8 +245,8 @@ export function markClosingPricesForRecheck({ days }: Diary, isWrong: (id: strin
 }
 
 /**
- * Earlier versions mistook a listed fund with the ticker BTC for bitcoin and stored the price of the fund's share as
- * bitcoin's. Deletes such prices of bitcoin.
+ * Deletes wrong bitcoin prices and returns how many days changed. Earlier versions mistook a listed fund with the
+ * ticker BTC for bitcoin and stored the price of the fund's share as bitcoin's.
  */
 function clearMistakenBitcoinPrices(doc: Diary): number {
   if (createAssetsByCurrencyLookup(doc)('BTC').length > 0) return 0;

@@ -30,7 +30,10 @@ function estimatePrice(computed: ComputedDiary, { d }: DayRecord, id: string): n
   return computed.index.findAsset(id) ? getPriceInDollarsOnDay(computed, id, d) : 0;
 }
 
-/** The day's prices, in the order of the cursor's asset list. The returned array is reused for the next day. */
+/**
+ * Returns the day's prices, in the order of the cursor's asset list. If a held asset has no price on that day, its
+ * price is estimated and the asset is added to `unpricedHoldings`. The returned array is reused for the next day.
+ */
 function listPricesByAssetIndex(
   computed: ComputedDiary,
   day: DayRecord,

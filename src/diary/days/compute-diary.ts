@@ -25,8 +25,8 @@ function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): 
 }
 
 /**
- * The first day to show. Without imported reports the days before the first operation are left out. Such days may exist
- * because a purchase once had a wrong date.
+ * Returns the first day to show: an empty text if all days are shown, and "~" if none is. Without imported reports the
+ * days before the first operation are left out. Such days may exist because a purchase once had a wrong date.
  */
 function getFirstShownDay({ doc, ledger }: ComputedDiary): Day {
   return doc.baseline || doc.days.some(isImportedDay) ? '' : (ledger.steps[0]?.d ?? '~');
@@ -40,22 +40,21 @@ function isDayClosedBeforeEnd({ d, src }: DayRecord, today: Day): boolean {
   return src === 'auto' && d >= today;
 }
 
-/** Whether the last closed day isn't over yet. */
 export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = dayNow()): boolean {
   const last = views.at(-1);
   return last !== undefined && isDayClosedBeforeEnd({ d: last.d, src: last.src }, today);
 }
 
 /**
- * Records which assets were looked up but don't exist. When such an asset is added later, the ledger has to be
- * replayed. The diary then gets a new index, so that later lookups aren't recorded.
+ * Stores the ids that were looked up although the diary has no such asset. If an asset with such an id is added later,
+ * the ledger has to be replayed. The diary gets a new index, so that lookups after the computation aren't stored.
  */
 function recordMissingAssets(computed: ComputedDiary): void {
   for (const id of computed.index.missingAssetIds) computed.ledger.inputs.missingAssetIds.add(id);
   computed.index = new DiaryIndex(computed.doc, computed.index);
 }
 
-/** Adds the views of all closed days after the last existing view. */
+/** Adds a view for each closed day that is later than the last existing view. */
 function addViews(computed: ComputedDiary, today: Day): void {
   const { doc, index, ledger } = computed;
   const first = getFirstShownDay(computed);
@@ -107,8 +106,8 @@ export function computeDiary(doc: Diary, market: BitcoinAndUsdcPrices, today: Da
 }
 
 /**
- * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days take this
- * rate over, so their figures change.
+ * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days without a
+ * rate use this one too, so their figures change.
  */
 function hasNewFirstRate(
   computed: ComputedDiary,

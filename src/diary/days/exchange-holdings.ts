@@ -7,10 +7,10 @@ import { stakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
-/** The units of an asset on one exchange. */
 export interface ExchangeHolding {
   /** Null when no exchange is known. */
   ex: string | null;
+  /** The units of the asset on this exchange. */
   q: number;
 }
 
@@ -18,7 +18,10 @@ export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
   return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }
 
-/** The key of an asset's market price in the quotes. It doesn't depend on where the coins are held. */
+/**
+ * Returns the key of an asset's price in the quotes, or null if the asset has no symbol. The key doesn't depend on
+ * where the coins are held.
+ */
 export function mk(asset: Asset): string | null {
   return asset.sym ? createMarketKey(asset.source || 'mexc', asset.sym) : null;
 }
@@ -75,7 +78,10 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
   return list.toSorted((a, b) => b.q - a.q || Number(b.ex === home) - Number(a.ex === home));
 }
 
-/** The exchange whose chart and quotes are shown for an asset. */
+/**
+ * Returns the exchange that holds the most units of an asset, or else the asset's default exchange. The asset's chart
+ * and quotes come from there. Null if neither is known.
+ */
 export function getPrimaryExchange(computed: ComputedDiary, assetId: string, today: Day): string | null {
   return (
     listHoldingsByExchange(computed, assetId, today).find(({ ex }) => ex)?.ex ??

@@ -78,8 +78,8 @@ function valueAssets(
 }
 
 /**
- * When one category owes as many units as another one holds, the portfolio holds none of the asset. The values of these
- * categories still need its price.
+ * Returns the prices of assets that only categories hold. When one category owes as many units as another one holds,
+ * the portfolio as a whole holds none, but the values of both categories still need the price.
  */
 function listOffsetPrices(
   computed: ComputedDiary,
@@ -98,8 +98,8 @@ function listOffsetPrices(
 }
 
 /**
- * The dollar price of an asset in a view, or else its last known price. The second case is needed for a category that
- * holds or owes an asset which the portfolio as a whole doesn't hold.
+ * Returns the dollar price of an asset in a view. If the view has none, returns the last closing price, because a
+ * category may hold or owe an asset that the portfolio as a whole doesn't hold.
  */
 export function getViewOrLastClosingPrice(
   index: DiaryIndex,
@@ -112,7 +112,8 @@ export function getViewOrLastClosingPrice(
 }
 
 /**
- * The change of today's value over the last 24 hours. It serves as the income of a portfolio without any closed day.
+ * Returns how much the price changes of the last 24 hours have changed the value of the current holdings. A portfolio
+ * without any closed day shows this amount as its income.
  */
 function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
   let income = 0;
@@ -126,8 +127,9 @@ function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHol
 }
 
 /**
- * An estimated view of 24 hours ago, for a portfolio without any closed day. It has bitcoin's price of that time, so
- * that holding bitcoin earns nothing when the figures are shown in bitcoin.
+ * Estimates the view of 24 hours ago, for a portfolio without any closed day. It has bitcoin's price of that time, so
+ * that holding bitcoin earns nothing when the figures are shown in bitcoin. Returns null if the portfolio holds no
+ * bitcoin or this price is unknown.
  */
 function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
   const { ch24 = null, live } = bitcoin ?? {};
@@ -227,7 +229,10 @@ export function createLiveView(
   return view;
 }
 
-/** Whether a held asset with a market price has no price yet. The portfolio's value is incomplete then. */
+/**
+ * Whether the price of a held asset is still unknown, although a data source quotes the asset. The portfolio's value is
+ * incomplete then.
+ */
 function hasUnpricedAsset({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
   return Object.keys(view.a).some((id) => {
     const asset = prices[id]?.p || index.getLastPrice(id) ? null : index.findAsset(id);
@@ -247,8 +252,8 @@ function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<Li
 }
 
 /**
- * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
- * day is closed.
+ * Stores the latest prices in the diary, and today's open, high and low of the portfolio's value. They survive a
+ * restart and are used when the day is closed.
  */
 export function storeLiveDataInDocument(
   computed: ComputedDiary,

@@ -1,9 +1,9 @@
 /**
  * Updates the prices and exchange rates of closed days. Any price replaces a missing one, a later live price replaces
- * an earlier one, and the market's close replaces every live price. A figure is replaced by a worse one only if
- * something shows that it was wrong.
- * Closing, later repairs, the merge with another device and combined portfolios all use these functions, so that every
- * device ends with the same figures.
+ * an earlier one, and the market's close replaces every live price. A less reliable figure replaces a more reliable one
+ * only if something shows that the latter was wrong.
+ * The same functions are used to close a day, to correct it later, to merge the diary with that of another device, and
+ * to build combined portfolios. So every device ends with the same figures.
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
@@ -35,7 +35,7 @@ export function isMoreReliableClosingPrice(price: KnownPrice, other: KnownPrice)
   return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > PRICE_TOLERANCE;
 }
 
-/** The better of two prices, or the first one if both are equally good. */
+/** Returns the more reliable of two prices, or the first one if both are equally reliable. */
 export function pickMoreReliableClosingPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
   return first && !(other && isMoreReliableClosingPrice(other, first)) ? first : other;
 }
@@ -52,7 +52,7 @@ export interface KnownClosingPrice extends KnownPrice {
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
 
-/** The price that a day has of an asset, or null. */
+/** Returns the price that is stored for an asset on a day, or null if there is none. */
 export function getKnownPrice(day: DayRecord, assetId: string): KnownPrice | null {
   const asset = getStoredClose(day, assetId);
   const p = asset ? Number(asset.p) || 0 : 0;
@@ -78,8 +78,8 @@ export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string
 }
 
 /**
- * Removes the times of a day's live prices. A day that was closed too early can't have prices of its midnight, whatever
- * the clock showed.
+ * Removes the times of a day's live prices, so that they never count as later than other live prices. This is for a day
+ * that was closed before its end: the clock may have been wrong, and then these times are too.
  */
 export function withoutLivePriceTimes(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
@@ -88,8 +88,8 @@ export function withoutLivePriceTimes(day: DayRecord): DayRecord {
 }
 
 /**
- * Returns the day with those of the given prices that are better than its own. An equally good price doesn't replace
- * the existing one.
+ * Returns the day with those of the given prices that are more reliable than its own. An equally reliable price doesn't
+ * replace the existing one.
  */
 export function withMoreReliablePrices(
   day: DayRecord,
@@ -114,7 +114,10 @@ export function withMoreReliablePrices(
   return better;
 }
 
-/** Replaces the stored price of an asset by one that was converted for a share split. */
+/**
+ * Replaces the stored price of an asset by one that was converted for a share split. Its time stays, and a live price
+ * stays a live price.
+ */
 export function withSplitAdjustedAssetPrice(day: DayRecord, assetId: string, adjustedPrice: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
   if (!storedPrice || storedPrice.p === adjustedPrice) return day;
@@ -159,7 +162,7 @@ export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 /** The value of `away` for a rate that was requested before its day was over and may still change. */
 export const DAYS_AWAY_OF_UNFINISHED_DAY = 0.5;
 
-/** The exchange rate that a day has of a currency, or null. */
+/** Returns the exchange rate that is stored for a currency on a day, or null if there is none. */
 export function getKnownExchangeRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currency: string): KnownRate | null {
   const [rate, buy] = currency === 'RUB' ? [fx, fxBuy] : [fxs?.[currency], fxb?.[currency]];
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[currency] } : null;
@@ -203,8 +206,8 @@ export function withExchangeRateAndConvertedPrices(
 }
 
 /**
- * Sets an exchange rate of a day if it is better than the existing one. A quote of the day itself replaces an estimate,
- * and an estimate from a nearer quote replaces one from further away.
+ * Sets an exchange rate of a day if it is more reliable than the existing one. A quote of the day itself replaces an
+ * estimate, and an estimate from a nearer quote replaces one from further away.
  */
 export function withMoreReliableExchangeRate(
   day: DayRecord,
@@ -255,8 +258,8 @@ export function withRateMarkedForRecheck(day: DayRecord, currency: string): DayR
 }
 
 /**
- * Returns the day with each price and exchange rate for which another record of the same day has a better one. Of
- * equally good figures the day's own stay.
+ * Compares the day with another record of the same day, and returns it with the more reliable of both records' prices
+ * and exchange rates. Where both are equally reliable, the day keeps its own.
  * `otherAssetIds` are the assets of the other record whose prices count, and `getAssetId` turns their ids into those of
  * this diary.
  */
@@ -284,7 +287,10 @@ export function withMoreReliablePricesAndRates(
   return withOlderClosingRules(other, withMoreReliablePrices(better, prices, listAssetIdsInCurrency));
 }
 
-/** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
+/**
+ * Merges two records of the same day into one, with the more reliable of each two figures. Where both are equally
+ * reliable, the first record's figure stays.
+ */
 export function mergeMostReliableDayFigures(
   first: DayRecord,
   other: DayRecord,

@@ -1,6 +1,6 @@
 /**
- * Splits the money that moved during a day by asset. From this follows what each asset has earned since the last close;
- * together these earnings are the income of the day.
+ * Determines how much money went into and out of each asset since the last close. The rest of the asset's change in
+ * value is what the asset has earned. The earnings of all assets add up to the day's income.
  */
 import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
@@ -20,7 +20,7 @@ interface ValuedChange {
   worth: number;
 }
 
-/** The capital that was invested in an asset during a day, in dollars. */
+/** The capital that was invested in an asset since the last close, in dollars. */
 export interface AssetDayCapital {
   /** The asset's value at the last close. */
   before: number;
@@ -92,8 +92,8 @@ function splitFlowAtCurrentRate(
 }
 
 /**
- * Returns a function that gives the capital invested in an asset since the last close. Returns null if the last close
- * doesn't tell what was held.
+ * Returns a function that gives the capital invested in an asset since the last close. Returns null if no day is closed
+ * yet, or if the holdings at the last close aren't known.
  */
 export function createDollarsInvestedSinceCloseLookup(
   computed: ComputedDiary,

@@ -13,8 +13,8 @@ import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
 /**
- * A row of the asset tables. Amounts are dollars at today's exchange rate; fractions are results in the displayed
- * currency.
+ * A row of the asset tables. The results are calculated in the displayed currency. Amounts are then converted to
+ * dollars at today's exchange rate.
  */
 export interface AssetRow {
   id: string;
@@ -26,7 +26,10 @@ export interface AssetRow {
   /** The value. */
   v: number;
   share: number;
-  /** The value at the last close, at today's exchange rate. */
+  /**
+   * The value at the last close in the displayed currency, converted to dollars at today's exchange rate. If no day is
+   * closed yet, this is the value of 24 hours ago.
+   */
   before: number;
   /** What the asset has earned since the last close, as a fraction of the invested capital. */
   dayPct: number | null;
@@ -53,8 +56,8 @@ export interface AssetRow {
 const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 };
 
 /**
- * Units of the displayed currency for one dollar at the last close. If there is no closed day, bitcoin has its rate of
- * 24 hours ago, because all other changes are then measured over 24 hours, too.
+ * How many units of the displayed currency one dollar cost at the last close, or null if that isn't known. If no day is
+ * closed yet, changes are measured over 24 hours. For bitcoin the result is then the rate of 24 hours ago.
  */
 function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
   const closed = lastClosed(computed);
@@ -119,8 +122,8 @@ function calculateChangeSinceClose(
 }
 
 /**
- * The cost of the held units in dollars. If another currency is displayed: what was paid in this currency, at today's
- * exchange rate.
+ * The cost of the held units in dollars, or null if it isn't known. If another currency is displayed, this is the
+ * amount paid in that currency, converted to dollars at today's exchange rate.
  */
 function calculateCost(
   entry: AssetCostBasis | undefined,

@@ -121,7 +121,10 @@ class CostReplay implements Costs {
   entries: Costs['entries'] = Object.create(null);
   sales = new Map<string, AssetSaleResult>();
   private checkpoints: CostCheckpoint[] = [];
-  /** A separate index, which records the assets that this calculation looked up. */
+  /**
+   * A separate index for this calculation. It records which assets and prices were looked up but missing, so that a
+   * later calculation knows whether the checkpoints are still valid.
+   */
   private readonly index: DiaryIndex;
   private readonly manualPricesKey: string;
   private rates: { day: Day | null; list: [code: string, rate: number | null][] } = { day: null, list: [] };
@@ -140,8 +143,8 @@ class CostReplay implements Costs {
   }
 
   /**
-   * Adds dollars spent on a day to the cost. In each currency they count at the operation's own exchange rate, or else
-   * at the day's.
+   * Adds dollars spent on a day to the cost. For the cost in other currencies they are converted at the operation's own
+   * exchange rates. Where the operation has none, the rates of the day are used.
    */
   private addCost(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
@@ -324,12 +327,15 @@ function getAveragePrice(entry: AssetCostBasis | undefined): number | null {
   return entry && entry.q > UNIT_EPSILON && entry.cost > 0 ? entry.cost / entry.q : null;
 }
 
-/** The average cost of one held unit in dollars, or null. */
+/** The average cost of one held unit in dollars. Null if no units are held or if they cost nothing. */
 export function avgPrice(computed: ComputedDiary, assetId: string): number | null {
   return getAveragePrice(costBasis(computed)[assetId]);
 }
 
-/** The average price of an operation's asset after the operation, as if it were the latest one. */
+/**
+ * The average price that an operation's asset would have after the operation, if the operation were the latest one.
+ * Null if no units would be held or if they cost nothing.
+ */
 export function calculateAveragePriceAfterOperation(computed: ComputedDiary, op: DraftOperation): number | null {
   const assetId = op.asset ?? '';
   const ledger = new CostReplay(computed, []);

@@ -29,9 +29,10 @@ export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, 
 }
 
 /**
- * The stakes after an operation was edited, or deleted if `editedOperation` is null. A stake that had ended with the
- * operation resumes when all its withdrawn units are back. Otherwise its end takes on the operation's new time, but
- * keeps its day, because the rewards up to that day were withdrawn, too.
+ * All stakes of the diary as they are after an operation was edited, or deleted if `editedOperation` is null. If the
+ * operation was the withdrawal that ended a stake, and all withdrawn units are back, the stake resumes. If they aren't
+ * back, the stake's end takes on the withdrawal's new time. It keeps its day, because the rewards up to that day were
+ * withdrawn, too. A stake that ended with several withdrawals doesn't change.
  */
 export function getAllStakesAfterOperationEdit(
   computed: ComputedDiary,

@@ -15,11 +15,14 @@ import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
 
-/** The most results of `stats` that are cached until the next rebuild. */
+/** The maximum number of results of `stats` in the cache. */
 const MAX_CACHED_STATS = 60;
 
 export interface MoneyWeightedReturn {
-  /** The income divided by the average invested capital, as a fraction. Null if that would be misleading. */
+  /**
+   * The income divided by the average invested capital, as a fraction. Null if no capital was invested, or if the
+   * result would be a loss of more than 100 %.
+   */
   mwr: number | null;
   /** The average invested capital. */
   base: number | null;
@@ -62,7 +65,10 @@ function stdev(values: readonly number[]): number {
   return Math.sqrt(sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
 }
 
-/** The currency of the results. A currency without daily results of its own is shown with those in dollars. */
+/**
+ * The currency in which results are calculated. This is the dollar if the diary has no daily results in the given
+ * currency.
+ */
 function getFiguresCurrency({ doc }: ComputedDiary, currency: string | null | undefined): string {
   return ownCur(doc.settings, currency) ? currency : 'USD';
 }
@@ -86,8 +92,8 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
 }
 
 /**
- * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital.
- * If much money came in just before a fall, the result would be a loss of more than 100 %. There is no return then.
+ * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital. If much
+ * money came in just before a fall in prices, the formula may give a loss of more than 100 %. The return is null then.
  */
 export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
   const figuresCurrency = getFiguresCurrency(computed, currency);

@@ -54,8 +54,8 @@ const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): nu
 const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
 /**
- * Compares the ledgers before and after a change. `ledgerAfter` must have been replayed from `ledgerBefore`, so that
- * the unchanged days before the change can be skipped.
+ * Returns the shortfalls that a change of operations causes or makes larger. `ledgerAfter` must have been replayed from
+ * `ledgerBefore`, so that the unchanged days before the change can be skipped.
  */
 export function findNewShortfalls(
   ledgerBefore: LedgerReplay,

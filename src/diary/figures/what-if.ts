@@ -1,6 +1,6 @@
 /**
- * Calculates the holdings and average prices that would result from other operations. The changed history is replayed
- * for this.
+ * Calculates how an added, edited or deleted operation would change the holdings and average prices. The operations
+ * after the change are replayed for this.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { avgPrice } from './cost-basis';
@@ -47,12 +47,15 @@ function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['
     .filter(({ now, after }) => Math.abs(now - after) > UNIT_TOLERANCE);
 }
 
-/** The figures that result from changed parts of the document. Those from before the first difference are reused. */
+/**
+ * Recalculates the diary with the parts of its document that are in `entries`. The figures of all days before the first
+ * change are reused.
+ */
 function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
   return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, NO_BITCOIN_AND_USDC_PRICES, today);
 }
 
-/** What later operations would lack after an operation was added or edited. */
+/** The units that later operations would lack if this operation were added or replaced its stored version. */
 export function findShortfallsCausedByEdit(
   computed: ComputedDiary,
   op: Operation,

@@ -44,7 +44,7 @@ export function applyMoveToTotalUnits(totalUnitsById: Amounts, { id, units, from
   totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
-/** Applies a move to the holdings. Every change of a ledger state uses this function. */
+/** Applies a move to the categories and to the portfolio's total units, which must always match. */
 export function applyMoveToLedgerState(state: LedgerState, move: HoldingMove): void {
   applyMoveToAllocation(state.alloc, move);
   applyMoveToTotalUnits(state.q, move);
@@ -68,7 +68,10 @@ export function getNetUnitChange(moves: readonly HoldingMove[], assetId: string)
   return change;
 }
 
-/** Calls `visit` for every asset whose units in the portfolio changed, in the order in which the assets first moved. */
+/**
+ * Calls `visit` once for each asset that was moved into or out of the portfolio, in the order in which the assets first
+ * moved.
+ */
 export function forEachNetUnitChange(moves: readonly HoldingMove[], visit: (id: string, change: number) => void): void {
   for (let at = 0; at < moves.length; at++) {
     const move = moves[at];
@@ -79,7 +82,7 @@ export function forEachNetUnitChange(moves: readonly HoldingMove[], visit: (id: 
   }
 }
 
-/** The value of a category in dollars. */
+/** The value of a category in dollars. Assets without a price count as 0. */
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceLookup): number {
   let value = 0;
   if (entry) for (const id in entry.a) value += (entry.a[id] ?? 0) * (priceOf(id) || 0);
@@ -92,7 +95,10 @@ export function catValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
   return values;
 }
 
-/** Takes units out of categories in the given order, as far as they hold any. Returns how many are still missing. */
+/**
+ * Adds moves to `moves` that take units out of the categories, in the given order and as far as they hold any. Returns
+ * how many units are still missing.
+ */
 function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units: number, moves: HoldingMove[]): number {
   let missing = units;
   for (const cat of cats) {
@@ -107,8 +113,9 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 }
 
 /**
- * Takes units wherever they are: first from the given category, the asset's own one and the cash fund, then from the
- * others, those with a manual value last. No category becomes negative.
+ * Creates the moves that take units out of the portfolio: first from the given category, the asset's own one and the
+ * cash fund, then from the others. Categories with a manual value come last. No category becomes negative, so the moves
+ * may contain fewer units than requested.
  */
 export function createOutgoingMoves(
   roles: CategoryRoles,
@@ -133,9 +140,9 @@ export function createOutgoingMoves(
 }
 
 /**
- * Moves that bring units into the portfolio, or take them out if `unitChange` is negative. They use the given category,
- * or else the asset's own. If this category has too few units, others provide them. If no category has enough, the
- * given one becomes negative.
+ * Creates the moves that bring units into the portfolio, or take them out if `unitChange` is negative. They use the
+ * given category, or else the asset's own. If this category has too few units, the others provide the rest. If all
+ * categories together have too few, the first one becomes negative.
  */
 export function createUnitChangeMoves(
   roles: CategoryRoles,

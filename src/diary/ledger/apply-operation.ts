@@ -144,7 +144,7 @@ class OperationRun {
     if (left > UNIT_EPSILON) this.changeCategoryUnits(named ? cat : fund, id, -left);
   }
 
-  /** Takes units from any category. Returns how many units are still missing. */
+  /** Takes units from the category `first`, then from the others. Returns how many units are still missing. */
   private takeFromAnyCategory(first: string, id: string, units: number): number {
     if (units <= UNIT_EPSILON) return units;
     const moves = createOutgoingMoves(this.roles, this.state.alloc, id, units, first);
@@ -154,7 +154,7 @@ class OperationRun {
 
   /**
    * The units that pay for a trade or are received for it. Null if the money comes from outside the portfolio or goes
-   * there.
+   * there, or if the price of a unit is unknown.
    */
   calculatePaidUnits(dollars: number): number | null {
     const { fund, fundPrice } = this.op;

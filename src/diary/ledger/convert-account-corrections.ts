@@ -20,8 +20,8 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
 }
 
 /**
- * `getOriginalUnits` tells how many units a correction originally changed. Replaying the correction may give another
- * result, because earlier operations may have changed since.
+ * `getOriginalUnitChange` tells how many units a correction originally changed. Replaying the correction may give
+ * another result, because earlier operations may have changed since.
  */
 export function convertAccountCorrectionsToUnitChanges(
   doc: Diary,

@@ -21,15 +21,15 @@ export function calculateDayReturn(
  * The highest capital that was invested at once, if most of it left again on the same day. Example: a coin is bought
  * with 1000 from outside and sold again for 998. Measured by the remaining 2, this would be a loss of 100 %, which no
  * later day could make up for.
- * Returns undefined on ordinary days. These include days on which own coins were entered as a deposit and a withdrawal,
- * which makes about twice the capital.
+ * Returns undefined unless this capital is more than three times the capital that stayed. Twice as much is still
+ * ordinary: the user may have entered the same coins as a deposit and as a withdrawal.
  */
 export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
   const stayed = valueBefore + Math.max(0, flow);
   return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
 
-/** The result of `getPeakCapitalIfWithdrawn` for the whole portfolio and the days after `afterDay` up to `upToDay`. */
+/** The result of `getRoundTripPeakCapital` for the whole portfolio and the days after `afterDay` up to `upToDay`. */
 export function getPortfolioRoundTripPeakCapital(
   { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,

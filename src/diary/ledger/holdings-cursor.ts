@@ -22,7 +22,10 @@ export class HoldingsCursor {
   /** An array for the prices of the current day, reused for all days. */
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
-  /** Finds the assets, and records which ones don't exist. */
+  /**
+   * The index of the diary, in which the assets are looked up. It is replaced when the diary gets a new index, because
+   * each index records which of the requested assets don't exist.
+   */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];
   private appliedSteps = 0;

@@ -73,12 +73,15 @@ function listLedgerOperations(doc: Diary, generated: readonly Operation[]): Oper
     .toSorted(compareForReplay);
 }
 
-/** Whether an operation changed anything. The generated transfer out of a deleted category mostly moves nothing. */
+/**
+ * False for a generated transfer out of a deleted category that moved nothing, as most of them do. Such entries aren't
+ * stored in the ledger.
+ */
 function hasEffect({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
 }
 
-/** Starts a replay. Everything before the first changed day is taken over from the earlier replay. */
+/** Starts a replay. If there is an earlier replay, the days before the first changed one are copied from it. */
 function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
   const firstChangedDay = earlier ? findFirstDayToReplay(earlier, inputs, doc) : '';
   if (!earlier || firstChangedDay === '') {
@@ -233,7 +236,10 @@ export function sumFlowsBetween(
   return flow;
 }
 
-/** The flows between two days that have exchange rates of their own. */
+/**
+ * The flows of operations that have an exchange rate of their own, after `afterDay` and up to `upToDay`. Null means no
+ * limit.
+ */
 export function listFlowsOfOperationsWithRates(
   { ledger, index }: ComputedDiary,
   afterDay: Day | null,
@@ -358,7 +364,7 @@ export function stateBefore(computed: ComputedDiary, op: Partial<Operation>): Le
   return state;
 }
 
-/** The units that an operation changes by category and asset, and its flow in dollars. */
+/** By how many units an operation changes each asset in each category (`dq`), and its flow in dollars. */
 export interface OperationEffects {
   list: { cat: string; id: string; dq: number }[];
   flow: number;
@@ -463,7 +469,7 @@ export function getImpliedOperationExchangeRates(
   );
 }
 
-/** The quantity to which a correction set its asset. */
+/** The quantity of the asset after a correction. For a split, it is calculated from the units that the split added. */
 export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
   return times && times !== 1 ? (getUnitChangeByOperation(computed, op) * times) / (times - 1) : value;

@@ -10,7 +10,10 @@ import { getOperationPrice } from './operations';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
-/** The currency of an asset in which figures can also be shown: a national currency held as an asset, or bitcoin. */
+/**
+ * The currency that an asset is, if figures can also be shown in this currency: a national currency or bitcoin. Null
+ * for any other asset.
+ */
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
@@ -48,7 +51,10 @@ export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry
   return rates && { usd: entry.flow, rates };
 }
 
-/** By how many units of a currency the flows exceed their dollar amounts converted at the given rate. */
+/**
+ * By how many units of a currency the flows are worth more when each is converted at the rate of its own operation
+ * instead of the given rate.
+ */
 export function calculateFlowExcessAtOwnRates(
   flows: readonly FlowWithOperationRates[],
   currency: string,

@@ -22,13 +22,13 @@ export function feeSplit({ fee, feeIn }: Pick<Trade, 'fee' | 'feeIn'>): { a: num
   return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
 }
 
-/** The whole fee in dollars. */
+/** The fee in dollars. If it was paid in units of the asset, it is converted at the price of the trade. */
 export function feeUsd(op: Pick<Trade, 'fee' | 'feeIn' | 'price'>): number {
   const fee = feeSplit(op);
   return fee.q + fee.a * (Number(op.price) || 0);
 }
 
-/** The dollars that a purchase costs, or that a sale brings. */
+/** The dollars that a purchase costs with its fee, or that a sale brings after its fee. */
 export function calculateTradeTotal(trade: Trade): number {
   const value = (Number(trade.qty) || 0) * (Number(trade.price) || 0);
   const fee = feeSplit(trade).q;

@@ -97,7 +97,10 @@ export function rename(id: string, newName: string): void {
   writeRegistry();
 }
 
-/** Deletes a portfolio. If it is open, another one is opened first. The last portfolio can't be deleted. */
+/**
+ * Deletes a portfolio. If it is open, another one is opened first. Returns false if it wasn't deleted, for example
+ * because it is the last one.
+ */
 export function remove(id: string): boolean {
   const removed = entry(id);
   if (!removed || count() < 2) return false;

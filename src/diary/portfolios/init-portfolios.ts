@@ -37,8 +37,9 @@ function canOpen(doc: Diary): boolean {
 }
 
 /**
- * Determines the id of a diary that has none. It may come from a version without several portfolios, or it is a new
- * diary because the main file couldn't be read. It never replaces a portfolio that has a complete file of its own.
+ * Determines the id of a diary that has none. Such a diary comes from an old version with a single portfolio, or it is
+ * new because the main file couldn't be read. If the id that it would get belongs to a portfolio with a complete file,
+ * this file isn't replaced: an empty diary gives way to that portfolio, and any other diary gets a new id.
  */
 function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();

@@ -55,8 +55,8 @@ export interface PreparedRestore {
 
 interface RestorePlan {
   /**
-   * When the main file that will be replaced was written. An interrupted restore continues only if this is still the
-   * same.
+   * When the main file that will be replaced was written. An interrupted restore continues only if the main file hasn't
+   * been written again since.
    */
   over: EpochMilliseconds | null;
   registry: PortfolioRegistry;
@@ -163,7 +163,7 @@ function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before:
   writeRegistry();
 }
 
-/** A combined portfolio was opened while the files of deleted members still existed. It is rebuilt without them. */
+/** Rebuilds the open combined portfolio without its deleted members. Their files still existed when it was opened. */
 function rebuildCombinedWithout(gone: readonly string[]): void {
   const open = get();
   if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));

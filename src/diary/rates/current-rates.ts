@@ -2,12 +2,10 @@
  * The current exchange rates of the dollar. Code that converts amounts follows these rules, because a difference
  * between two rates would appear as income:
  *
- * - An amount is converted to dollars and back at the same rate: the current one for today, and the day's own for a
- *   closed day (`rates-on-day.ts`). Values of two days are compared at the rates of these two days.
- * - A currency held as an asset has no price of its own. Its dollar price follows from the exchange rate
- *   (`getFiatAssetCurrency` in `../document/asset-currency.ts`).
- * - An operation that moves such a currency has its own rate (`../ledger/operation-rates.ts`), so that the amount paid
- *   stays the number that the user has entered.
+ * - Amounts of today are converted at the current rate, and those of a closed day at the day's own rate.
+ * - Values of two days are compared at the rates of these two days.
+ * - The dollar price of a currency held as an asset follows from the exchange rate (`getNonDollarFiatCurrency`).
+ * - An operation with such a currency has its own rate (`operation-rates.ts`), so the paid amount stays as entered.
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs } from '../../foundation/time/days';
@@ -55,8 +53,8 @@ function findLastPricedOperation({ doc }: RateInputs, currency: string): Operati
 const MAX_TIME_BEFORE_DIARY_MS = 30 * DAY;
 
 /**
- * The exchange rate at which the user last acquired a currency. It isn't stored, so that correcting a wrong price also
- * corrects the rate.
+ * Returns the exchange rate that follows from the price in the user's last operation with the currency; null if there
+ * is none or it is too old. The rate isn't stored, so that correcting a wrong price also corrects the rate.
  */
 function getLastPaidRate(computed: RateInputs, currency: string): number | null {
   const last = getOrCompute(computed, `last paid ${currency}`, () => findLastPricedOperation(computed, currency));
@@ -92,14 +90,14 @@ export function getCurrentExchangeRate(
 }
 
 /**
- * Units that exchangers charge for one dollar now, or null. Other sources have only one rate for buying and selling.
+ * Units of a currency that exchangers charge for one dollar now. Null if there is no quote from the last 24 hours, and
+ * for other sources, which have only one rate for buying and selling.
  */
 export function rateBuy({ doc }: RateInputs, currency: string): number | null {
   const { buy, at } = getLatestRate(doc.settings, currency);
   return buy && !isOlderThan(at, DAY) ? buy : null;
 }
 
-/** Rubles for one dollar now, or null when unknown. */
 export function getCurrentDollarRateInRubles(computed: RateInputs, market: BitcoinAndUsdcPrices): number | null {
   return getCurrentExchangeRate(computed, 'RUB', market);
 }

@@ -16,10 +16,10 @@ function divideOrNull(part?: number | null, whole?: number): number | null {
 export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayView, 'usd' | 'rub' | 'btc' | 'live'>>;
 
 /**
- * Units of a currency for one dollar on the day of a view. They follow from the day's totals, because an imported
- * report's totals may differ from the rate that it states. With `preferStatedRate`, which is meant for costs, the
- * stated rate comes first.
- * Today's view gets a rate that it lacks from `getCurrentRate`.
+ * Returns units of a currency for one dollar on the day of a view. For the ruble and bitcoin, the rate follows from the
+ * day's totals, because the totals of an imported report may differ from the rate that the report states. With
+ * `preferStatedRate`, which is meant for costs, the stated rate comes first. If today's view has no rate of another
+ * currency, `getCurrentRate` provides it.
  */
 export function getDayExchangeRate(
   dayRates: DayRates | null,
@@ -47,7 +47,7 @@ export function getTotalInRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }:
   return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
-/** Converts a dollar amount to a currency at the exchange rate of a view. */
+/** `getCurrentRate` provides the exchange rate if today's view has none. */
 export function convertDollarsAtDayRate(
   dayRates: DayRates,
   amount: number | null | undefined,
@@ -60,8 +60,9 @@ export function convertDollarsAtDayRate(
 }
 
 /**
- * Calculates `flowOwn` of a view: by how many units of each currency the flows at their operations' own exchange rates
- * exceed the flows at the day's rate. The view must have its exchange rates already.
+ * Calculates `flowOwn` of a view. An operation that moves a currency has its own exchange rate. `flowOwn` tells for
+ * each currency how much more the day's flows are at these rates than at the day's rate. The view must have its
+ * exchange rates already.
  */
 export function calculateFlowExcessesByCurrency(
   view: DayView,
@@ -85,7 +86,7 @@ export function getFlowInCurrency(view: DayView, currency: string, getCurrentRat
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 
-/** The views from the first one on that has the currency's exchange rate. */
+/** Returns an empty list if no day has the currency's exchange rate. */
 export function skipDaysBeforeFirstRate(views: readonly DayView[], currency: string): readonly DayView[] {
   const first = views.findIndex((view) => getDayExchangeRate(view, currency) !== null);
   return first < 0 ? [] : views.slice(first);
@@ -153,8 +154,8 @@ export function retIn(view: DayView | null, currency?: string | null): number | 
 }
 
 /**
- * The days before a currency's first known exchange rate get that rate. This runs after all views were created.
- * `getCurrentRate` provides a rate if no day has one.
+ * Gives the days before a currency's first known exchange rate that same rate. If no day has a rate, all days get the
+ * current one. Must be called after all views have been created.
  */
 export function fillExchangeRatesBeforeFirstKnown(
   views: readonly DayView[],

@@ -16,8 +16,8 @@ import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
 /**
- * The number of days whose quotes are stored, which is also the most days that are closed after a long absence. Older
- * quotes are in the closed days.
+ * The number of days whose quotes are stored. After a long absence, the app closes no more days than this, and closed
+ * days contain their own exchange rates.
  */
 export const MAX_QUOTE_DAYS = 400;
 
@@ -43,7 +43,8 @@ function mergeQuotesOfDay(
 }
 
 /**
- * Merges two records of quotes. Of two quotes for the same day the better one stays, of equally good ones the first.
+ * Merges two records of quotes. If both have a quote for the same day and currency, the one stays that tells the rate
+ * at the end of the day better (see `rankQuote`), or else the first one.
  */
 export function mergeExchangerQuotes(
   first: ExchangerQuotesByDay = {},
@@ -105,9 +106,9 @@ export function archivePastExchangerQuotes(settings: Settings, today: Day): bool
 }
 
 /**
- * Keeps the rates that this device has received when a copy replaces its diary. `from` are the settings of the replaced
- * diary, `to` those of the copy. With `isBackupFile`, the latest quotes in the copy are also stored for the day on
- * which the copy was made. A copy from the account doesn't need this, because another device continues that day.
+ * Adds the exchange rates that this device has received to the settings of a copy that replaces its diary. With
+ * `isBackupFile`, the copy's own latest quotes are also stored for the day on which the backup was made. This isn't
+ * needed for a copy from the account, because another device still stores the quotes of that day.
  */
 export function carryOverExchangeRates(
   replacedSettings: Settings,

@@ -1,8 +1,8 @@
 import { QZ } from '../../foundation/qz';
 
 /**
- * The market prices that the calculations need at the moment. The calculations get them as an argument, so they don't
- * depend on the running app.
+ * The current market prices that the diary's calculations need. They are passed as an argument, so that the
+ * calculations don't depend on the running app.
  */
 export interface BitcoinAndUsdcPrices {
   /** Bitcoin's dollar price. */

@@ -1,6 +1,6 @@
 /**
- * The exchange rates of the day of a purchase or sale. A closed day contains its own. Those of days before the first
- * closed one are stored in the settings, since they are the same for every portfolio
+ * Finds the exchange rates of a day, for example the day of a purchase. A closed day contains its own rates. Those of
+ * days before the first closed one are stored in the settings, since they are the same for every portfolio
  * (`app/rates/rates-before-first-close.ts` requests them).
  */
 import { positiveOrNull } from '../../foundation/type-guards';

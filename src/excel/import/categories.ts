@@ -19,7 +19,10 @@ export interface CategoryRow {
   cats: Amounts;
 }
 
-/** The headers of the categories' values in dollars, without those of their changes. */
+/**
+ * Returns the headers of the columns with the categories' values in dollars. The columns with the changes of these
+ * values are left out.
+ */
 function findDollarHeaders(sheet: ImportedSheet): HeaderCell[] {
   const titles = listHeaderCells(sheet, TITLE_ROW);
   const [start = Infinity] = titles.findLast(([, text]) => LABEL_PATTERNS.dollarBlock.test(text)) ?? [];

@@ -1,6 +1,6 @@
 /**
- * Finds headers, dates and numbers on sheets that were edited by hand. Only stored cells are read, because the sheet's
- * last cell may lie millions of cells further.
+ * Finds headers, dates and numbers on sheets that were edited by hand. Only stored cells are read, because a single
+ * stray cell can make a sheet millions of rows long.
  */
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';

@@ -16,7 +16,7 @@ import type { ParsedWorkbook } from './workbook';
 export type ImportedFileSummary = {
   file: string;
   month: string | null;
-  /** The number of days that the file has of its own month. */
+  /** The number of days of the report's own month. Days of other months in the same file don't count. */
   days: number;
   /** Whether the file contains quantities of assets. */
   assets: boolean;

@@ -1,4 +1,7 @@
-/** Reads planned shares. They stand to the right of a label, and the name of each share is in the cell above. */
+/**
+ * Reads the planned weights of categories and assets. They are to the right of a label, and the name of each category
+ * or asset is in the cell above its weight.
+ */
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { Amounts } from '../../diary/types';
 import { LABEL_PATTERNS } from '../monthly/layout';
@@ -8,7 +11,7 @@ import { findRowWithMatchingText, listHeaderCells, getNumberAt, toCellText } fro
 
 const LAST_LABEL_ROW = 12;
 /**
- * The highest number that counts as a share, with a margin for rounding. Higher numbers belong to another table in the
+ * The highest number that counts as a weight, with a margin for rounding. Higher numbers belong to another table in the
  * same row.
  */
 const MAX_SHARE = 1.0001;
@@ -22,7 +25,7 @@ function nullIfEmpty<V extends object>(record: V): V | null {
   return Object.keys(record).length > 0 ? record : null;
 }
 
-/** Returns the planned share of each category in the portfolio. */
+/** Returns the planned weight of each category in the portfolio, or null if the sheet has none. */
 export function parsePlannedCategoryWeights(sheet: ImportedSheet): Amounts | null {
   const row = findRowWithMatchingText(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
   const labelColumn = findPlanLabels(sheet, row).at(-1) ?? Infinity;
@@ -45,7 +48,10 @@ function parseGroupShares(sheet: ImportedSheet, row: number, labelColumn: number
   return nullIfEmpty(shares);
 }
 
-/** Returns the planned shares of the assets within a category, by ticker, for each category that has them. */
+/**
+ * Returns the planned weights of the assets within their category, by category and ticker. Categories without such
+ * weights are missing; null if no category has any.
+ */
 export function parsePlannedWeightsWithinCategories(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {

@@ -52,7 +52,7 @@ export class XmlTagReader {
     return false;
   }
 
-  /** Moves to the next start tag with this name. */
+  /** Moves to the next start tag with this name. Returns false if there is none. */
   findTag(name: string): boolean {
     while (this.next()) if (this.name === name) return true;
     return false;

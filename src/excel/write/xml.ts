@@ -54,7 +54,7 @@ export function xml(pieces: TemplateStringsArray, ...values: XmlValue[]): XmlFra
   return new XmlFragment(strings.reduce((text, piece, i) => text + serializeValue(values[i - 1]) + piece));
 }
 
-/** Returns the complete text of an XML file. */
+/** Returns the text of an XML file: the XML declaration, followed by the content. */
 export function serializeXmlFile({ text }: XmlFragment): string {
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
 }

@@ -14,8 +14,8 @@ import { DOLLAR_CODE } from './currency-search';
 const CURRENCY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
 
 /**
- * The asset of a crypto pair. Its price is the average of all exchanges, so it doesn't matter which one the chart
- * shows.
+ * Returns the asset of a crypto pair. It is valued at the average price of all exchanges, so the exchange that the
+ * chart shows doesn't matter.
  */
 function matchPair(pair: string, price: number | null): InstrumentMatch {
   const base = baseOf(null, pair);

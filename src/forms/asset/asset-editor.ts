@@ -1,6 +1,6 @@
 /**
- * The state and behaviour of the asset form, in which an asset is added, with or without its first purchase, or
- * changed.
+ * The state and behaviour of the asset form. The form adds an asset, with or without its first purchase, or changes an
+ * existing one.
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -86,7 +86,7 @@ export class AssetEditor {
   paymentSources: readonly PaymentSource[] = [];
   /** Whether the user has confirmed that the purchase is of today, although its price differs from today's. */
   private isBoughtToday = false;
-  /** The current price of the selected instrument. */
+  /** The current price of the selected instrument in dollars, or null while it is unknown. */
   private marketPrice: number | null = null;
   private priceRequest: Promise<void> | null = null;
   /** Whether no data source returned a current price. */
@@ -255,7 +255,10 @@ export class AssetEditor {
     else showFormProblem(this, { text: 'Укажите день покупки', field: 'd' });
   }
 
-  /** Returns the portfolio's asset that already uses the selected instrument. */
+  /**
+   * Returns the portfolio's asset that already uses the instrument selected for a new asset. Undefined if there is
+   * none, and for stablecoins and the dollar.
+   */
   private findExisting(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;
   }

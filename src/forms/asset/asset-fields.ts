@@ -33,7 +33,10 @@ export interface AssetFormState {
   existingAsset: Asset | undefined;
   search: InstrumentSearch;
   fields: FormFields;
-  /** The first purchase. It is missing when the user has switched it off, and when an existing asset is edited. */
+  /**
+   * The first purchase. It is missing when the user has switched it off, and when an existing asset is edited.
+   * `isUnanswered` means that no data source has returned a current price.
+   */
   position?: { entry: OperationFormValues; view: OperationFormState; isUnanswered: boolean };
 }
 

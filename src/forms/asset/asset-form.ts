@@ -11,14 +11,14 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
 /**
- * Whether the form can't be opened. No asset can be added to a portfolio that is filled automatically. An exchange
- * account's assets can still be renamed, but those of a combined portfolio can't.
+ * Whether the form can't be opened; the user then sees the reason. No asset can be added to a portfolio that is filled
+ * automatically. An exchange account's assets can still be renamed, but those of a combined portfolio can't.
  */
 function isEditRefused(isNew: boolean): boolean {
   return (isNew || sumpf.isSum()) && refuseManualEntryIfLocked();
 }
 
-/** Opens the sheet in which an asset is added, with or without its first purchase, or changed. */
+/** Opens the sheet that adds an asset, with or without its first purchase, or changes an existing one. */
 export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrument, noPosition, heldBefore } = {}) => {
   const stored = engine.asset(id);
   const isNew = stored === null;

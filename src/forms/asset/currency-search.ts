@@ -41,7 +41,8 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
 }
 
 /**
- * Returns currencies with a word that equals the whole query. It is used where the user searches for coins or shares.
+ * Returns the currencies whose code, or a word of whose name or country, equals the whole query. The search for coins
+ * or shares uses this function to find currencies too.
  */
 export function findCurrenciesByExactWord(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());

@@ -2,7 +2,7 @@ import type { Color } from '../../foundation/pictures/colors';
 
 export interface KnownCoin {
   name: string;
-  /** The symbol on the default exchange. */
+  /** The coin's pair on the default exchange. Null for USDT, which needs no quote. */
   sym: string | null;
   /** The category that the coin has in the monthly workbooks. */
   cat: string;

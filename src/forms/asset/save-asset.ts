@@ -41,14 +41,17 @@ function toStoredAsset(asset: Asset): Asset {
 }
 
 /**
- * Returns the category's current name, because it may have been renamed while the form was open. A new category is
- * created.
+ * Returns the category's current name, because the category may have been renamed while the form was open. Creates the
+ * category if it doesn't exist.
  */
 function findOrCreateCategory(categoryName: string): string {
   return engine.categoryCalled(engine.catAlias(categoryName)).name;
 }
 
-/** Saves all fields of an asset except its id, because operations refer to the asset by this id. */
+/**
+ * Saves an edited asset. Its id stays the same even if the ticker changes, because operations refer to the asset by
+ * this id.
+ */
 export function updateAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);

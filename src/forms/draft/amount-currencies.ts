@@ -5,7 +5,7 @@ import { getFiatDepositCurrency } from './fiat-deposit';
 import { isSettledWithPortfolioAsset } from './payment';
 import { getAssetTickerOrId } from './asset-ticker';
 
-/** Returns for each amount field the currency whose sign the user can type with the amount. */
+/** Returns for each amount field the currency or coin that the user may type beside the number, as in "PLN 20". */
 export function getAmountCurrencies(
   context: OperationContext,
   draft: OperationDraft,

@@ -1,8 +1,8 @@
 import { engine } from '../../diary/engine';
 
 /**
- * Built-in stablecoins can be selected before the portfolio has them. In a list they have this prefix; saving the
- * operation adds the asset.
+ * In select lists, the value of a built-in stablecoin begins with this prefix while the portfolio doesn't have the coin
+ * yet. Saving the operation adds the coin to the assets.
  */
 const OPTION_PREFIX = '__b:';
 

@@ -1,4 +1,4 @@
-/** Creates the operation that is stored from a form's draft, or returns the first problem. */
+/** Creates an operation from the draft of a form, or returns the first problem that prevents saving. */
 import { engine } from '../../diary/engine';
 import { FORM_FIELDS } from '../../diary/document/operation-fields';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
@@ -40,8 +40,7 @@ function isPricedAtOneDollar(context: OperationContext, assetId: string | undefi
 }
 
 /**
- * Returns the dollar price that is stored with the operation. For an earlier day without a typed price it is null,
- * because the diary knows that day's price.
+ * Returns the dollar price to store with the operation, or null if the diary finds the price by the operation's day.
  */
 function findPriceToStore(context: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
@@ -119,8 +118,8 @@ function adjust(context: OperationContext, draft: OperationDraft): OperationFiel
 }
 
 /**
- * Returns the prices of the category's assets at the time of the operation. Stored prices stay as long as the category
- * and the day are the same.
+ * Returns the prices of a category's assets, to be stored with the operation. Null for an earlier day. An edited
+ * operation keeps its stored prices as long as its category and day stay the same.
  */
 function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
   const stored = getStoredOfSameDay(context, draft);

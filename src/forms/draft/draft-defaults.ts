@@ -1,4 +1,3 @@
-/** Fills in the choices that the user has left open, such as the asset, its category and the source of the money. */
 import { engine } from '../../diary/engine';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isIncomingOperationType } from '../../diary/ledger/operations';
@@ -39,7 +38,10 @@ export function getSelectableBuiltinStablecoins(
   return isIncomingOperationType(type) && !isTrade({ type }) ? builtins : [];
 }
 
-/** Whether the asset can be used for this type of operation. This includes the archived asset of a stored operation. */
+/**
+ * Whether the asset can be used for this type of operation. An archived asset can be used, because a stored operation
+ * may have one.
+ */
 function canSelectAsset(context: OperationContext, type: OperationType, id: string | undefined): boolean {
   if (isBuiltinStablecoinOption(id)) return getSelectableBuiltinStablecoins(context, type).includes(id);
   const asset = findAsset(context, id);
@@ -204,7 +206,10 @@ function replaceDeletedCategories(context: OperationContext, enteredDraft: Opera
   return draft;
 }
 
-/** Fills in what the user hasn't selected yet, such as the asset and its category. The user's own choices stay. */
+/**
+ * Fills in what the user hasn't selected yet: the asset, its category and the source of the money. Valid choices of the
+ * user stay.
+ */
 export function fillInDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   // While categories are switched off, a new operation has none.
   const draft =

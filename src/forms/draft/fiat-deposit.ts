@@ -19,7 +19,10 @@ export function getFiatDepositCurrency({ type, cur }: Pick<OperationDraft, 'type
   return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
 }
 
-/** Whether the deposited asset is the currency that was paid. Its rate is 1. */
+/**
+ * Whether the deposited asset is itself the currency that was paid, for example euros in cash. The deposit's exchange
+ * rate is then 1.
+ */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
   const depositCurrency = getFiatDepositCurrency(deposit);
   return depositCurrency !== null && getNonDollarFiatCurrency(asset) === depositCurrency;
@@ -60,7 +63,6 @@ export function roundExchangeRate(rate: number): number {
   return round(rate, 6) || rate;
 }
 
-/** Returns the current exchange rate, or null if it is unknown. */
 export function getCurrencyUnitsPerDollar(currencyCode: string): number | null {
   return engine.rate(currencyCode);
 }

@@ -17,7 +17,10 @@ import {
 } from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
-/** Returns the exact balance if the user typed it as it is displayed, which may be rounded up. */
+/**
+ * Returns `balance` if the user has typed the balance as it is displayed, and otherwise `qty`. The displayed number may
+ * be rounded up, and so be more than there is.
+ */
 export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));

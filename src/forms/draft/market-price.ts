@@ -10,7 +10,10 @@ import { shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
-/** Returns the last known dollar price of an asset; null if there is none. */
+/**
+ * Returns the live price, or the last closing price if there is no live one. The price of a national currency follows
+ * from its exchange rate.
+ */
 export function getLatestAssetPriceInDollars(assetId: string | null | undefined): number | null {
   if (isBuiltinStablecoinOption(assetId)) return 1;
   const asset = engine.asset(assetId);
@@ -23,7 +26,7 @@ export function getLatestAssetPriceInDollars(assetId: string | null | undefined)
   return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
 }
 
-/** Whether no market currently quotes the asset. Its last known price may then be old. */
+/** Whether the asset has a market but no current quote. Its last known price may then be old. */
 export function isQuoteMissing(assetId: string | null | undefined): boolean {
   const asset = isBuiltinStablecoinOption(assetId) ? null : engine.asset(assetId);
   const price = asset && app.prices[asset.id];
@@ -63,8 +66,8 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
 }
 
 /**
- * Returns the price that a form offers for a day: the price of that day, or null while it is unknown. An asset without
- * a market keeps its last known price.
+ * Returns the price that a form offers for a day. While the price of that day is unknown, this is null, or one dollar
+ * for a stablecoin. An asset without a market keeps its last known price.
  */
 export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
   if (!shouldFetchPriceOnDay(assetId, day)) return getPriceOnDayOrLatest(day, assetId);

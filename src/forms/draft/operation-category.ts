@@ -41,8 +41,8 @@ function isLaterOperation(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' 
 }
 
 /**
- * Returns the category to use in place of one that doesn't exist at the time of the operation. It may have been renamed
- * since the form was opened, or the operation may be dated after its deletion; then its successor is used.
+ * Returns `category` if it exists at the time of the operation, and otherwise its replacement: the new name if it was
+ * renamed after the form was opened, or its successor if it was deleted before the operation.
  */
 export function resolveRenamedOrDeletedCategory(context: OperationContext, category: string): string {
   const { doc, fresh, edited } = context;
@@ -95,7 +95,10 @@ export function findCategoryForOutgoingUnits(
     : ownCategory;
 }
 
-/** Returns the category of an operation for which the user has selected none. */
+/**
+ * Returns the category that is selected first. Outgoing units come from the category to which the asset was last moved,
+ * if it has enough of them.
+ */
 export function findDefaultCategory(context: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;
   if (!isOutgoingOperationType(type)) return getCategoryOfAsset(context, asset);

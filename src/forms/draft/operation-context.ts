@@ -21,8 +21,8 @@ function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]
 }
 
 /**
- * Creates the context of an operation. The holdings before the operation are cached as long as its minute and the diary
- * stay the same.
+ * Creates the context of an operation. The holdings before the operation are cached until the diary or the operation's
+ * minute changes.
  */
 export class OperationContextCache {
   private key = '';

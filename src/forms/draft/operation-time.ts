@@ -20,8 +20,9 @@ function isValidTime(time: string): boolean {
 }
 
 /**
- * Returns the time of an operation, which determines its order among those of its day. An unchanged time stays as it
- * was. A typed time means the end of that minute, so that the operation follows everything done earlier in the minute.
+ * Returns the moment of an operation, by which the operations of a day are sorted. An unchanged time keeps its stored
+ * moment. A typed time stands for the end of its minute, so that the operation follows everything that was done in this
+ * minute. An operation without a time gets noon.
  */
 export function resolveOperationTime(
   { d, time }: DayAndTime,
@@ -40,7 +41,7 @@ export function resolveOperationTime(
   return today ? Math.min(noon, now) : noon;
 }
 
-/** Returns why the operation can't be on this day; null when it can. */
+/** Returns a Russian phrase that explains why the operation can't be on this day; null if it can. */
 export function validateOperationDay(day: string, now: EpochMilliseconds): string | null {
   if (!hasValidDayFormat(day)) return 'Укажите дату';
   return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;

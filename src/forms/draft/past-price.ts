@@ -71,7 +71,7 @@ function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null 
   return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClosingPrice(market, day) } : null;
 }
 
-/** An asset, or the id of an asset of the diary. */
+/** An asset that the diary may not have yet, or the id of one that it has. */
 type AssetOrId = Asset | string | undefined;
 
 const toAsset = (assetOrId: AssetOrId): Asset | null =>

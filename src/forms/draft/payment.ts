@@ -139,7 +139,10 @@ function listReceivers(context: OperationContext, draft: OperationDraft): Paymen
   ];
 }
 
-/** Returns each asset and category that has money for a purchase, or can receive that of a sale. */
+/**
+ * Returns the combinations of an asset and a category that can pay for a purchase or receive the money of a sale. The
+ * selected combination is always included.
+ */
 export function listPaymentSourcesOrDestinations(context: OperationContext, draft: OperationDraft): PaymentSource[] {
   const { catsOn, builtins } = context;
   const isSale = draft.type === 'sell';

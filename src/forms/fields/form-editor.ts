@@ -64,7 +64,10 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
   });
 }
 
-/** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
+/**
+ * Returns an error text for an amount in another currency, or for one that can be read in two ways. Null if the amount
+ * is clear.
+ */
 export function findAmountAmbiguityOrCurrencyError(typedText: string, currency = ''): string | null {
   const [a, b] = getAmbiguousCurrencyAmountReadings(typedText, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });

@@ -102,7 +102,10 @@ export class FormFields {
   private readonly formNumber = ++formCount;
   private readonly pendingWrites = new Map<string, (field: Control) => void>();
 
-  /** Sets the values of all fields that were rendered last. */
+  /**
+   * Sets the values of all fields that were rendered since the last call. Must be called after their markup was added
+   * to the page.
+   */
   writeValues(root: Element): void {
     for (const [key, write] of this.pendingWrites) {
       const field = root.querySelector<Control>(`[data-f="${key}"]`);

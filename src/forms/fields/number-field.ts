@@ -2,11 +2,11 @@
  * A number field for sheets. The number is stored in the `NumberField` and not in the page, so that rendering again
  * doesn't lose it and rounding doesn't change it.
  *
- * `NumberFields` creates the fields of a sheet with `add`. The markup that is passed to its `draw` contains the fields'
- * `renderInput`.
+ * A sheet creates its fields with `NumberFields.add`. It puts the markup from each field's `renderInput` into its own
+ * markup, which it passes to `NumberFields.draw`.
  *
- * The sheet is rendered while the user types and not when the field loses the focus. Otherwise the click that ends the
- * typing might miss its target.
+ * A sheet must be rendered while the user types and not when a field loses the focus. Otherwise a click on a button,
+ * which takes the focus from the field, might miss the button.
  */
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -112,7 +112,7 @@ export class OperationFormValues {
     this.isAutomaticPrice = stored.ownPrice;
   }
 
-  /** Whether the form has to find a price. */
+  /** Whether the form must look up the asset's market price, because the user hasn't entered a price. */
   get needsPrice(): boolean {
     return this.isAutomaticPrice && this.typed.price == null;
   }

@@ -39,7 +39,10 @@ export function renderAssetOptions(
 }
 
 export interface CategorySelectOptions {
-  /** Shows only categories that hold this asset. */
+  /**
+   * Leaves out the categories that don't hold this asset, except for the selected one and new ones. If no category
+   * holds the asset, all are shown.
+   */
   onlyHoldingAsset?: string;
   /** Shows how many units of this asset each category holds. */
   unitsOfAsset?: string;

@@ -19,7 +19,10 @@ import { EXTERNAL_FUNDS, type PaymentSource, isSettledWithPortfolioAsset, getPay
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { num } from '../../foundation/text/numbers';
 
-/** A hint below the date, shown when the price differs much from today's. */
+/**
+ * Returns a hint that asks for the day of purchase, if a purchase is dated today but its price is far from the market
+ * price.
+ */
 export function renderEarlierPurchaseHint(context: OperationContext, draft: OperationDraft): MarkupPart {
   return (
     isProbablyEarlierPurchase(context, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`

@@ -63,8 +63,8 @@ export function cardShow(): TradeCardVisibility {
 }
 
 /**
- * Returns the result of a sale. The diary has none for a sale in an imported report; it is then calculated from the
- * average price.
+ * Returns the result of a sale. The diary has no result for a sale up to the day of the last imported report, so that
+ * one is calculated from today's average price. Null if there is no average price.
  */
 function getSaleResult(op: Operation): SaleResult | null {
   const storedResult = engine.tradeResult(op.id);
@@ -100,7 +100,10 @@ export function tradeCardData(operationId: string): TradeCardData | null {
   };
 }
 
-/** The result of a sale is final. That of a purchase depends on the current price. */
+/**
+ * Returns the final result of a sale, or the result of a purchase at the current price. Null if the cost or the price
+ * isn't known.
+ */
 export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };

@@ -65,7 +65,7 @@ function listAssetLogoUrls({ op }: TradeCardData): string[] {
 const createSceneCacheKey = (source: string | null): string => `scene:${source}`;
 const createAssetLogoCacheKey = (urls: readonly string[]): string => `coin:${urls.join('|')}`;
 
-/** Returns the images that are decoded already. */
+/** Returns the images that are decoded already, and null for the others. */
 export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> & { needScene: boolean } {
   const source = getSceneUrl(data);
   const [logo = null, scene = null, coin = null] = [
@@ -110,7 +110,7 @@ function isUsable(image: HTMLImageElement): boolean {
   }
 }
 
-/** Returns the first of the asset's logos that can be loaded. */
+/** Returns the first of the asset's logos that can be loaded, or null if there is none. */
 export async function tradeCardCoin(data: TradeCardData): Promise<DrawableImage | null> {
   const urls = listAssetLogoUrls(data);
   return loadCachedImage(createAssetLogoCacheKey(urls), async () => {

@@ -94,7 +94,7 @@ function createView(data: TradeCardData): TradeCardView | null {
   }
 }
 
-/** Opens the card. Returns null if the operation has none. */
+/** Opens the sheet. Returns null if the operation is neither a purchase nor a sale, or if its card can't be drawn. */
 export function tradeCard(operationId: string, options: TradeCardOptions = {}): Sheet | null {
   const data = tradeCardData(operationId);
   const card = data && createView(data);

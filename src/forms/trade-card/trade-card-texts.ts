@@ -11,11 +11,11 @@ export interface TradeCardTexts {
   res: DisplayedTradeResult | null;
   /** False for a loss, true for a gain, for zero and without a result. */
   good: boolean;
-  /** The text of the badge. */
+  /** The word for a purchase or a sale, in capital letters. */
   kind: string;
   /** Shown in place of the asset's logo while that is missing. */
   letters: string;
-  /** The line below the ticker. */
+  /** The line below the ticker: the traded units, or the asset's name if the user hides the quantity. */
   under: string;
   /** The large figure with the result. It can be empty. */
   figure: string;

@@ -5,7 +5,7 @@ import { TradeCardPreview, encodePng } from './trade-card-image';
 import type { TradeCardVisibility, TradeCardData } from './trade-card-data';
 import { type TradeCardImages, tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card-images';
 
-/** How long the first card stays invisible while its background is loading. */
+/** The maximum time for which the card stays invisible while its background, logo and fonts are loading. */
 const SCENE_TIMEOUT_MS = 700;
 
 export function tradeCardCanvas(data: TradeCardData, images: TradeCardImages = {}): HTMLCanvasElement {

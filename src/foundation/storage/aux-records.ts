@@ -12,8 +12,8 @@ import {
 } from './encrypted-records';
 
 /**
- * The names of the closed portfolios' files in a browser's storage, and of the list of portfolios. Empty in a native
- * host, which can't list its files.
+ * Returns the names of the records that hold the closed portfolios and the list of portfolios. Returns an empty list in
+ * a native host, which can't list its files.
  */
 export function listPortfolioFileNamesInBrowser(): string[] {
   return tabStorage.browserFiles.names().filter(isClosedPortfolioOrListFile);
@@ -24,7 +24,10 @@ export function loadRecordText(recordName: string): string | null {
   return isEncryptedRecord(recordName) ? readEncryptedRecord(recordName) : readStoredText(recordName);
 }
 
-/** Reads twice, because a host may return a truncated text or temporarily fail to decrypt a record. */
+/**
+ * Reads a record from the native host. If the text is truncated or can't be decrypted, it is read once more, because
+ * such errors are often temporary.
+ */
 function loadFromHost(recordName: string): unknown {
   const text = loadRecordText(recordName);
   return (
@@ -42,7 +45,7 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
   return (native.available ? loadFromHost(recordName) : loadFromBrowser(recordName)) as Value | null;
 }
 
-/** Stores a text that is JSON already. */
+/** Stores a text that is JSON already. The returned value means the same as that of `saveAux`. */
 export function saveRecordText(recordName: string, json: string): boolean {
   if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
   return isEncryptedRecord(recordName)

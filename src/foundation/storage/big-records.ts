@@ -1,7 +1,7 @@
 /**
  * Big records: whole copies of the diary, images and long time series. Like other records they are JSON stored under a
- * name, but they are read only on demand and don't use up the diary's storage quota. Every promise resolves when the
- * data is on the disk. `store.clear` deletes all of them.
+ * name, but they are read only on demand and don't use up the diary's storage quota. A write is on the disk when its
+ * promise resolves with true. `store.clear` deletes all big records.
  */
 import { native } from '../native';
 import { promisifyRequest, openDatabase, getObjectStore, writeInOneTransaction } from './database';
@@ -12,7 +12,8 @@ import { parseJson } from './parse-json';
 let queue: Promise<unknown> = Promise.resolve();
 
 /**
- * Runs the jobs one after another, in the order of the calls. When the database refuses a job, `fallback` is returned.
+ * Runs the job as soon as all earlier jobs have ended. Returns `fallback` if the database can't be opened or refuses
+ * the job.
  */
 function queueDatabaseJob<Answer>(job: (database: IDBDatabase) => Promise<Answer>, fallback: Answer): Promise<Answer> {
   const work = async (): Promise<Answer> => {
@@ -60,7 +61,10 @@ export function deleteBigRecord(recordName: string): Promise<boolean> {
   return queueDatabaseJob<boolean>((database) => writeRecords(database, [recordName], null), false);
 }
 
-/** The sorted names of the big records that begin with `prefix`. */
+/**
+ * Returns the sorted names of the big records that begin with `prefix`. The list is also empty if the storage can't be
+ * read.
+ */
 export async function listBigRecordNames(prefix = ''): Promise<string[]> {
   const names = native.available ? hostFiles.listed() : await queueDatabaseJob(readRecordNames, []);
   return names.filter((recordName) => recordName.startsWith(prefix)).toSorted();

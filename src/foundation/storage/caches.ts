@@ -37,7 +37,7 @@ const OPEN_TIMEOUT_MS = 1500;
 const MAX_MESSAGE_LENGTH = 50_000;
 
 const texts = new Map<string, string>();
-/** Records that were changed before the database was open; their texts in the database are outdated. */
+/** The names of changed records whose new texts aren't in the database yet, because it wasn't open or refused them. */
 const unwrittenNames = new Set<string>();
 let database: IDBDatabase | null = null;
 /** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */

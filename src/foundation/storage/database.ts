@@ -1,4 +1,4 @@
-/** Access to IndexedDB databases that have a single object store of texts by name. */
+/** Access to IndexedDB databases that have a single object store, in which texts are stored by name. */
 import { waitAtMost } from '../time/waiting';
 import { runWithIndexedDbAndRetry } from './indexed-db';
 
@@ -53,14 +53,17 @@ export function isDatabaseClosed(database: IDBDatabase): boolean {
   }
 }
 
-/** Reads all records in one transaction, so that they belong together. */
+/** Reads all records in one transaction, so that no other tab can change some of them in the meantime. */
 export async function readAllRecords(database: IDBDatabase): Promise<Map<string, unknown>> {
   const table = getObjectStore(database);
   const [names, values] = await Promise.all([promisifyRequest(table.getAllKeys()), promisifyRequest(table.getAll())]);
   return new Map(names.map((name, i) => [String(name), values[i]]));
 }
 
-/** Thrown when another tab has written to the database in the meantime. */
+/**
+ * Thrown when nothing was written because the `WriteCondition` wasn't fulfilled: another tab has written to the
+ * database in the meantime.
+ */
 export class WriteConflictError extends Error {}
 
 /** A transaction with this condition writes nothing unless the stored value of `name` fulfils the condition. */
@@ -84,7 +87,7 @@ export function isLargeWrite(changes: readonly RecordChange[]): boolean {
   return countCharacters(changes) > LARGE_WRITE_LENGTH;
 }
 
-/** In characters. The browser copies longer texts from the page only while it writes them. */
+/** In characters. A longer text isn't copied when `put` is called, but only later, while the browser writes it. */
 const LONG_TEXT_LENGTH = 20_000;
 
 const listLongTexts = (changes: readonly RecordChange[]): string[] =>

@@ -1,6 +1,6 @@
 /**
- * Reads and writes texts on this device: in the native host's private files, or in the browser storage that belongs to
- * the record.
+ * Reads and writes texts on this device. In a native host they are private files. In a browser, files of the diary,
+ * cache records and all other records each have a storage of their own.
  */
 import { native } from '../native';
 import { deleteCacheRecord, isCacheRecord, readCacheRecord, writeCacheRecord } from './caches';
@@ -27,8 +27,8 @@ export function readStoredText(recordName: string): string | null {
 }
 
 /**
- * Replaces the whole text or leaves it unchanged. In a browser, true for a file of the diary only means that the write
- * has begun.
+ * Replaces the whole text. If that fails, returns false and leaves the old text unchanged. In a browser, true for a
+ * file of the diary or a cache record only means that the write has begun.
  */
 export function writeStoredText(recordName: string, text: string): boolean {
   if (native.available) return hostFiles.write(recordName, text);

@@ -23,13 +23,19 @@ export interface DiaryPort {
   filed(doc: DiaryDocument): DiaryDocument;
   /** Writes the id of the open portfolio into the diary. */
   setPortfolioId(doc: DiaryDocument): void;
-  /** Called when the main file has started to hold another portfolio. */
+  /** Called after the open portfolio has replaced another one in the main file. */
   onPortfolioOpened(): void;
   /** The owner of a field of the diary, or of a single setting when `setting` is given. */
   ownerOf(field: string, setting?: string): DataOwner;
-  /** The part of the diary that the market changes all the time. */
+  /**
+   * Returns the diary's live prices and current exchange rates. They change all the time and are therefore also stored
+   * separately.
+   */
   getMarketData(doc: DiaryDocument): object;
-  /** Takes over market data that is newer than the diary's own. `at` is the moment at which it was written. */
+  /**
+   * Copies live prices and exchange rates into the diary if they are newer than its own. `at` is the time at which they
+   * were written.
+   */
   mergeMarketData(doc: DiaryDocument, market: object, at: number): void;
   onUserDataChanged(): void;
 }
@@ -45,10 +51,9 @@ export function diary(): DiaryPort {
   return port;
 }
 
-/** The id of the first portfolio, which older diaries don't contain. */
+/** The id of the first portfolio. A diary of an older version has no portfolio id and belongs to this portfolio. */
 export const DEFAULT_PORTFOLIO_ID = 'main';
 
-/** The id of the portfolio that a diary belongs to. */
 export function getPortfolioId({ pfId }: DiaryDocument): string {
   return pfId ?? DEFAULT_PORTFOLIO_ID;
 }

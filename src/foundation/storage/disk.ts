@@ -34,7 +34,10 @@ type KeyedTexts = readonly (readonly [key: string, text: string | null])[];
 
 export interface DiskContents {
   files: Map<string, string>;
-  /** The number of the last write. */
+  /**
+   * The number of the last write. It is 0 if the database contains no numbered write yet, and always 0 for local
+   * storage.
+   */
   number: number;
   /**
    * Files that were found in local storage or in the format of an earlier version, and still have to be written to the
@@ -42,8 +45,8 @@ export interface DiskContents {
    */
   unwritten: string[];
   /**
-   * The database held a diary and is now empty, because browsers delete damaged databases. Whatever a tab still has in
-   * memory is written again.
+   * Set if the database held a diary before and is now empty, for example because the browser has deleted a damaged
+   * database. The files that a tab still has in memory are then written again.
    */
   emptied?: boolean;
 }
@@ -53,8 +56,9 @@ export interface Disk {
   /** Reads a single file. Missing for local storage. */
   readFile?(name: string): Promise<string | null>;
   /**
-   * Writes either all changes or none. Writes of files are numbered. With `isKnownWrite`, the write fails with a
-   * `WriteConflictError` unless this tab knows the last write on the disk.
+   * Writes either all changes or none. `writeNumber` is null for writes that aren't numbered, such as those of change
+   * notes. If `isKnownWrite` returns false for the number of the last write on the disk, nothing is written and the
+   * promise rejects with a `WriteConflictError`.
    */
   write(
     changes: readonly RecordChange[],
@@ -62,8 +66,8 @@ export interface Disk {
     isKnownWrite?: (last: number) => boolean,
   ): Promise<void>;
   /**
-   * Stores a copy of the open diary in local storage, as it is after the write of this number. Missing where local
-   * storage is already the main storage.
+   * Stores a copy of the open diary in local storage. `writeNumber` is the number of the last write that the copy
+   * contains. Missing where local storage is already the main storage.
    */
   saveLocalCopy?(text: string, writeNumber: number): void;
   /**
@@ -82,8 +86,9 @@ export interface Disk {
 const DATABASE_NAME = 'jovimar-diary';
 const WRITE_NUMBER_KEY = 'number';
 /**
- * How to reopen a closed database. While the browser clears the site's data it may refuse or not respond. Safari always
- * responds, but a busy phone may first have to restart the process that stores databases.
+ * How often the app tries to reopen a closed database, and how long it waits each time. While the browser clears the
+ * site's data, it may refuse to open the database or not respond. Safari always responds, but gets more time
+ * (`safariMs`), because a busy phone may first have to restart the process that stores databases.
  */
 const REOPEN_ATTEMPTS = { tries: 3, patienceMs: 1000, safariMs: 10_000 } as const;
 /**
@@ -105,7 +110,10 @@ function readLocalFiles(): Map<string, string> {
   return selectDiaryFiles(listLocalStorageKeys().map((key) => [key, readLocalStorageWithoutFallback(key)]));
 }
 
-/** Deletes the old texts first, to make room for the new ones. */
+/**
+ * Deletes the old texts first, to make room for the new ones. Returns false if the storage refuses a new text. The
+ * caller must then restore the old texts.
+ */
 function replaceLocalTexts(changes: readonly RecordChange[]): boolean {
   for (const [name] of changes) deleteFromLocalStorage(getLocalStorageKey(name));
   return changes.every(([name, text]) => text === null || writeLocalStorage(getLocalStorageKey(name), text));

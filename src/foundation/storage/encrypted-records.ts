@@ -18,7 +18,10 @@ function readDecrypted(recordName: string): string | null {
   return typeof text === 'string' && text !== '' ? text : null;
 }
 
-/** Reads the encrypted record back and compares it: a wrong copy would be read in place of the plain one. */
+/**
+ * Writes a record encrypted, and returns whether reading it back gives the same text. Only then may the plain copy be
+ * deleted.
+ */
 function writeEncrypted(recordName: string, text: string): boolean {
   return Boolean(native.sync('secretWrite', recordName, text)) && readDecrypted(recordName) === text;
 }

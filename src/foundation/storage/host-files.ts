@@ -9,8 +9,8 @@ import { parseJson } from './parse-json';
 const LIST_FILE = 'qz-big';
 
 /**
- * Reads a file. If that fails, tries once more, except for cached data: callers take null for a missing file and could
- * then replace a lock, a list or a diary.
+ * Returns null for a missing, empty or unreadable file. Except for cached data, a failed attempt is repeated once: a
+ * caller that gets null by mistake could overwrite an existing diary.
  */
 function read(name: string): string | null {
   const once = (): unknown => native.sync('readFile', `${name}.json`);

@@ -5,7 +5,6 @@ import { isCacheRecord } from './caches';
 export const DIARY_FILE = 'qz-diary';
 /** Market data of the open diary that is newer than the data in the main file. */
 export const MARKET_FILE = `${DIARY_FILE}-market`;
-/** The record with the list of all portfolios. */
 export const PORTFOLIO_LIST_FILE = 'portfolios';
 /** The prefix of change notes: changes that aren't in the diary's file yet. */
 export const CHANGE_NOTE_PREFIX = 'qz-note-';
@@ -17,7 +16,10 @@ const AUX_KEY_PREFIX = 'qz-aux-';
 /** Whether the key of the main file holds only a copy, because the database has the original. */
 let isDiaryKeyCopy = false;
 
-/** Called once the database contains the diary. The copy in local storage may then be deleted when space is short. */
+/**
+ * Allows `writeLocalStorage` to delete the diary from local storage when space is short. Must be called only after the
+ * database contains the diary.
+ */
 export function allowEvictingDiaryFromLocalStorage(): void {
   isDiaryKeyCopy = true;
 }

@@ -36,7 +36,7 @@ function isArrayOfPairs(value: unknown, isSecond: (second: unknown) => boolean):
   return isArrayOf(value, (pair) => Array.isArray(pair) && isText(pair[0]) && isSecond(pair[1]));
 }
 
-/** Checks a patch that was read from a storage. */
+/** Whether a value from a storage has the form of a patch. The new values inside the patch aren't checked. */
 export function isDocumentPatch(value: unknown): value is DocumentPatch {
   if (!isRecord(value)) return false;
   if ('to' in value) return true;
@@ -96,8 +96,8 @@ function countEqualEnds(old: readonly unknown[], now: readonly unknown[]): [head
 }
 
 /**
- * Most of a long list is unchanged, so only the records between the equal beginning and the equal end are compared by
- * their keys.
+ * Returns null if no field identifies the changed records of both lists. Most of a long list is unchanged, so only the
+ * records between the equal beginning and the equal end are compared by their keys.
  */
 function createListPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
   const [head, end] = countEqualEnds(old, now);
@@ -197,8 +197,8 @@ function applyListPatch(list: unknown[], { by, drop, add, inside, order }: ListP
 }
 
 /**
- * Applies a patch and returns the result. Records and lists are changed in place; a replaced value is returned as a new
- * one.
+ * Applies a patch and returns the result. A record or list is changed in place, unless the patch replaces it as a
+ * whole.
  */
 export function applyPatch(value: unknown, patch: DocumentPatch): unknown {
   if ('to' in patch) return patch.to;

@@ -8,7 +8,6 @@ type VisibilityMessage = 'hidden' | 'seen';
 
 let sendMessage: (message: VisibilityMessage) => void = () => {};
 
-/** Offers the leadership to visible tabs if this tab is the leader and hidden. */
 export function offerTabLeadershipIfHidden(isLeader: boolean): void {
   if (isLeader && document.hidden) sendMessage('hidden');
 }

@@ -1,4 +1,7 @@
-/** The keys of the dictionaries for further languages. The build writes them, and the page looks texts up by them. */
+/**
+ * The keys of the dictionaries that are loaded only when their language is chosen. The build writes the dictionaries
+ * with these keys, and the page looks texts up by them.
+ */
 
 /** The 32-bit FNV-1a hash of the text's UTF-16 code units, as eight hexadecimal digits. */
 export function hash(text: string): string {
@@ -7,7 +10,10 @@ export function hash(text: string): string {
   return (value >>> 0).toString(16).padStart(8, '0');
 }
 
-/** Joins a phrase, as the context, to its English text in the way that gettext does. */
+/**
+ * Returns the English text with the Russian phrase before it, for an English text that has several meanings. They are
+ * joined as gettext joins a text and its context. Without a phrase, returns the English text alone.
+ */
 export function addTranslationContext(contextPhrase: string | undefined, english: string): string {
   return contextPhrase ? `${contextPhrase}\u0004${english}` : english;
 }

@@ -1,9 +1,15 @@
-/** Font names for canvases, and the loading of fonts. A canvas doesn't wait for a font, so it must be loaded before. */
+/**
+ * Font names for canvases, and the loading of fonts. A canvas doesn't wait for a font, so the font must be loaded
+ * before the canvas is painted.
+ */
 
 /** Must equal `--face-words` in the style tokens. Charts need it too often to read it from there. */
 export const SANS_FONT_STACK = `Inter, "JV Letters", system-ui, sans-serif, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC Variable"`;
 
-/** The font with its fallbacks. Languages whose letters it lacks get another font for the whole text. */
+/**
+ * Returns a font with its fallbacks. In a language some of whose letters the font lacks, returns another font, so that
+ * no word mixes two fonts.
+ */
 export function getFontStack(name: 'prata' | 'gazette' | 'narrow' | 'spray'): string {
   return getComputedStyle(document.documentElement).getPropertyValue(`--face-${name}`).trim() || SANS_FONT_STACK;
 }

@@ -56,12 +56,17 @@ export function known(code: string): boolean {
   return LANGUAGES.has(code);
 }
 
-/** Chooses the language for texts that exist in Russian, English and Chinese only. */
+/**
+ * Chooses the language for texts that exist in Russian, English and Chinese only. Every other language gets English.
+ */
 export function getBuiltInLanguage(languageCode: string): 'ru' | 'en' | 'zh' {
   return languageCode === 'ru' || languageCode === 'zh' ? languageCode : 'en';
 }
 
-/** Chooses the language of the app server's e-mails and news, which exist in Russian, English and Chinese only. */
+/**
+ * Chooses the language of the app server's e-mails and news, which exist in Russian, English and Chinese only. Some
+ * other languages get Russian (`server` in `ROWS`), the rest English.
+ */
 export function getServerLanguage(languageCode: string): 'ru' | 'en' | 'zh' {
   return LANGUAGES.get(languageCode)?.server ?? 'en';
 }

@@ -1,6 +1,6 @@
 /**
  * Converts to capitals by the rules of the language. Azerbaijani writes i as İ. Georgian text stays as it is, because
- * its capitals exist only in Unicode.
+ * Georgian is written without capitals, although Unicode has them.
  */
 
 export function toLocalizedUpperCase(text: string, language: string): string {
@@ -20,8 +20,8 @@ export function lowercaseFirstLetter(text: string, language: string): string {
 }
 
 /**
- * Not translated: letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter
- * with an accent.
+ * Not translated: letters that many keyboards lack, each with the letters that people type instead. `normalize` doesn't
+ * replace them, because Unicode doesn't treat them as a base letter with an accent.
  */
 const REPLACEMENT_LETTERS = new Map(
   'ł=l ø=o đ=d ı=i ə=e ß=ss æ=ae œ=oe і=и є=е ґ=г ә=а ғ=г қ=к ң=н ө=о ү=у ұ=у һ=х ҳ=х ҷ=ч և=եվ'

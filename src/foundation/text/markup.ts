@@ -23,13 +23,14 @@ function renderPart(part: MarkupPart): string {
 
 const INSIDE_STYLE_ATTRIBUTE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;
 /**
- * Matches numbers, words, colours and references to style tokens. Such a value can't start another declaration or
- * contain a URL.
+ * Matches numbers, words, colours, and references to style tokens or to elements of the page, as in `url(#id)`. Such a
+ * value can't start another declaration or load a file.
  */
 const SAFE_STYLE_VALUE = /^(?:(?:rgba?|hsla?|var)\(|url\(#|[\w .,%#)+-])*$/;
 
 /**
- * Renders a value inside a style. Escaping doesn't protect a style, so anything but a single plain value is left out.
+ * Renders a value inside a style. Escaping isn't enough there, so a text that doesn't match `SAFE_STYLE_VALUE` is left
+ * out. `Markup` is inserted as it is.
  */
 function renderPartInStyle(part: MarkupPart): string {
   if (Array.isArray(part)) return part.map(renderPartInStyle).join('');
@@ -39,7 +40,10 @@ function renderPartInStyle(part: MarkupPart): string {
 
 const rendererCache = new WeakMap<TemplateStringsArray, (typeof renderPart)[]>();
 
-/** Returns the function that renders each placeholder of a template. */
+/**
+ * Returns a function for each placeholder of a template, which renders its value. Values inside a style need other
+ * rules than the rest.
+ */
 function getPartRenderers(strings: TemplateStringsArray): (typeof renderPart)[] {
   let found = rendererCache.get(strings);
   if (!found) {
@@ -52,8 +56,8 @@ function getPartRenderers(strings: TemplateStringsArray): (typeof renderPart)[] 
 }
 
 /**
- * Creates markup from a template and escapes all its values. Attribute values must be in double quotes. A placeholder
- * inside `style`, `fill` or `stroke` accepts a single value, such as a length or a `Color`:
+ * Creates markup from a template and escapes every value that isn't `Markup`. Attribute values must be in double
+ * quotes. A placeholder inside `style`, `fill` or `stroke` accepts a single value, such as a length or a `Color`:
  * `style="--c:${color};width:${share}%"`.
  */
 export function html(strings: TemplateStringsArray, ...parts: readonly MarkupPart[]): Markup {

@@ -81,7 +81,10 @@ export function cyrillic(): boolean {
   return CYRILLIC_LANGUAGES.has(i18n.lang);
 }
 
-/** The currency's sign in the current language. */
+/**
+ * Returns the currency's sign in the current language, or its code if it has no sign. Without a code, returns the
+ * dollar sign.
+ */
 export function curSym(code?: string | null): string {
   if (!code) return '$';
   return CYRILLIC_SIGN_CURRENCIES.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
@@ -97,7 +100,10 @@ export function curSmall(code: string): boolean {
   return LOW_VALUE_CURRENCIES.has(code);
 }
 
-/** The number of decimals for an amount in this currency. */
+/**
+ * Returns the number of decimals for an amount: six for bitcoin, none for a large amount in a low-value currency,
+ * otherwise two.
+ */
 export function curDec(code: string, value: OptionalNumber): number {
   if (code === 'BTC') return 6;
   return curSmall(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
@@ -115,7 +121,7 @@ export function formatMoney(amount: OptionalNumber, currency = 'USD', options: M
   return sign + curSym(currency) + text.slice(sign.length);
 }
 
-/** Adds the dollar sign to a formatted number. */
+/** Adds the dollar sign before or after a formatted number, as the current language has it. */
 export function addDollarSign(text: string): string {
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;

@@ -50,7 +50,7 @@ export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   }),
 };
 
-/** Not translated: names of months in languages for which `FALLBACK` is needed. */
+/** Not translated: the full names of months in languages in which many browsers can't format dates. */
 const FALLBACK_MONTHS = createNamesTable({
   be: list(
     'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',

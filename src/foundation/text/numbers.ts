@@ -32,7 +32,7 @@ export interface NumberOptions {
   sign?: boolean;
 }
 
-/** Like `toFixed`, which switches to exponential notation for large numbers. */
+/** Like `toFixed`, but without exponential notation, which `toFixed` uses for very large numbers. */
 export function toFixedWithoutExponent(value: number, decimals: number): string {
   return Math.abs(value) < 1e21 ? value.toFixed(decimals) : String(BigInt(value));
 }
@@ -54,20 +54,29 @@ export function getSmallNumberDecimals(absoluteValue: number): number {
   return absoluteValue > 0 && absoluteValue < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(absoluteValue))) : 8;
 }
 
-/** The number of decimals for a price of this size. */
+/**
+ * Returns the number of decimals for a price: two if it is at least 1, four if it is at least 0.01, and more if it is
+ * smaller.
+ */
 export function priceDec(price: number): number {
   // A price of 1 that was converted to another currency and back may be slightly less than 1.
   const size = Math.abs(price);
   return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : getSmallNumberDecimals(size);
 }
 
-/** The number of decimals for a quantity of this size. */
+/**
+ * Returns the number of decimals for a quantity: two if it is at least 1000, four if it is at least 1, eight if it is
+ * smaller, and none for 0.
+ */
 export function qtyDec(quantity: number): number {
   const size = Math.abs(quantity);
   return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
 }
 
-/** Formats a price with as many decimals as `referencePrice` has, so that a difference matches the prices beside it. */
+/**
+ * Formats a price with the number of decimals that `referencePrice` would get, so that a difference matches the prices
+ * beside it.
+ */
 export function fmtPrice(
   price: OptionalNumber,
   referencePrice: OptionalNumber = price,

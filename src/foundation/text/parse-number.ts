@@ -16,7 +16,10 @@ const DECIMAL_NUMBER = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
 const SPACES = /[\s'’]/g;
 /** Invisible formatting characters, which are often copied together with an amount. */
 const INVISIBLE = /\p{Cf}/gu;
-/** A space between digits after a decimal mark, as in "1.500 000", makes a number unclear. */
+/**
+ * Matches a space between digits after a decimal mark, as in "1.500 000". The meaning of such a text is unclear, so it
+ * isn't accepted as a number.
+ */
 const SPACE_AFTER_MARK = /[.,]\d*[\s'’]+\d/;
 /** A number with a single mark before three digits, which may separate thousands or begin the fraction. */
 const AMBIGUOUS_NUMBER = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
@@ -49,7 +52,10 @@ export function parseNum(typed: string | OptionalNumber): number {
   return Number.isFinite(number) ? number : NaN;
 }
 
-/** Not translated: the signs and abbreviations of each currency beside amounts. USDT counts as dollars. */
+/**
+ * Not translated: the signs and abbreviations of each currency that people write beside an amount. USDT counts as
+ * dollars.
+ */
 const CURRENCY_SIGNS = [
   ...Object.entries(CUR),
   ['$', 'USD', 'US$', 'USDT'],
@@ -86,7 +92,7 @@ export function stripCurrencySign(typed: string, currency = ''): string {
     : (findNumberTextBesideCurrency(typed, currency) ?? typed);
 }
 
-/** Whether a text is an amount with a currency. */
+/** Whether a text is a number with the sign or code of any known currency before or after it. */
 export function isAmountWithCurrency(typed: string): boolean {
   return Object.keys(CUR).some((code) => findNumberTextBesideCurrency(typed, code) !== undefined);
 }
@@ -105,7 +111,10 @@ export function formatParsedAmbiguousNumber(typed: string): string {
 
 type AmbiguousReadings = [whole: string, broken: string];
 
-/** Both possible meanings of an ambiguous number, in the notation of the current language. */
+/**
+ * Returns both possible meanings of an ambiguous number, in the notation of the current language. Null for any other
+ * text.
+ */
 function getBothReadings(typed: string): AmbiguousReadings | null {
   const [, whole = '', , fraction = ''] = AMBIGUOUS_NUMBER.exec(removeSpaces(typed)) ?? [];
   return whole ? [whole + fraction, localizeDecimalMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))] : null;

@@ -43,7 +43,7 @@ export interface DepositsAndWithdrawals {
   ok: boolean;
 }
 
-/** Parses times such as "2024-03-05 14:30:00", which are in UTC. Returns 0 for an invalid time. */
+/** Parses a UTC time such as "2024-03-05 14:30:00", or a number of milliseconds. Returns 0 for an invalid time. */
 export function parseUtcTime(value: unknown): EpochMilliseconds {
   const text = getFirstNonEmptyText(value);
   if (/^\d+$/.test(text)) return Number(text);
@@ -137,7 +137,10 @@ function combineLists(
   };
 }
 
-/** Fetches at most the last 89 days before `until`, because Binance allows no longer time span. */
+/**
+ * Fetches the entries between `since` and `until`. Entries more than 89 days before `until` are left out, because
+ * Binance allows no longer time span.
+ */
 export async function fetchDepositsAndWithdrawalsWithin89Days(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,

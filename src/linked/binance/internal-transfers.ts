@@ -1,5 +1,6 @@
 /**
- * Fetches transfers between the Binance spot wallet and the user's other wallets, or the other accounts at a broker.
+ * Fetches transfers between the Binance spot wallet and the user's other wallets on Binance. If the account belongs to
+ * a broker, also fetches transfers between it and the broker's other accounts.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -56,7 +57,10 @@ const BROKER_TRANSFERS = {
 /** The time at which Binance refused each list. A refused list isn't requested again for a day. */
 export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
-/** Splits a time span into the spans of single requests, newest first. */
+/**
+ * Splits a time span into spans that are short enough for a single request. Returns their query parameters, newest
+ * first, for at most about two years.
+ */
 function createTimeRangeQueries(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
   const spans: string[] = [];
   for (let to = until; to > since && spans.length < MAX_SPANS; to -= MAX_SPAN_DAYS * DAY)

@@ -40,7 +40,10 @@ export async function market(): Promise<typeof cachedPrices> {
   return cachedPrices;
 }
 
-/** The pairs in which a coin can be traded against the quote currencies. */
+/**
+ * Returns the pairs of a coin with the currencies in `QUOTES`. If the list of pairs was never loaded, returns only the
+ * pair with USDT.
+ */
 export function pairs(code: string, prices: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
   const all = QUOTES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));

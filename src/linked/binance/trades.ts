@@ -47,7 +47,10 @@ export async function fetchAccountTradesFromId(
   return all.filter(({ qty, px }) => qty && px);
 }
 
-/** The average cost of the held units in dollars, or null if the trades leave no units. */
+/**
+ * Returns the average cost of a held unit in dollars. Only trades against dollars and dollar stablecoins count. Returns
+ * null if these trades leave no units.
+ */
 export function avgCost(all: readonly Trade[], code: string): number | null {
   const own = all.filter(({ base, quote }) => base === code && USD_LIKE.has(quote));
   let held = 0;

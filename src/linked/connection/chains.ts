@@ -42,7 +42,7 @@ export function chain(id: unknown): Chain | undefined {
   return CHAINS.find((one) => one.id === id);
 }
 
-/** The name of a network. */
+/** The name of a network, or the id itself if the network is unknown. */
 export function chainName(id: string | null | undefined): string {
   return chain(id)?.name ?? id ?? '';
 }

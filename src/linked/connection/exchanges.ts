@@ -43,7 +43,7 @@ export function ex(id: unknown): ConnectionType | null {
   return EXCHANGES.find((row) => row.id === id) ?? null;
 }
 
-/** The name of an exchange. */
+/** The name of an exchange, including those that are no longer supported. An unknown id is returned unchanged. */
 export function exName(id: string | null | undefined): string {
   const row = ex(id);
   if (row) return row.tr ? T(row.name) : row.name;
@@ -70,7 +70,7 @@ export function linkName(connection: ConnectionIdentity): string {
   return isWallet(connection) ? T('Кошелёк {c}', { c: chainName(connection?.chain) }) : exName(connection?.ex);
 }
 
-/** The description of a portfolio in the list of portfolios. */
+/** The text in the list of portfolios that tells to which exchange or wallet a portfolio is connected. */
 export function pfLabel(entry: ConnectionIdentity): string {
   return isWallet(entry) ? `${T('Кошелёк')} · ${chainName(entry?.chain)}` : `API · ${exName(entry?.ex)}`;
 }

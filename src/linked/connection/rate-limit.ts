@@ -1,4 +1,4 @@
-/** Limits the rate of requests to exchanges. */
+/** Limits how many requests to an exchange run at the same time, and how many are sent within a period. */
 import { pause } from '../../foundation/time/waiting';
 
 /**

@@ -32,7 +32,10 @@ export interface Trade {
   n?: number;
 }
 
-/** A deposit, a withdrawal, or a transfer between the wallets of one owner. */
+/**
+ * A deposit, a withdrawal, or a transfer between the connected account and another account or wallet of the user at the
+ * same exchange.
+ */
 export interface AccountTransfer {
   id: string;
   ts: EpochMilliseconds;

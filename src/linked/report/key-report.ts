@@ -1,6 +1,6 @@
 /**
- * What the app server learns about an exchange key: that it exists, and when it last worked. The key can't be derived
- * from it.
+ * What the app server learns about an exchange key: the exchange, the permissions, when the key last worked, and its
+ * last error. The key can't be derived from this report.
  */
 import { toHex } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
@@ -19,7 +19,7 @@ export interface ExchangeKeyReport {
   lastSync?: EpochMilliseconds | null;
   lastOk?: EpochMilliseconds | null;
   err?: string | null;
-  /** The key's id in the vault, which isn't sent. */
+  /** The key's id in the vault. This id isn't sent to the server. */
   key: string;
 }
 

@@ -10,15 +10,15 @@ const RECORD_NAME = 'qz-apilinks';
 interface ExchangeKeyReportState {
   /** A random id of this device, which separates its keys from those of other devices. */
   dev: string;
-  /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
+  /** Ids of revoked keys that this device has deleted without having told the server yet. */
   ack: string[];
   /** Identifies the contents of the last report that the server accepted. */
   sig?: string | null;
-  /** When the server accepted that report. */
+  /** When the server accepted the last report. */
   at?: EpochMilliseconds;
-  /** The id of the user who was signed in at that time. */
+  /** The id of the user who was signed in when the last report was accepted. */
   user?: string;
-  /** Whether that report contained keys. */
+  /** Whether the last accepted report contained keys. */
   had?: boolean;
 }
 

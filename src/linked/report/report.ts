@@ -1,4 +1,7 @@
-/** Reports the keys of this device to the app server if they have changed, and deletes the keys that were revoked. */
+/**
+ * Reports the keys of this device to the app server if they have changed or the last report is half an hour old.
+ * Deletes the keys that the server names as revoked.
+ */
 import { signedIn, user } from '../../account/client/account-record';
 import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';

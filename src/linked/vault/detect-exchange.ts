@@ -15,7 +15,10 @@ export interface DetectedExchange {
   why?: 'empty' | 'form';
 }
 
-/** Returns the exchange, and `sure` if the format allows no other one. */
+/**
+ * `ex` is the exchange whose keys have this format, or null if there is none. `sure` tells whether no other exchange
+ * uses the format.
+ */
 export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
   const key = typed.trim();
   if (!key) return { ex: null, why: 'empty' };

@@ -1,6 +1,6 @@
 /**
- * The keys in the vault of the native host. The page only knows their ids and never the secrets, and doesn't store the
- * list.
+ * The keys in the vault of the native host. The page can list them but never read their secrets, and it doesn't store
+ * the list.
  */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -80,7 +80,10 @@ export function removeKey(id: string): boolean {
   return removed;
 }
 
-/** The key on this device that belongs to an account connection. For a wallet, a key without a secret is returned. */
+/**
+ * The key on this device that belongs to an account connection, or null if there is none. A wallet needs no key, so a
+ * record without a secret is returned for it.
+ */
 export function keyFor(connection: AccountConnection | null | undefined): VaultKey | null {
   if (!connection) return null;
   if (isWallet(connection))
@@ -88,7 +91,10 @@ export function keyFor(connection: AccountConnection | null | undefined): VaultK
   return keys().find(({ ex, hint }) => ex === connection.ex && hint === connection.hint) ?? null;
 }
 
-/** Whether the portfolio's key is on this device. */
+/**
+ * Whether this device can read the portfolio's account. For an exchange account, its key must be on the device; a
+ * wallet needs no key.
+ */
 export function connected(db?: Parameters<typeof link>[0]): boolean {
   return keyFor(link(db)) !== null;
 }

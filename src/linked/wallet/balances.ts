@@ -10,7 +10,9 @@ export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'mov
   balances: readonly CoinBalance[];
 }
 
-/** Whether a value is a number or a text with a number. A missing balance must not be read as zero. */
+/**
+ * Whether a value is a number or a text with a number, and isn't negative. A missing balance must not be read as zero.
+ */
 export function isNonNegativeNumeric(value: unknown): boolean {
   return /^\d/.test(getFirstNonEmptyText(value)) && Number.isFinite(Number(value));
 }

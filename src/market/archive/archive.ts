@@ -1,5 +1,6 @@
 /**
- * Stores the device's candles: chunks of rows, and an index that lists them. Also decides when each of them is written.
+ * Stores candles on the device. The archive consists of chunks, which contain the candles, and an index, which lists
+ * the chunks. This class also decides when a chunk or the index is written.
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
@@ -24,7 +25,10 @@ export interface ArchivedSeries {
   n?: number;
   first?: number | null;
   last?: number | null;
-  /** The id of the oldest chunk at the time when `first` and `last` were read from the chunks. */
+  /**
+   * The id of the chunk that was the oldest when `first` and `last` were determined. If another chunk is the oldest
+   * now, or if this id is null, both are determined again.
+   */
   fid?: ChunkId | null;
   /** When the newest candles were last requested. */
   sync?: number;
@@ -34,7 +38,7 @@ export interface ArchivedSeries {
   via?: string;
   /** The splits of a share, only in its daily series. Missing until they have been requested. */
   splits?: ShareSplit[];
-  /** Gaps that have been requested already, each by the time of the candle before it. */
+  /** The gaps whose candles have already been requested. Each key is the time of the last candle before a gap. */
   tried?: Record<number, 1>;
   /** Whether the source has no candles older than `first`. */
   full?: boolean;
@@ -62,7 +66,10 @@ interface Chunk {
 const INDEX_FILE = 'qz-cidx';
 /** The most chunks held in memory, about 20 MB. */
 const MAX_CHUNKS = 320;
-/** Up to this many changed chunks are written at once. More are written one after the other. */
+/**
+ * Up to this many changed chunks are written immediately. If there are more, they are written one by one with short
+ * pauses.
+ */
 const WRITE_AT_ONCE = 3;
 const WRITE_PAUSE = 40;
 const BYTES_PER_CANDLE = 46;
@@ -100,7 +107,7 @@ export class CandleArchive {
 
   constructor(private readonly storage: ArchiveStorage) {}
 
-  /** Reads the index when it is first needed. */
+  /** Reads the index at the first call. A missing index, or one in another format, counts as empty. */
   private loadIndex(): Index {
     if (!this.index) {
       const stored = this.storage.available ? (this.storage.load(INDEX_FILE) as Partial<Index> | null) : null;
@@ -115,8 +122,9 @@ export class CandleArchive {
   }
 
   /**
-   * Returns the index entry after comparing it with the newest chunk. When the app was killed between writing a chunk
-   * and the index, or the device was full, `last` may be wrong: the rows in between would never be requested.
+   * Returns the index entry of a series after comparing it with the newest chunk. The index may list candles that were
+   * never written, for example because the app was killed. Without this check these candles would never be requested
+   * again.
    */
   getCheckedSeries(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
     const series = this.getSeries(key, tf);
@@ -179,8 +187,8 @@ export class CandleArchive {
   }
 
   /**
-   * Some rows of the chunk were never written. Only the end of a series is updated, so the chunks after the gap are
-   * deleted and downloaded again.
+   * Deletes the chunks after a chunk whose last rows were never written. The next update continues at the new end of
+   * the series, so the missing rows and the deleted chunks are downloaded again.
    */
   private dropChunksAfterGap(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, gapChunkId: ChunkId): void {
     delete series.sync;
@@ -247,7 +255,10 @@ export class CandleArchive {
     this.markIndexChanged();
   }
 
-  /** Deletes whole chunks only, so that an update never rewrites the oldest file of a series. */
+  /**
+   * Deletes the chunks that contain only candles from before `keepFrom`. Single rows aren't deleted, because every
+   * update would then have to write the oldest file again.
+   */
   private dropOldChunks(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, keepFrom: number): void {
     for (const id of listChunkIds(series)) {
       if (getChunkPeriod(id).end > keepFrom) return;
@@ -293,7 +304,8 @@ export class CandleArchive {
   }
 
   /**
-   * Writes the index only when every chunk is written, because the next start takes all rows in the index for stored.
+   * Writes the index, but only when no chunk has unsaved changes. Otherwise the index would list rows that don't exist
+   * on the device.
    */
   private writeIndex(): void {
     if (!this.indexChanged || !this.storage.available || this.listChangedChunks().length > 0) return;

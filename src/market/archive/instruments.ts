@@ -73,7 +73,10 @@ function listAssetsToArchive(): Asset[] {
   return doc.assets.filter((asset) => asset.kind === 'market' && isWanted(asset) && !engine.isStable(asset));
 }
 
-/** Returns the held assets and the quote list as instruments, each once. */
+/**
+ * Returns the instruments of the quote list and of the held assets, each once. Stablecoins are left out. A sold share
+ * is included as long as some of its closing prices are missing.
+ */
 export function instruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
   const quotes = QZ.app?.quoteList() ?? [];
@@ -91,8 +94,9 @@ export function instruments(): Instrument[] {
 }
 
 /**
- * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Without knowing
- * their splits, a position would seem to lose its value and a price to have crossed an alert's level.
+ * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Their daily
+ * candles are needed to detect splits. An undetected split would look like a loss in the demo account, and could
+ * trigger the alert.
  */
 export function listInstrumentsToArchive(): Instrument[] {
   const shown = instruments();
@@ -134,7 +138,8 @@ export function getLastUsedCandleFeed(inst: Instrument): string | undefined {
 }
 
 /**
- * Returns the feed of a TradingView instrument's candles, which charts show to the user. Null for other instruments.
+ * Returns the feed that last delivered a TradingView instrument's candles, so that charts can name it. Null for other
+ * instruments, and as long as no feed has delivered any.
  */
 export function via(inst: Instrument): string | null {
   const feed = getLastUsedCandleFeed(inst);

@@ -1,4 +1,7 @@
-/** The table of price changes over many periods. It is calculated from the archive's newest rows only. */
+/**
+ * Calculates the table of price changes over many periods, from the current prices and the newest candles in the
+ * archive.
+ */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
@@ -30,13 +33,13 @@ export const MTF_DEFAULT: readonly PriceChangePeriod[] = ['1m', '5m', '15m', '1h
 
 export interface PriceChanges {
   p: number | null;
-  /** The change over each period as a fraction. */
+  /** The change over each period as a fraction; null if the archive doesn't reach back that far. */
   ch: Partial<Record<PriceChangePeriod, number | null>>;
   rsi: Partial<Record<PriceChangePeriod, number | null>>;
   ts: number;
 }
 
-/** A price and the time at which it was made; 0 when that is unknown. */
+/** A price and the time from which it dates. The time is 0 if it is unknown. */
 export interface TimedPrice {
   p: number;
   ts: number;
@@ -75,7 +78,10 @@ export function getInstrumentQuote(inst: Instrument): TimedPrice | null {
   return createTimedPrice(quote?.p, quote?.tradedAt);
 }
 
-/** Returns the market's current price. When there is none, returns the price of the diary's asset. */
+/**
+ * Returns the market's current price. If it is unknown, returns the last price that the app has for the asset in the
+ * diary.
+ */
 export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
   return (
@@ -84,7 +90,7 @@ export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   );
 }
 
-/** Returns the current price without its time. */
+/** Like `getQuoteOrAssetPrice`, but returns only the price. */
 export function livePrice(inst: Instrument): number | null {
   return getQuoteOrAssetPrice(inst)?.p ?? null;
 }

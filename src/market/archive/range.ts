@@ -1,4 +1,7 @@
-/** Candles of any instrument, timeframe and period: from the archive, with what is missing there from the source. */
+/**
+ * Returns candles of any instrument, timeframe and period. Candles that are missing in the archive are requested from
+ * their source.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectCandleOptions } from './sources';
@@ -16,7 +19,7 @@ import {
 } from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
-/** The most gaps that are filled in one request for a range. */
+/** The most gaps that one call of `range` fills. */
 const MAX_GAPS = 4;
 /** When a range has less than this fraction of its possible bars, most of it lies outside trading hours. */
 const MIN_BAR_SHARE = 0.6;
@@ -36,8 +39,8 @@ interface CandleRequest {
 }
 
 /**
- * Returns where the archive's complete candles begin. The first candle may lack its beginning, unless the market itself
- * began there.
+ * Returns the start of the first complete candle that the archive contains; Infinity if it is empty. The first candle
+ * is incomplete if the stored rows begin in its middle, unless the source has no older rows either.
  */
 function getArchiveStart({ inst, base, tf }: CandleRequest): number {
   const { first, full } = candleArchive.getSeries(inst.key, base);
@@ -68,8 +71,8 @@ function filterCandlesAfter(candles: readonly Candle[], t: number): Candle[] {
 }
 
 /**
- * Starts an update when an archived instrument is out of date, without waiting for it. Returns whether the archive is
- * up to date.
+ * Returns whether the instrument is archived and up to date. If it is archived but out of date, an update is started
+ * without waiting for its end.
  */
 function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean {
   const { last } = candleArchive.getSeries(inst.key, base);
@@ -128,7 +131,10 @@ function addNewestCandles(loaded: Candle[], tail: readonly Candle[]): Candle[] {
   return [...(again ? loaded.slice(0, -1) : loaded), ...(again ? [again] : []), ...filterCandlesAfter(tail, newest)];
 }
 
-/** Fills the chart of a market with trading hours with bars from before the period, until it has `count` of them. */
+/**
+ * Adds bars from before the period until there are `count` of them. This fills the charts of markets that close at
+ * night. If the request fails, the bars stay as they were.
+ */
 async function addEarlierBars(request: CandleRequest, loaded: Candle[], count: number): Promise<Candle[]> {
   const { inst, tf, from, to } = request;
   const missing = count - loaded.length;

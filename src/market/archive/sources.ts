@@ -24,7 +24,10 @@ import { YahooSymbolNotFoundError, yahoo } from '../shares/yahoo';
 export type SourceCandleRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
 
 export interface DirectCandleOptions {
-  /** Returns every bar that a TradingView feed delivers, also those before the range. */
+  /**
+   * Whether to return also bars from before the range. Charts need them when the market was closed during most of the
+   * range.
+   */
   loose?: boolean;
   onFirst?: CandleOptions['onFirst'];
 }
@@ -128,7 +131,10 @@ async function fetchTradingViewFeed(feed: string, tf: ChartTimeframe, bars: numb
   return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
 }
 
-/** Returns how far before a range to begin, so that there is trading in it even after a closure of a few days. */
+/**
+ * Returns how long before the range a request must begin so that it includes trading hours even after a closure of a
+ * few days.
+ */
 function getLookBackBeforeClosure(tf: ChartTimeframe): number {
   return getTimeframeLengthMs(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
 }

@@ -1,6 +1,6 @@
 /**
- * Recognises share splits, and tells how many shares one share has become. Prices from before a split are for the old,
- * larger or smaller, shares. Archived candles are all converted to today's shares.
+ * Recognises share splits and calculates with them. A price from before a split applies to an old share, which has
+ * since become several new shares or a part of one. The archive converts all candles to today's shares.
  */
 import { MIN_SPLIT_RATIO } from '../../diary/document/share-splits';
 import { HOUR } from '../../foundation/time/durations';
@@ -23,10 +23,10 @@ export function isSplitSizedJump(price: number, knownLow: number, knownHigh = kn
 const MAX_RATIO_PART = 20;
 
 /**
- * Whether the number of shares changed, not only their past prices. Sources also list spin-offs as splits: when a
- * company hands out shares of another one, its older candles are divided by the fall of the price, such as 1253:1000,
- * and everybody keeps as many shares as before. A real split has a ratio of small whole numbers, such as 3:2, 1:15 or
- * 19:25. A stock dividend of a few per cent has one of up to a hundred parts, such as 103:100.
+ * Whether a reported split has changed the number of shares. Data sources also report spin-offs as splits: shareholders
+ * get shares of another company and keep their old ones, and only the past prices are divided by a number such as
+ * 1253:1000. A real split has a ratio of small whole numbers, such as 3:2, 1:15 or 19:25. A stock dividend of a few per
+ * cent, such as 103:100, also counts as a split.
  */
 export function isSplitNotSpinOff([, ratio]: ShareSplit): boolean {
   const larger = Math.max(ratio, 1 / ratio);

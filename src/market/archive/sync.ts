@@ -35,7 +35,7 @@ interface ArchiveJob {
   tf: BaseTimeframe;
   from: number;
   to: number;
-  /** Whether the job downloads older history. */
+  /** Whether the job downloads candles from before the oldest stored one. */
   isOlderHistory?: true;
   /** The time of the stored candle before the gap that the job fills. */
   gapAfter?: number;
@@ -49,7 +49,10 @@ export interface SyncProgress {
 
 const UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
 const TRADINGVIEW_UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { ...UPDATE_INTERVALS, '1m': 2 * MINUTE };
-/** Without the app's server, the average needs a request to every exchange, so its minutes are updated less often. */
+/**
+ * How often the minute candles of the average are updated without the app's server. This is less often than usual,
+ * because each update needs a request to every exchange.
+ */
 const DEVICE_AVERAGE_UPDATE_INTERVAL = 3 * MINUTE;
 /** The minute timer may fire this much too early. */
 const TIMER_TOLERANCE = 1000;
@@ -60,7 +63,7 @@ const CANDLES_WITHOUT_VOLUME = 500;
 const MAX_GAPS = 30;
 const RETRY_DELAY = 6 * HOUR;
 const FLUSH_EVERY = 3 * MINUTE;
-/** The app runs an update every minute. After a longer pause it was inactive. */
+/** The app updates the archive every minute. If the last update was longer ago than this, the app was inactive. */
 const INACTIVE_AFTER = 2.5 * MINUTE;
 const RUNS_SKIPPED_WHILE_HIDDEN = 5;
 
@@ -114,7 +117,10 @@ function planNewestCandles(
   return { inst, tf, from, to: now + 1 };
 }
 
-/** Lists the gaps in a crypto series. Exchanges never close, so every missing candle is a gap. */
+/**
+ * Returns a job for each gap in a crypto series. Exchanges never close, so every missing candle is a gap. A series is
+ * normally searched only once after the start of the app.
+ */
 function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[] {
   const name = `${inst.key}|${tf}`;
   if (isTradingViewInstrument(inst) || seriesCheckedForGaps.has(name)) return [];
@@ -189,9 +195,9 @@ function mergeSplits(known: readonly ShareSplit[] = [], more: readonly ShareSpli
 }
 
 /**
- * Downloads a share's candles. A series in the units before a split is downloaded again and replaced only when the new
- * one has arrived. The split is stored at the same moment: without it, the new units would look like a fall of the
- * price.
+ * Downloads and stores a share's candles. If the stored prices are from before a split, the whole series is downloaded
+ * again and then replaced. The split itself is stored at the same moment, because without it the new prices would look
+ * like a gain or a loss.
  */
 async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> {
   const { inst, tf, from, to, isOlderHistory: back } = job;
@@ -229,7 +235,10 @@ async function downloadSeriesAgain(
   return rows;
 }
 
-/** Downloads and stores the candles of a job. A failed piece leaves a gap and marks the result as partial. */
+/**
+ * Downloads the candles of a job in pieces and stores them. A piece that fails leaves a gap and marks the result as
+ * partial. The function throws if the newest candles can't be downloaded, or if all pieces fail.
+ */
 async function downloadCandles(job: ArchiveJob): Promise<SourceCandleRows> {
   const { inst, tf, from, to, isOlderHistory: back } = job;
   if (isTradingViewInstrument(inst)) {
@@ -379,7 +388,7 @@ function runQuietly(): void {
   void sync().catch(() => 0);
 }
 
-/** Updates the archive now and every minute. While the desktop window is hidden, only every fifth time. */
+/** Updates the archive now and then every minute, or every five minutes while the desktop window is hidden. */
 export function start(): void {
   if (timer) clearInterval(timer);
   let turn = 0;

@@ -1,4 +1,4 @@
-/** The trading hours of stock exchanges, as far as they follow from the time and the known holidays. */
+/** The trading hours of stock exchanges, with the holidays that the app knows. */
 import type { Day } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isEuropeanHoliday, isUsTradingDay } from './holidays';
@@ -127,7 +127,10 @@ export type NonUsExchange = Exclude<
   (typeof US_EXCHANGE_NAMES)[number]
 >;
 
-/** Metals and oil aren't traded for one hour each day. Each trading day begins on the evening before. */
+/**
+ * Metals and oil are traded 23 hours a day. In New York's time, a trading day begins at 18:00 on the evening before and
+ * ends at 17:00.
+ */
 const COMMODITY_HOURS: TradingHours = { exchanges: [], zone: 'America/New_York', opening: -6, closing: 17 };
 const COMMODITY_TICKERS = new Set(['TVC:GOLD', 'TVC:SILVER', 'TVC:UKOIL', 'TVC:USOIL', 'OANDA:XAUUSD', 'OANDA:XAGUSD']);
 

@@ -1,4 +1,7 @@
-/** The requests to TradingView's screener. The app's server recognises them and combines those of all pages. */
+/**
+ * The contents of the requests to TradingView's screener. The app's server uses this file too: it recognises these
+ * requests and combines those of all clients.
+ */
 export const TRADINGVIEW_URL = 'https://www.tradingview.com';
 
 /** The headers that TradingView's own site sends. */

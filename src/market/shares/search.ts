@@ -4,14 +4,13 @@ import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 import { requestTradingView } from './tradingview';
 
-/** An instrument that was found by TradingView's search. */
 export interface TradingViewSearchResult {
   /** "EXCHANGE:SYMBOL". */
   tv: string;
   symbol: string;
   name: string;
   type: string;
-  /** Separated by commas. */
+  /** Details of the type, such as "etf" or "crypto", separated by commas. */
   typespecs: string;
   exchange: string;
   cur: string;
@@ -50,7 +49,6 @@ function readResult(row: unknown): TradingViewSearchResult {
   };
 }
 
-/** Searches instruments at TradingView. */
 export async function search(words: string): Promise<TradingViewSearchResult[]> {
   const query =
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +

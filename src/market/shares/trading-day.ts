@@ -1,6 +1,6 @@
 /**
- * Finds the trading day of Yahoo Finance's daily candles. A finished day has the time of its opening and the current
- * one that of its last trade, so only the date can be used.
+ * Finds the trading day of Yahoo Finance's daily candles. The candle of a finished day has the time of the opening, and
+ * the candle of the current day has the time of the last trade. So only the date can be used.
  */
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';

@@ -20,7 +20,10 @@ function fxTicker(currency: string): string {
   return `FX_IDC:${cur}USD`;
 }
 
-/** Converts a quote to dollars at the diary's own rate, so that converting it back gives the quoted price. */
+/**
+ * Converts a quote to dollars at the diary's own exchange rate, so that converting it back gives the quoted price. Null
+ * if the price or the exchange rate isn't known.
+ */
 function toUsd(quote: PriceWithCurrency | null | undefined): number | null {
   if (quote?.p == null) return null;
   const { p, cur } = convertToMajorCurrencyUnit(quote.p, quote.cur);
@@ -29,8 +32,8 @@ function toUsd(quote: PriceWithCurrency | null | undefined): number | null {
 }
 
 /**
- * Formats a price in the instrument's currency; an index has none. To format the difference of two prices, pass one of
- * them as `like`: its number of decimals is used.
+ * Formats a price in the instrument's currency. The value of an index is formatted without a currency. To format the
+ * difference of two prices, pass one of them as `like`: its number of decimals is used.
  */
 function fmt(
   quote: (PriceWithCurrency & { type?: string }) | null | undefined,

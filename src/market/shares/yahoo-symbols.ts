@@ -86,7 +86,10 @@ const SYMBOL_ENDINGS: ReadonlyMap<string, string> = new Map(
   } satisfies Record<NonUsExchange, string>),
 );
 
-/** Yahoo's symbols of stock indices by TradingView's tickers. These have no ending for an exchange. */
+/**
+ * Yahoo's symbols of indices by TradingView's tickers. They are listed here because they can't be derived from the
+ * tickers.
+ */
 const INDEX_SYMBOLS: ReadonlyMap<string, string> = new Map(
   Object.entries({
     '^GSPC': 'TVC:SPX SP:SPX CBOE:SPX',
@@ -115,7 +118,10 @@ const INDEX_SYMBOLS: ReadonlyMap<string, string> = new Map(
   }).flatMap(([name, tickers]) => tickers.split(' ').map((ticker) => [ticker, name] as const)),
 );
 
-/** The continuous futures contract. Gold is GC1! at TradingView and GC=F at Yahoo Finance. */
+/**
+ * Matches TradingView's ticker of a continuous futures contract. For gold, this is COMEX:GC1! at TradingView and GC=F
+ * at Yahoo Finance.
+ */
 const FRONT_CONTRACT = /^(?:(?:CME|CBOT|NYMEX|COMEX)(?:_MINI)?|ICEUS):([A-Z0-9]+)1!$/;
 
 function formatSymbol(exchange: string, symbol: string): string {
@@ -126,8 +132,8 @@ function formatSymbol(exchange: string, symbol: string): string {
 }
 
 /**
- * Returns Yahoo's symbol for a TradingView ticker. Several possible symbols are separated by spaces, the most likely
- * one first; `yahoo.ts` finds the one that exists.
+ * Returns Yahoo's symbol for a TradingView ticker, or null for an unknown exchange. Several possible symbols are
+ * separated by spaces, the most likely one first; `yahoo.ts` finds the one that exists.
  */
 export function getSpaceSeparatedYahooSymbols(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];

@@ -34,10 +34,16 @@ const REQUESTS_AT_ONCE = 2;
 const PERIOD_STEP = 5 * MINUTE;
 
 type YahooQuote = TradingViewQuote & { type: 'index'; src: 'yahoo' };
-/** Candle rows in today's units. Daily and weekly ones come with the share's splits. */
+/**
+ * Candles whose prices are adjusted for all share splits up to today. Daily and weekly candles come with the list of
+ * these splits. `partial` is set if some requests failed.
+ */
 export type YahooCandleRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
-/** The possible symbols of an instrument that Yahoo hasn't rejected yet, by the list of all of them. */
+/**
+ * The possible symbols of an instrument that Yahoo hasn't rejected yet. Keys and values are lists separated by spaces;
+ * the key contains all possible symbols.
+ */
 const remainingSymbols = new Map<string, string>();
 
 function listPossibleSymbols(symbol: string): string[] {

@@ -19,7 +19,10 @@ export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms
   return t === last.t ? extendCandle(last, trade) : null;
 }
 
-/** Builds candles of `ms` milliseconds from trades. */
+/**
+ * Builds candles of `ms` milliseconds from trades, which must be in order of time. A trade that is older than the
+ * current candle is left out.
+ */
 export function timeBars(trades: readonly Trade[], ms: number): Candle[] {
   const candles: Candle[] = [];
   for (const trade of trades) {

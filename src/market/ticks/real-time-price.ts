@@ -16,7 +16,10 @@ const MIN_INTERVAL_MS = 200;
 /** A trade older than this isn't used. */
 const TRADE_MAX_AGE_MS = 8000;
 const MAX_RECENT_PRICES = TRADE_MAX_AGE_MS / MIN_INTERVAL_MS;
-/** A trade's price that differs from the quotes by more than this fraction belongs to another market. */
+/**
+ * A trade isn't used if its price differs from the quotes by more than this fraction, because it probably comes from
+ * another market.
+ */
 const MAX_DIFFERENCE = 0.03;
 
 /** `at`: when the price was first known. */
@@ -104,8 +107,9 @@ export class RealTimePriceFeed {
   }
 
   /**
-   * Estimates the price from trades while there is no current quote. The result is only displayed; no demo order is
-   * executed at it.
+   * Estimates the price from trades while there is no current quote. `close` is the close of the chart's last candle.
+   * The result is only displayed; no demo order is executed at it. Returns null if there is a current quote, if there
+   * are no trades, or if their price is too far from `close`.
    */
   estimateFromTrades(close: number): TimedPrice | null {
     const { trade } = this;
@@ -163,7 +167,10 @@ export class RealTimePriceFeed {
   }
 }
 
-/** Converts a relative change that belongs to `originalPrice` to another price. */
+/**
+ * Returns the relative change of `price`. `change` is the relative change of `originalPrice`. Both are measured from
+ * the same earlier price.
+ */
 export const adjustChangeToPrice = (price: number, change: number, originalPrice: number): number =>
   ((1 + change) * price) / originalPrice - 1;
 

@@ -18,7 +18,7 @@ export class RecentMarketTrades {
     this.ex = exchange;
   }
 
-  /** Adds trades and returns the new ones in ascending order. */
+  /** Adds trades and returns the new ones in ascending order. Trades of another exchange are ignored. */
   add(batch: readonly LiveTrade[]): LiveTrade[] {
     const fresh: LiveTrade[] = [];
     for (const trade of batch) {

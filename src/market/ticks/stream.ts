@@ -56,7 +56,10 @@ export class CoinTradeStream {
     this.connection?.close();
   }
 
-  /** Opens a stream again at once, because the device is online again. */
+  /**
+   * Opens a stream at once if none is open, instead of waiting for the next attempt. To be called when the device is
+   * online again.
+   */
   resumeConnection(): void {
     if (this.connection) return;
     this.failures = 0;
@@ -98,7 +101,10 @@ export class CoinTradeStream {
     this.useExchange(exchange);
   }
 
-  /** Removes the trades of another exchange, because those of two exchanges must not be mixed. */
+  /**
+   * Deletes the stored trades if they come from another exchange, because the trades of two exchanges must not be
+   * mixed.
+   */
   private useExchange(exchange: string): void {
     if (this.tape.ex !== exchange) this.tape.resetTo(exchange);
   }

@@ -34,8 +34,8 @@ function saveCurrencyConfig(currencyCode: string, config: FiatConfig, successTex
 }
 
 /**
- * For the ruble without a manual rate, returns the current rate as the first manual one. Returns nothing to change for
- * other currencies.
+ * Returns the current rate as the ruble's first manual rate. Returns an empty object if the ruble already has a manual
+ * rate, and for other currencies.
  */
 function getInitialManualRate(currencyCode: string): FiatConfig {
   const rate = currencyCode === 'RUB' && engine.fiatCfg(currencyCode).manual === null && engine.rate(currencyCode);

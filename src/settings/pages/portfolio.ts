@@ -38,7 +38,10 @@ function getPortfolioKind(): keyof typeof PORTFOLIO_KINDS {
   return connection.chain ? 'wallet' : 'exchange';
 }
 
-/** The card of the exchange account or wallet that the portfolio follows. Another module handles its clicks. */
+/**
+ * The card of the exchange account, the wallet or the other portfolios from which the open portfolio is filled. Empty
+ * for an ordinary portfolio. Another module handles its clicks.
+ */
 function renderLinkedAccountCard(): MarkupPart {
   return getPortfolioKind() !== 'ordinary' && apiui.cardHtml();
 }

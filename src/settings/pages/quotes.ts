@@ -1,4 +1,7 @@
-/** The settings page for price updates, their route, the candles on the device and the Windows program. */
+/**
+ * The settings page for price updates, for their route (through the app server or directly), for the candles on the
+ * device and for the Windows program.
+ */
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import {

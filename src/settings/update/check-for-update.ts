@@ -104,8 +104,8 @@ export function tell(build: UpdateBuild | null): void {
 }
 
 /**
- * An older server offers the Android file to the Windows program, which then has no update. An invalid response keeps
- * the version known before.
+ * Returns the newest version that the server offers. Null if its file is for another system: older servers offer the
+ * Android file to the Windows program too. If the response is invalid, returns the version that was known before.
  */
 function parseLatestBuild(response: unknown): UpdateBuild | null {
   if (isRecord(response) && isWindowsInstallerUrl(response['url']) === !native.desktop) return null;
@@ -130,7 +130,10 @@ async function requestLatestBuild(): Promise<void> {
   }
 }
 
-/** Returns the newer version if there is one. Throws only if `force` is set. */
+/**
+ * Returns the newer version, or null if there is none. The server is asked only if its last response is more than an
+ * hour old. With `force` it is asked in any case, and an error is thrown if the request fails.
+ */
 export async function check(force = false): Promise<UpdateBuild | null> {
   if (server.enabled() && (force || isOlderThan(updateRecord.get().checkedAt, CHECK_INTERVAL))) {
     pendingRequest ??= requestLatestBuild();

@@ -15,8 +15,9 @@ const NO_RESPONSE = 'silent';
 
 export interface UpdateDownload {
   version: string;
-  /** The downloaded and the total size in bytes. */
+  /** The downloaded size in bytes. */
   done: number;
+  /** The size of the whole file in bytes, or 0 if unknown. */
   total: number;
   ready: boolean;
   /** The reason for a failure, as the native host reports it. */
@@ -25,7 +26,10 @@ export interface UpdateDownload {
 
 export const installState = {
   download: null as UpdateDownload | null,
-  /** The system has to ask the user for a permission first. The installer starts when the user returns to the app. */
+  /**
+   * Whether the system still has to ask the user for the permission to install. The installer starts when the user
+   * returns to the app.
+   */
   waitPermission: false,
   /** Called when the download or the installation makes progress. The update's sheet sets it while it is open. */
   onProgress: (): void => {},
@@ -47,7 +51,7 @@ export function isInvalidFileError(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }
 
-/** Explains the reason for a failure to the user. */
+/** Returns a text for the user that explains a failure. An unknown reason is returned as it is. */
 export function why(reason: string): string {
   if (reason === NO_RESPONSE) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');

@@ -3,9 +3,10 @@ import { isRecord } from '../../foundation/type-guards';
 
 export interface UpdateBuild {
   version: string;
-  /** The build number, and the size in bytes. Each is 0 if unknown. */
+  /** The build number, or 0 if unknown. */
   code: number;
   url: string;
+  /** The size of the file in bytes, or 0 if unknown. */
   size: number;
   /** The file's checksum as 64 hexadecimal digits, or an empty text. */
   sha256: string;

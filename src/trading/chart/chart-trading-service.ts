@@ -70,7 +70,7 @@ export class ChartTradingService extends TradingService {
     this.lang = i18n.lang;
   }
 
-  /** Returns the price at which the order would be executed. */
+  /** Returns the price at which the order would be executed, or null if there is no valid price yet. */
   draftPrice(): number | null {
     return this.state.type === 'market' ? this.mkt : this.parseDraftField('price') || null;
   }
@@ -131,8 +131,8 @@ export class ChartTradingService extends TradingService {
   }
 
   /**
-   * Sets the take profit or stop loss of the position. If the order followed a line, it now follows the line with the
-   * id `lineId`, or none.
+   * Sets the take profit or stop loss of the position. Its order then follows the line with the id `lineId`, or no line
+   * if `lineId` is missing.
    */
   bracket(role: BracketRole, price: number, lineId?: string): void {
     const { account, key } = this;

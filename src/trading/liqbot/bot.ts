@@ -83,7 +83,10 @@ export class LiquidationBotController implements BotReporter {
     return loaded;
   }
 
-  /** Loads the history and runs a job with it, one job at a time. Stops when the bot is closed. */
+  /**
+   * Loads the history and runs a job with it. Does nothing while another job is running. An error is shown in the
+   * panel.
+   */
   private async runWithHistory(job: (history: LiquidationBotHistory) => void | Promise<void>): Promise<void> {
     if (this.busy) return;
     this.busy = T('Загрузка истории…');

@@ -35,7 +35,7 @@ export class DemoLiquidationBot {
   private positionOpenedAt: number | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isStopped = false;
-  /** Keeps the price polled, even if the chart is no longer on the page. */
+  /** Ends the polling of the price. The bot polls the price itself, because the chart may be removed from the page. */
   private readonly unsubscribePrice: () => void;
 
   constructor(

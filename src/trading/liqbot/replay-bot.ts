@@ -15,7 +15,10 @@ export class ReplayLiquidationBot {
   private readonly liquidationsByCandle: Map<number, CandleLiquidations | undefined>;
   private replay: Replay | null = null;
   private pendingSignal: Side | null = null;
-  /** For how many milliseconds of finished candles the bot's position has been open, or null without a position. */
+  /**
+   * The total length of the candles that have ended since the bot opened its position, in milliseconds. Null without a
+   * position.
+   */
   private heldDuration: number | null = null;
 
   constructor(

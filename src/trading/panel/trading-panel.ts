@@ -25,7 +25,7 @@ import { haptic, el } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface TradingPanelOptions {
-  /** Whether the panel has an order form. False if the chart has a trading window. */
+  /** Whether the panel has an order form, which it has by default. False if the chart has a trading window. */
   ticket?: boolean;
 }
 
@@ -104,7 +104,7 @@ export class TradingPanel {
     return this.ticket.qty(this.tradingService.createIntendedTrade(this.tradingService.price));
   }
 
-  /** Places a market order without the form. */
+  /** Places a market order at once. Without `qty`, the quantity in the order form is used. */
   quick(side: Side, qty?: number): OrderResult {
     const result = this.tradingService.placeOrder({
       side,
@@ -116,7 +116,6 @@ export class TradingPanel {
     return result;
   }
 
-  /** Focuses the field for the first deposit. */
   focusDeposit(): void {
     this.numberFields.focus(this.firstDeposit);
   }

@@ -71,7 +71,10 @@ function drawPage(): void {
   setHtml($('#ops-pages', screenElement), vc.pagerHtml(page, pages, records.length, ROWS_PER_PAGE));
 }
 
-/** Draws the first page, after the filter or the grouping has changed. */
+/**
+ * Draws the first page. Must be called after the filter or the grouping has changed, because the other pages then
+ * contain different operations.
+ */
 function drawFirstPage(): void {
   page = 0;
   drawPage();

@@ -104,6 +104,6 @@ export function renderEmptyJournal(): Markup {
   return renderEmptyState('operations', { title: T('Операций нет'), ...(!isManualEntryLocked() && { text: hint }) });
 }
 
-/** The functions that other screens use. */
+/** The functions that other screens use through `QZ.opsJournal`. */
 export const journalFunctions = { sorted, arrange, journal, groupKey };
 QZ.opsJournal = journalFunctions;

@@ -5,7 +5,10 @@ import { isPointInside, findTileDropPosition, type Point } from './drop-position
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const LONG_PRESS_MS = 300;
-/** How many pixels a finger may move before the press counts as a movement. */
+/**
+ * How many pixels a finger may move while it presses a tile. If it moves further before the tile is picked up, the user
+ * is scrolling, and no drag begins.
+ */
 const TOUCH_TOLERANCE = 10;
 /** How many pixels the mouse may move before a press on a tile becomes a drag. */
 const MOUSE_TOLERANCE = 6;

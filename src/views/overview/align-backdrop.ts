@@ -17,13 +17,16 @@ function setPixelProperty(name: string, px: number): void {
   if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
 }
 
-/** How far the horizon is moved down and the landmark to the right, in pixels. */
+/**
+ * Moves the aligned picture, in pixels: the horizon down by `under` and, on wide screens, the landmark to the right by
+ * `beside`.
+ */
 interface BackdropOffset {
   under: number;
   beside: number;
 }
 
-/** Keeps the background picture aligned with the card. Returns a function that stops this. */
+/** Returns a function that stops the alignment. */
 export function keepBackdropAlignedToCard(
   host: HTMLElement,
   card: Element | null,

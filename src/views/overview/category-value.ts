@@ -33,7 +33,7 @@ function countsAllStablecoins(category: Category): boolean {
   return isCashFundCategory(category) && !app.categoriesOn();
 }
 
-/** Returns the units of each asset in the category. */
+/** Returns the units of each asset in the category, or the units of all stablecoins if these count as the category. */
 function listHoldings(category: Category, allocation: Allocation): [id: string, units: number][] {
   if (!countsAllStablecoins(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();
@@ -87,7 +87,7 @@ export interface AssetWeight {
   weight: number;
 }
 
-/** Returns the weights of the assets in the category, the largest first. */
+/** Returns each asset's share of the category's value as a fraction, the largest first. */
 export function calculateAssetWeightsInCategory(category: Category, live: LiveView): AssetWeight[] {
   const holdingsOfCategory = listHoldings(category, engine.allocNow()).flatMap(([assetId, units]) => {
     const asset = engine.asset(assetId);

@@ -17,7 +17,6 @@ export const RETURN_PERIODS = [
 
 export type ReturnPeriodCode = (typeof RETURN_PERIODS)[number][0];
 
-/** Returns the period with this code, or today if the code is unknown. */
 export function getReturnPeriodOrToday(code: unknown): (typeof RETURN_PERIODS)[number] {
   return RETURN_PERIODS.find(([knownCode]) => knownCode === code) ?? RETURN_PERIODS[0];
 }

@@ -1,4 +1,4 @@
-/** The structure of the overview. The figures are added with the first price update. */
+/** The structure of the overview without its figures, which `overview.ts` fills in. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

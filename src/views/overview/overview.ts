@@ -31,7 +31,7 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 interface OverviewScreen {
   host: HTMLElement;
-  /** The diary that is shown. */
+  /** The diary for which the page was rendered. When another diary is open, the page must be rendered again. */
   doc: Diary;
   /** The settings that decide the page's layout. When they change, the page must be rendered again. */
   layoutKey: string;

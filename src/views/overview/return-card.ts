@@ -67,7 +67,7 @@ function renderUnderTotal(figures: PnlAndReturn, currency: string): Markup {
 /** Shown while closing prices of past days are still missing. */
 const UNKNOWN_FIGURES: PnlAndReturn = { income: null, ret: null, twr: null };
 
-/** Updates the card and returns the sign of the period's income. */
+/** The returned sign is that of the income in the selected period: 1, 0 or -1. */
 export function updateReturnCardAndGetSign(
   host: HTMLElement,
   live: LiveView,

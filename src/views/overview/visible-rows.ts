@@ -5,7 +5,7 @@ import { $ } from '../../foundation/ui/elements';
 const MIN_ROWS = 5;
 /** The number of rows when the table has no other card beside it. */
 export const DEFAULT_ROW_COUNT = 8;
-/** The part of the last row that may lack space while the row still counts as fitting. */
+/** The last row counts as fitting if at most this part of its height lacks space. */
 const ROW_TOLERANCE = 0.15;
 
 const parsePixels = (value: string): number => parseFloat(value) || 0;

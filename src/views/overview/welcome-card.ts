@@ -54,10 +54,7 @@ function showConnectionCard(host: HTMLElement): () => void {
   return keepBackdropAlignedToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }
 
-/**
- * Shows the card and aligns the theme's background picture with it. The returned function only stops the alignment. The
- * card stays on the page.
- */
+/** The returned function only stops the alignment. The card stays on the page. */
 export function showWelcomeCardAndAlignBackdrop(host: HTMLElement): () => void {
   if (isManualEntryLocked()) return showConnectionCard(host);
   setHtml(

@@ -64,7 +64,10 @@ export function collapse(id: string): void {
   changeAndSave(findFavouriteGroup(id), (group) => (group.collapsed = !group.collapsed));
 }
 
-/** Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. */
+/**
+ * Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. Returns null if
+ * the instrument has no market price or the favourites are full.
+ */
 export function add(groupId: string | null, instrument: unknown): Favourite | null {
   const favouriteInstrument = quote(instrument);
   const existing = findFavourite(favouriteInstrument);
@@ -85,12 +88,11 @@ export function setMark(id: string, mark: string | null): boolean {
   });
 }
 
-/** Removes a favourite by its id. */
 export function remove(id: string): boolean {
   return changeAndSave(find(id), ({ group, index }) => group.items.splice(index, 1));
 }
 
-/** Removes an instrument from the favourites. */
+/** Removes an instrument from the favourites. Returns false if it wasn't among them. */
 export function removeQuote(instrument: unknown): boolean {
   return remove(findFavourite(instrument)?.id ?? '');
 }

@@ -72,7 +72,7 @@ export class FavouriteRowUpdater {
     disposables.add(() => this.visibilityObserver.disconnect());
   }
 
-  /** Takes over the rows after the list was drawn. */
+  /** Must be called after the list was drawn. Finds the new rows on the page and shows their prices. */
   setRows(groups: readonly FavouriteGroup[]): void {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
     const rows = $$('[data-witem]', this.scroller).flatMap((element): FavouriteRow[] => {

@@ -1,4 +1,4 @@
-/** The stored favourites, and functions that read them from any stored value. */
+/** Describes how the favourites are stored. The functions read them from a stored value and skip invalid entries. */
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isValidLogoId } from '../../foundation/pictures/logos/images';

@@ -45,7 +45,9 @@ function getCached(): CachedFavourites {
   return cached;
 }
 
-/** The favourites of the open diary. Callers may change the object, and then call `saveFavourites`. */
+/**
+ * Returns the favourites of the open diary. Callers may change the object, but must call `saveFavourites` afterwards.
+ */
 export function state(): Favourites {
   return getCached().model;
 }
@@ -66,8 +68,8 @@ export function saveFavourites(): void {
 }
 
 /**
- * Reads the favourites again if another browser tab changed them. The settings object stays the same then, so its text
- * is compared.
+ * Reads the favourites again if another browser tab has changed them. Such a change can leave the stored object the
+ * same and change only its content, so the JSON text is compared.
  */
 export function reloadFavourites(): void {
   if (!cached || cached.storedText === JSON.stringify(readStoredFavourites())) return;
@@ -79,7 +81,6 @@ export function findFavourite(instrument: unknown): Favourite | undefined {
   return getCached().byKey.get(key(instrument));
 }
 
-/** Whether an instrument is among the favourites. */
 export function has(instrument: unknown): boolean {
   return findFavourite(instrument) !== undefined;
 }
@@ -89,7 +90,6 @@ export function markOf(instrument: unknown): string | null {
   return findFavourite(instrument)?.mark ?? null;
 }
 
-/** The instruments of all favourites. */
 export function instruments(): QuoteItem[] {
   return Array.from(getCached().byKey.values(), ({ q }) => q);
 }
@@ -98,7 +98,6 @@ export function findFavouriteGroup(id: string | null | undefined): FavouriteGrou
   return state().groups.find((group) => group.id === id);
 }
 
-/** Finds a favourite by its id. */
 export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
   for (const group of state().groups) {
     const item = group.items.find((favourite) => favourite.id === id);
@@ -107,7 +106,10 @@ export function find(id: string): { group: FavouriteGroup; item: Favourite; inde
   return null;
 }
 
-/** Returns the instrument that is stored when an asset or a quote is added to the favourites. */
+/**
+ * Returns the instrument to store when an asset or a quote is added to the favourites. `a` is the asset's id. Returns
+ * null if there is no market price.
+ */
 export function fromSpec(request: { a?: string; q?: QuoteItem } | null | undefined): QuoteItem | null {
   if (request?.q) return quote(request.q);
   const asset = engine.asset(request?.a ?? '');

@@ -16,7 +16,7 @@ export const COMMODITY_FUNDS = new Map<string, Commodity>([
   ['DBC', ['Товарный индекс', 'Invesco DB Commodity']],
 ]);
 
-/** Commodity tokens that don't represent one of these funds. */
+/** Commodity tokens that don't represent one of the `COMMODITY_FUNDS`. */
 export const COMMODITY_TOKENS = new Map<string, Commodity>([
   ['XAUT', ['Золото', 'Tether Gold']],
   ['PAXG', ['Золото', 'PAX Gold']],

@@ -17,11 +17,13 @@ import { formatUsd } from '../../foundation/text/money';
 export interface NewInstrumentResult {
   title: string;
   sub: string;
-  /** Shown at the right: the price, or a short note if there is none. */
+  /** Shown at the right. */
   price?: string;
+  /** Shown at the right if there is no price, for example the instrument's currency or exchange. */
   note?: string;
-  /** `q` is the instrument that opens, `favourite` the one that the star adds to the favourites. */
+  /** The instrument that opens when the user clicks the result. */
   q: QuoteItem;
+  /** What the star adds to the favourites. */
   favourite: QuoteItem;
 }
 

@@ -17,7 +17,10 @@ function renderListItems(rows: readonly AssetRow[], live: LiveView, renderRow: A
   return rows.map((row) => assetListItem(row, live, renderRow));
 }
 
-/** The assets as a table on a wide screen, else as a list. `phoneRows`: other rows for the list. */
+/**
+ * Renders the assets as a table on a wide screen, and otherwise as a list. The list shows `phoneRows` instead of `rows`
+ * if they are given.
+ */
 export function assetsBlock(
   rows: readonly AssetRow[],
   live: LiveView,

@@ -14,8 +14,8 @@ export function formatAssetWeight(weightFraction: number): string {
 }
 
 /**
- * The length of the line under an asset, which shows its weight in the portfolio: a number of per cent without the
- * sign. One decimal keeps the line still during small price changes.
+ * Returns the length of the line under an asset, which shows the asset's weight in the portfolio: "12.3" for 12.3%.
+ * With more decimals the line would move at every small price change.
  */
 export function formatWeightBarPercentWithoutUnit(weightFraction: number): string {
   return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
@@ -50,7 +50,7 @@ export function isSoldOut({ q }: AssetRow): boolean {
   return !q;
 }
 
-/** How many units are staked; null when none are. */
+/** Renders a badge with the number of staked units; null if none are staked. */
 export function renderStakedUnitsBadge(assetId: string): Markup | null {
   const { q, n } = engine.stakedQty(assetId);
   return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;

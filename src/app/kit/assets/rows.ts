@@ -19,7 +19,11 @@ import { money, price } from '../format-money';
 import { moneyPill, pctPill } from '../pills';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
-/** The two figures of a row. The pill shows the figure by which the list is sorted, the small text its counterpart. */
+/**
+ * Returns the two figures of a row: a small text, and a coloured pill with a change. If the list is sorted by a gain or
+ * by today's change as an amount, the pill shows that figure. Otherwise it shows today's change in per cent, and the
+ * text shows the asset's weight.
+ */
 function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
   switch (getAssetSort().key) {

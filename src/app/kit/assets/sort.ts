@@ -25,7 +25,7 @@ export function getAssetSort(): AssetSort {
   return { ...DEFAULT_SORT, ...engine.get()?.settings.sort };
 }
 
-/** The sort keys with their labels. */
+/** The sort keys of the chips, with their labels. The table can also be sorted by other columns, such as the name. */
 export function sorts(): ChoiceOption[] {
   const c = sym();
   return [

@@ -17,8 +17,8 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 /**
- * Checkbox rows for all portfolios that aren't combined ones themselves. `ownId` is the id of the portfolio that is
- * edited.
+ * Checkbox rows for the portfolios that can be members: all that aren't combined portfolios themselves. The portfolio
+ * with the id `ownId` is left out.
  */
 export function pickHtml(selected: readonly string[], ownId?: string): Markup {
   const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== ownId);
@@ -47,7 +47,10 @@ async function saveMembers(id: string, selected: readonly string[], onSaved?: ()
   else if (await store.written()) toast(T('Состав сохранён'), 'ok');
 }
 
-/** Opens the sheet in which the members of a combined portfolio are selected. */
+/**
+ * Opens the sheet in which the members of a combined portfolio are selected. Returns null if the portfolio isn't a
+ * combined one.
+ */
 export function membersSheet(id = current(), onSaved?: () => void): ReturnType<typeof openSheet> | null {
   const doc = id === current() ? get() : readClosedPortfolio(id);
   if (!isCombinedPortfolio(doc)) return null;

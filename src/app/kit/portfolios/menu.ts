@@ -56,7 +56,10 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   runWhenLeaderOrTimeout(() => deletePortfolio(id, next, after));
 }
 
-/** Opens the sheet of a portfolio. `onChanged` is called after it was renamed, deleted or opened. */
+/**
+ * Opens the sheet of a portfolio. `onChanged` is called after the portfolio was opened or deleted, or its name or
+ * members were changed.
+ */
 export function menu(id: string, onChanged?: () => void): void {
   const shown = entry(id);
   if (!shown) return;

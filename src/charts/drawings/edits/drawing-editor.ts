@@ -18,7 +18,7 @@ import {
 import type { DrawingHandle, TextMeasurer } from '../tools/tool';
 import { isToolId } from '../tools/drawing-tools';
 
-/** The instrument of a chart, and the functions through which its drawings reach the rest of the chart. */
+/** The chart's instrument, and the functions that the drawings call in other parts of the chart. */
 export interface DrawingEditorHost {
   /** The key of the instrument whose drawings are shown. */
   key: string;
@@ -26,7 +26,7 @@ export interface DrawingEditorHost {
   title: string;
   /** Makes this chart the one that receives keyboard shortcuts. Called after a press on the chart or on its toolbar. */
   activate(): void;
-  /** Called when another tool is selected. */
+  /** Called after a tool was selected, and with null after it was deselected. */
   onTool?(tool: string | null): void;
   /** Called when the instrument's drawings have changed, on this chart or on another. */
   onChange?(): void;

@@ -1,4 +1,6 @@
-/** Paints the drawings of a chart over its candles. */
+/**
+ * Paints a chart's drawings over its candles, and the handles of the selected drawing and of the one under the pointer.
+ */
 import { flag } from '../../model/chart-settings';
 import type { ChartLayout } from '../../model/types';
 import { theme } from '../../paint/theme-colours';

@@ -1,4 +1,4 @@
-/** Paints the shapes of a drawing on a canvas. */
+/** Paints the shapes of which a drawing consists, such as lines, areas and texts. */
 import { hexA } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { theme } from '../../paint/theme-colours';

@@ -3,7 +3,7 @@ import { ICON_PATHS } from '../../../foundation/pictures/icon-paths';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DEF, TOOL_IDS } from '../tools/drawing-tools';
 
-/** Icons that the app also has, under another name. */
+/** The toolbars' names for icons that the app has under another name. */
 const APP_ICON_NAMES = { clear: 'trash', hide: 'eye', hidden: 'eyeOff', more: 'chevR' };
 
 export const ICONS: ReadonlyMap<string, string | undefined> = new Map([

@@ -35,7 +35,7 @@ export type Shape =
 
 /** The shapes of a drawing in screen coordinates. */
 export interface DrawingGeometry {
-  /** The shapes from the bottom to the top. */
+  /** In the order in which they are painted: later shapes cover earlier ones. */
   shapes: readonly Shape[];
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
   labelLine?: Segment;
@@ -68,7 +68,7 @@ export interface PlacedDrawing {
 export interface DrawingHandle {
   key: 'a' | 'b' | 'ab' | 'ba' | 'c';
   point: TimePricePoint;
-  /** Returns the drawing's points after the handle has moved to a new time and price. */
+  /** Returns the points that change when the handle is moved to a new time and price. */
   getMovedPoints(to: TimePricePoint): DrawingPoints;
 }
 
@@ -77,7 +77,10 @@ export interface DrawingTool {
   name: string;
   /** The path of an SVG icon in a box of 24 × 24. */
   icon: string;
-  /** The number of points that define a drawing. A drawing with one point can only be moved as a whole. */
+  /**
+   * The number of points that define a drawing, or "path" for a freehand line with many points. A drawing with one
+   * point can only be moved as a whole.
+   */
   pts: 1 | 2 | 3 | 'path';
   /** Whether the drawing is always in the middle of a candle. */
   centred?: boolean;
@@ -126,9 +129,6 @@ export function createLineGeometry(from: Point, to: Point): DrawingGeometry {
   return { shapes: [{ kind: 'line', points: [from, to] }], labelLine: [from, to] };
 }
 
-/**
- * Returns a filled area with an outline. With `isOutlineUnclickable`, pressing the outline doesn't select the drawing.
- */
 export function createOutlinedArea(points: readonly Point[], isOutlineUnclickable = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },

@@ -1,6 +1,6 @@
 /**
- * Computes an indicator as a table with a row for each candle, whose columns are formulas over earlier columns. A live
- * price recomputes only the last row, however long the history is.
+ * Computes an indicator as a table. Each candle has a row, and each column is computed from the columns before it. A
+ * live price changes only the last row, so only this row is computed again.
  */
 
 /** The values of a column. A value is null where it can't be computed yet, or where an input is unknown. */

@@ -30,8 +30,8 @@ const LEVERAGE = [
 ] as const;
 
 /**
- * Finds the first later candle whose low reaches a price, while the candles are processed from the last to the first.
- * Only candles that are lower than all between need to be stored.
+ * Finds the first later candle whose low reaches a price, while the candles are processed from the last to the first. A
+ * candle needs to be stored only if its low is below the lows of all nearer candles.
  */
 class LaterLows {
   /** The stored lows, from the farthest and lowest to the nearest. */

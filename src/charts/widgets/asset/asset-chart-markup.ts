@@ -1,4 +1,4 @@
-/** The controls above the chart of an instrument and the line below it. */
+/** The controls above the chart of an instrument, and the text below the chart. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -37,7 +37,7 @@ export function renderAssetChartControls(
   return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
 }
 
-/** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
+/** Updates the price on the button. Hides the button during a replay, and if there is no average purchase price. */
 export function updateAveragePurchasePriceButton({
   avgFn: getAveragePrice,
   fmt: formatPrice,
@@ -52,8 +52,8 @@ export function updateAveragePurchasePriceButton({
 }
 
 /**
- * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
- * one-second candles.
+ * Returns the text below the chart. `tradesExchange` is the exchange whose trades make the one-second candles; it is
+ * empty before the first trade.
  */
 export function getDataSourceAndTimeframeText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);

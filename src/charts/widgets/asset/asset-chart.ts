@@ -62,7 +62,7 @@ function createDefaultFormatter(inst: Instrument): ValueFormatter {
 }
 
 export class AssetChart implements AssetChartContext {
-  /** The widget that was created last. */
+  /** The chart that was created last, or null if that chart has been destroyed. */
   static last: AssetChart | null = null;
   /** Functions that add features to each new widget, such as demo trading. */
   static readonly guests: ((widget: AssetChart) => AssetChartExtension)[] = [];
@@ -71,18 +71,18 @@ export class AssetChart implements AssetChartContext {
   readonly fmt: ValueFormatter;
   readonly state: { tf: ChartTimeframe; type: PriceChartType; avg: boolean };
   readonly avgFn: GetAveragePrice | null;
-  /** The ids of the diary's assets that correspond to this instrument. */
+  /** The ids of the diary's assets with this instrument. Their trades are marked on the chart. */
   markIds: string[];
   readonly chart: Chart;
   readonly kit: StudyAndDrawingPlugin | null = null;
-  /** The replay that is running. After changing it, call `load` or `pauseFeeds`. */
+  /** The running replay, or null. After starting a replay, call `pauseFeeds`; after ending one, call `load`. */
   replay: Replay | null = null;
   player: ReplayPlayer | null = null;
   /** Called when a candle of the replay opens. The bot that trades during a replay sets this function. */
   onReplayOpen: ((bar: Candle, index: number) => void) | null = null;
   /** Called when a candle of the replay has closed. The bot that trades during a replay sets this function. */
   onReplayBar: ((bar: Candle, index: number) => void) | null = null;
-  /** Resolves when the last load has shown its candles or has failed. */
+  /** Resolves when the first load of the current instrument and timeframe has ended, also after an error. */
   loaded = Promise.resolve();
   /** Demo trading on a full-screen chart. */
   ct: TradeLayer | null = null;
@@ -170,7 +170,10 @@ export class AssetChart implements AssetChartContext {
     this.loaded = this.history.begin();
   }
 
-  /** Stops live prices until the next load. */
+  /**
+   * Stops the updates from single trades until `load` or `wake` is called. The prices that `live` passes on still
+   * update the last candle.
+   */
   pauseFeeds(): void {
     this.liveCandleUpdater?.close();
   }
@@ -208,8 +211,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Returns the price for demo trading, which doesn't depend on the exchange that is shown, because an account has one
-   * price per instrument.
+   * Returns the price for demo trading, or null if it is unknown. The price doesn't depend on the exchange that the
+   * user has chosen for the chart, because an account has one price per instrument.
    */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
@@ -228,7 +231,10 @@ export class AssetChart implements AssetChartContext {
     return this.replay !== null || isPriceFreshEnoughToTrade(ownPrice.latest?.ts, own.src);
   }
 
-  /** Returns the name of the exchange whose price is used for trading, if the chart shows another one. */
+  /**
+   * Returns the name of the exchange whose price is used for trading, or an empty text if the chart shows that price
+   * anyway.
+   */
   priceName(): string {
     const { price, ownPrice, own } = this.source;
     const another = price !== ownPrice || this.state.tf === '1s';
@@ -283,7 +289,7 @@ export class AssetChart implements AssetChartContext {
     this.chart.draw();
   }
 
-  /** Whether something is open or running on the chart that would be lost with it. */
+  /** Whether something open or running on the chart would be lost if the chart were destroyed. */
   busy(): boolean {
     return this.guests.some((extension) => extension.busy?.());
   }
@@ -364,7 +370,10 @@ export class AssetChart implements AssetChartContext {
     return this.source.label();
   }
 
-  /** Writes the line under the chart, optionally with a button that opens TradingView's own chart. */
+  /**
+   * Writes the text below the chart. With `offer`, the text ends with a button that opens TradingView's own chart, if
+   * TradingView provides the instrument's prices.
+   */
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingViewInstrument(this.inst) && !this.opts.noWidget;
     if (setHtml(this.footerElement, renderChartFooter(text, offered)))

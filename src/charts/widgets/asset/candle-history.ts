@@ -1,6 +1,6 @@
 /**
- * The candles of one instrument, exchange and timeframe on a chart. When one of these changes, the chart gets a new
- * history, so that late responses and live prices can't get into the wrong candles.
+ * The candles of one instrument, exchange and timeframe on a chart. When one of these three changes, the chart creates
+ * a new `AssetChartCandles`, so that late responses and live prices can't change the wrong candles.
  */
 import { T } from '../../../foundation/i18n';
 import { isOlderThan } from '../../../foundation/time/age';
@@ -154,7 +154,10 @@ export class AssetChartCandles {
     this.widget.footSource();
   }
 
-  /** Shows what is available instead of the candles. If `error` is null, the data source has returned an empty list. */
+  /**
+   * Called when no candles could be loaded. Shows the candles that are already there, the diary's daily prices or an
+   * explanation. `error` is null if the data source has returned an empty list.
+   */
   private handleFailure(error: unknown): void {
     const { widget } = this;
     if (widget.replay) return this.handleAnswer([], null);
@@ -177,7 +180,10 @@ export class AssetChartCandles {
     widget.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: getErrorMessage(error) }), 'offerWidget');
   }
 
-  /** Shows new candles. If the chart already has some, the view and the older ones stay. */
+  /**
+   * Shows new candles. If the chart already has candles, the visible range stays. The older candles stay, too, unless
+   * there is a gap between them and the new ones.
+   */
   showCandles(fresh: readonly Candle[]): void {
     const { chart, source } = this.widget;
     const hasCandles = this.shownData === 'candles';
@@ -215,7 +221,7 @@ export class AssetChartCandles {
     return (free && this.widget.chart.points().at(-1)) || null;
   }
 
-  /** Updates the last candle, or adds a new one, after a live price. */
+  /** Replaces the last candle with `candle`, or adds `candle` if it is a new one. Does nothing if `candle` is null. */
   updateRunningCandle(candle: Candle | null): void {
     const last = this.getRunningCandle();
     if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;

@@ -36,16 +36,20 @@ function parseExchangeListing(stored: unknown): ExchangeListing | null {
 export class ChartExchangeSelection {
   /** The average of all exchanges, or null if the instrument has none. */
   readonly average: Instrument | null;
-  /** The instrument regardless of the chosen exchange. Drawings, marks and demo trading use its key. */
+  /**
+   * The instrument of the chart when the user has chosen no exchange: the average, if there is one. Drawings, trade
+   * marks and demo trading use this instrument, so that they are the same for all exchanges.
+   */
   readonly own: Instrument;
   shown: Instrument;
   venue: ExchangeListing | null = null;
-  /** The live price of the instrument regardless of the chosen exchange. */
+  /** The live price of `own`. */
   readonly ownPrice: RealTimePriceFeed;
   private pollTimer: ReturnType<typeof setInterval> | undefined;
 
   /**
-   * `onPrice` is called when the chosen exchange has returned a price. The app's price loop fetches only the average.
+   * `onPrice` is called after each price of the chosen exchange. This class fetches these prices itself, because the
+   * app's price loop fetches only the average.
    */
   constructor(
     inst: Instrument,
@@ -72,7 +76,7 @@ export class ChartExchangeSelection {
     this.startPolling();
   }
 
-  /** Starts to fetch prices of the chosen exchange, also after a stop. */
+  /** Starts or resumes the requests for prices of the chosen exchange. Does nothing if the user has chosen none. */
   startPolling(): void {
     const { venue } = this;
     if (!venue || this.pollTimer !== undefined) return;

@@ -1,4 +1,4 @@
-/** Asks the user before a chart is closed on which a replay or a bot is running. */
+/** Asks the user for confirmation before a chart with a replay or a running bot is closed. */
 import { T } from '../../../foundation/i18n';
 import { confirmBeforeUnload } from '../../../foundation/reload';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -7,7 +7,7 @@ interface ClosableChart {
   losses(): string[];
 }
 
-/** All charts that exist on the page. */
+/** All charts that haven't been destroyed, including those that aren't on the page at the moment. */
 const openCharts = new Set<ClosableChart>();
 
 /** Calls `close` at once if nothing would be lost, and otherwise after the user has confirmed. */

@@ -46,8 +46,8 @@ function renderMenuContent(
 }
 
 /**
- * Opens the menu, or returns null if the chart has no other exchanges. `onChoice` is called after the user has chosen
- * one.
+ * Opens the menu, or closes it if it is already open. Returns null if no menu was opened, for example because the
+ * instrument has no other exchanges. `onChoice` is called after the user has chosen an exchange.
  */
 export function venueMenu(widget: ExchangeChooser, anchor: HTMLElement, onChoice?: () => void): HTMLElement | null {
   const { average, venue } = widget.source;

@@ -6,13 +6,16 @@ import { countPointsBefore } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { TF_VIEW } from '../timeframes';
 
-/** If less than this share of the expected candles exists, the market was mostly closed. */
+/**
+ * If less than this share of the expected candles exists, the market was mostly closed. The chart then opens with a
+ * fixed number of candles instead of a fixed time range.
+ */
 const MIN_TRADING_SHARE = 0.35;
 const REPLAY_CHUNK_CANDLES = 500;
 
 /**
- * The history that the enabled indicators need: a number of candles before the first visible one, or whole days since
- * midnight UTC.
+ * The history that the enabled indicators need: `warmUpCandles` before the first visible candle, and the whole first
+ * day if an indicator starts at midnight UTC.
  */
 export interface RequiredHistory {
   warmUpCandles: number;

@@ -67,7 +67,10 @@ export class LiveCandleUpdater {
     if (now && !document.hidden) this.onPrice(now);
   }
 
-  /** Updates the last candle of a stock market, where only the data source knows whether a new candle has begun. */
+  /**
+   * Updates the last candle of an instrument from TradingView. If the price is later than this candle, the candles are
+   * loaded again, because only the data source knows when the market is open.
+   */
   private handleSessionPrice(last: Candle, { p, ts }: TimedPrice): void {
     const { history } = this;
     if (p === last.c || ts < last.t) return;

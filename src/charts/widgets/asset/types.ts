@@ -29,7 +29,10 @@ export interface TradeContext {
   price?(): number | null;
   /** Whether the price is current. If not, it is shown, but trading is disabled. */
   current?(): boolean;
-  /** Returns the exchange of the price, or an empty text if the chart shows the same one. */
+  /**
+   * Returns the name of the exchange whose price is used for trading, or an empty text if the chart shows that price
+   * anyway.
+   */
   priceName?(): string;
   t?(): number;
   fmt?: ValueFormatter;
@@ -44,11 +47,17 @@ export interface TradeLayer {
   /** Whether the trading window is visible. */
   on(): boolean;
   refresh(): void;
-  /** Positions the window again, to the right of the given number of pixels that another element covers. */
+  /**
+   * Positions the trading window again. `taken` is the width in pixels that another element covers at the chart's left
+   * edge.
+   */
   seat(taken?: number): void;
   /** Tells the layer which area of the chart another element covers, so that the labels are placed beside it. */
   cover(guest: { left: number; right: number; top: number; bottom: number } | null): void;
-  /** Discards an order that isn't placed yet, because another account is used now. */
+  /**
+   * Discards the order that the user is preparing. Called when trading continues in another account, for example in
+   * that of a replay.
+   */
   fresh(): void;
   destroy(): void;
 }
@@ -82,8 +91,8 @@ export interface AssetChartOptions {
   /** Called when the chart shows another timeframe. */
   onTf?(): void;
   /**
-   * Called when a replay or the choice of its start begins or ends, when its deposit changes, and when it rejects new
-   * candles.
+   * Called when a replay or the choice of its first candle begins or ends, when the deposit of the replay's account
+   * changes, and when a replay can't switch to another timeframe or exchange.
    */
   onReplay?(widget: AssetChart): void;
   /** Whether the trading window stays open after a replay. */
@@ -92,21 +101,24 @@ export interface AssetChartOptions {
 
 /** A replay of past prices. While a chart has one, it ignores live prices. */
 export interface Replay {
-  /** The time of the replay's trades, which is the open time of the last visible candle. */
+  /** The open time of the last visible candle. Orders that the user places during the replay get this time. */
   readonly t: number;
   /** The exact time that the replay has reached. The candles around this time are loaded. */
   readonly moment: number;
-  /** The timeframe of the visible candles. The chart's own may differ while other candles load. */
+  /**
+   * The timeframe of the visible candles. The chart may already have another timeframe, whose candles are still
+   * loading.
+   */
   readonly tf: ChartTimeframe;
   readonly acct: TradeAccount;
   /** Returns the current price of the replay. */
   price(): number | null;
   /**
-   * Receives the loaded candles instead of the chart; after a failure the list is empty. `loadedTo` is infinite if they
-   * reach the present.
+   * Called with the loaded candles, which the chart doesn't show itself during a replay. The list is empty after a
+   * failure. `loadedTo` is the end of the loaded time range, or infinite if this range reaches the present.
    */
   cut(candles: readonly Candle[], loadedTo: number): void;
-  /** Returns the text for the line under the chart. */
+  /** Returns the text that is shown below the chart. */
   footText(): string;
 }
 
@@ -115,7 +127,10 @@ export interface ReplayPlayer {
   /** Asks the user to pick the candle after which the replay starts. */
   start(): void;
   at(moment: number, bars: readonly Candle[]): void;
-  /** Runs the action of a button: "pick", "cancel", "rand", "play", "step", "flat" or "exit". */
+  /**
+   * Runs the action of a button: "pick" (choose the first candle), "cancel" (end this choice), "rand" (start at a
+   * random candle), "play" (play or pause), "step" (finish one candle), "flat" (close the position) or "exit".
+   */
   action(name: string): void;
   exit(): void;
   refresh(): void;
@@ -153,11 +168,14 @@ export interface AssetChartContext {
   readonly replay: Replay | null;
   refLines(): ReferenceLine[];
   marks(): TradeMark[];
-  /** Whether an indicator is visible that starts at midnight and so needs whole days. */
+  /** Whether an indicator is enabled that starts at midnight and so needs whole days. */
   countsFromMidnight(): boolean;
   /** Returns how many candles the visible indicators need before the first visible one. */
   reach(): number;
-  /** Writes the line under the chart. */
+  /**
+   * Writes the text below the chart. With `offer`, the text ends with a button that opens TradingView's own chart, if
+   * TradingView provides the instrument's prices.
+   */
   foot(text: string, offer?: 'offerWidget'): void;
   footSource(): void;
 }

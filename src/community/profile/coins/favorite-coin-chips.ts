@@ -1,4 +1,3 @@
-/** Chips with the favourite coins of a profile. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';

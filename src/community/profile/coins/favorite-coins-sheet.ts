@@ -1,4 +1,3 @@
-/** The sheet in which a user chooses favourite coins. */
 import { renderTextWithSpinner } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';

@@ -84,7 +84,10 @@ export function urls(asset: LogoAsset | null | undefined): string[] {
   return asset ? listLogoUrls(asset).filter((url) => !isBrokenImage(url)) : [];
 }
 
-/** Whether it makes sense to search for the logo of this asset as a coin. */
+/**
+ * Whether the asset may be a coin whose logo a search can find. False for stocks, currencies and manual assets, and if
+ * the asset already has a logo.
+ */
 export function canSearchCoinLogo(asset: LogoAsset): boolean {
   return (
     asset.kind !== 'manual' &&
@@ -97,7 +100,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
 
 /**
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
- * next. After the last one it searches TradingView for the logo of `coinTicker`.
+ * next. After the last one it searches TradingView for the logo of `logoSearchTicker`.
  */
 export function renderLogoImage([firstUrl, ...fallbackUrls]: readonly string[], logoSearchTicker?: string): Markup {
   if (!firstUrl) return html``;

@@ -4,7 +4,7 @@ import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
 import './menus.css';
 
-/** The value, and the phrase that is translated for its label. */
+/** A value and its label. `menu` translates the label. `openSelectMenu` expects a translated one. */
 export type MenuItem = readonly [value: string, label: string];
 
 const WINDOW_MARGIN = 8;
@@ -123,7 +123,7 @@ export interface SelectMenuOptions {
   onPick: (value: string) => void;
   cls?: string;
   box?: HTMLElement;
-  /** The focus stays on the anchor, because a select element handles the keys itself. */
+  /** Whether the focus stays on the anchor. This is needed for a select element, which handles the keys itself. */
   keepFocus?: boolean;
 }
 

@@ -12,8 +12,8 @@ export function isPopoverOpen(): boolean {
 }
 
 /**
- * Must be called before a popover opens, and closes the open one. Returns false if that one belonged to the same
- * anchor, so that the click only closes it.
+ * Must be called before a popover opens. Closes the popover that is open. Returns false if that popover has the same
+ * anchor, because the click was then only meant to close it.
  */
 export function popGate(anchor?: Element | null): boolean {
   const last = openPopover;

@@ -55,7 +55,10 @@ export function frameCostOf(key: string): number {
   return costs.get(key) ?? 0;
 }
 
-/** Whether another window has the focus. An embedded chart counts as part of the page. */
+/**
+ * Whether the app runs in the Windows program and another window has the focus. An embedded chart counts as part of the
+ * app's window.
+ */
 function isAnotherWindowFocused(): boolean {
   return UNFOCUSED_FPS > 0 && native.desktop && !document.hasFocus();
 }

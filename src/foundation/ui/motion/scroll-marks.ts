@@ -9,7 +9,7 @@ function unmarkSheet(): void {
   markedSheet = null;
 }
 
-/** Marks a sheet while its content scrolls; the style sheet pauses its animations then. */
+/** Marks a sheet while its content scrolls. The CSS pauses the animations in a marked sheet. */
 function markScrollingSheet(scrolled: EventTarget | null): void {
   const sheet = scrolled instanceof Element ? scrolled.closest('.sheet') : null;
   if (!sheet) return;

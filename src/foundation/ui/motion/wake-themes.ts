@@ -1,6 +1,6 @@
 import { QZ } from '../../qz';
 
-/** Restarts the animated themes after whatever covered them has closed. */
+/** Restarts the animated themes. They stop drawing while a sheet covers them or the window is hidden. */
 export function wakeThemes(): void {
   for (const theme of [QZ.wx, QZ.snow, QZ.spb, QZ.fb, QZ.bull]) {
     try {

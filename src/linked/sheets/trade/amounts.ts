@@ -1,6 +1,6 @@
 /**
- * Formats and parses the amounts of orders. They stay decimal texts all the way to the vault, because numbers would be
- * rounded.
+ * Formats and parses the amounts of orders. They stay decimal texts until the native host signs the request, because
+ * numbers would be rounded.
  */
 import { clamp } from '../../../foundation/helpers';
 import { normalizeNumberText, getAmbiguousReadings, localizeDecimalMark } from '../../../foundation/text/parse-number';

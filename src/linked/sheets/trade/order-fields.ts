@@ -1,5 +1,5 @@
 /**
- * The markup of the sheet for orders. The value of a choice consists of the draft's field and its new value, as in
+ * The markup of the sheet for orders. The value of a button names the field of the draft and its new value, as in
  * "side:buy".
  */
 import { engine } from '../../../diary/engine';

@@ -5,7 +5,10 @@ import { trade, type TradeRequest } from '../../orders/trade';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** "unknown" means that the exchange gave no clear answer and may have executed the request. */
+/**
+ * "declined": the user hasn't confirmed the request. "refused": the exchange hasn't accepted it. "unknown": the
+ * exchange gave no clear answer and may have executed the request.
+ */
 export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 
 /** Sends a trade request once and shows the result to the user. */

@@ -56,7 +56,10 @@ async function allowTrading(sheet: Sheet): Promise<void> {
   toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
 }
 
-/** Opens the sheet in which the user allows trading. */
+/**
+ * Opens the sheet in which the user allows trading. Returns null if the portfolio has no exchange account, or if the
+ * native host is too old for trading.
+ */
 export function tradeIntro(): Sheet | null {
   const connection = api.link();
   if (!connection || api.isWallet(connection)) return null;

@@ -2,7 +2,10 @@
 import { store } from '../../../foundation/store';
 import { recordOrEmpty } from '../../../foundation/type-guards';
 
-/** `x` and `y` are fractions of the space in which the window can move. */
+/**
+ * `x` and `y` are the window's position, as fractions of the space in which it can move. `min` and `pin` tell whether
+ * the window is minimised and whether it is pinned.
+ */
 type TradeWindowState = Partial<Record<'unit' | 'x' | 'y' | 'min' | 'pin', unknown>>;
 
 const RECORD_NAME = 'qz-ticket';

@@ -43,7 +43,10 @@ export class TradeWindow {
   /** Keeps the whole window inside the chart when the window changes its size. */
   private readonly windowResizeObserver = new ResizeObserver(() => this.onResize());
   private size = { w: 0, h: 0 };
-  /** The size of the chart, and of the area covered by another element, for which the window was last placed. */
+  /**
+   * The chart's size and the covered width at the time when the window was last placed, joined into one text. The
+   * window is placed again when they change.
+   */
   private placedForChart = '';
   /** Whether the chart had candles when the window was last placed. */
   private placedWithCandles: boolean | null = null;

@@ -52,7 +52,10 @@ const HISTORY_CHOICES = [
   [0, 'Свои даты'],
 ] as const;
 
-/** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
+/**
+ * Stores the value of a form field. Returns false and changes nothing if a number is invalid. An invalid date is stored
+ * as an empty text.
+ */
 export function setLiquidationBotSettingIfValid(
   { name, value }: HTMLInputElement | HTMLSelectElement,
   settings: LiquidationBotSettings,

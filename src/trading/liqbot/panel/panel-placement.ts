@@ -93,8 +93,8 @@ export class BotPanelPlacement {
   }
 
   /**
-   * Tells the chart which area the panel covers, so that the price labels are placed beside it. The height depends on
-   * the panel's content.
+   * Tells the chart which area the panel covers, so that the labels of orders are placed beside the panel. Must be
+   * called whenever the panel's content has changed, because this may change its height.
    */
   reportCoveredArea(): void {
     const { chart, ct } = this.widget;

@@ -128,8 +128,8 @@ export class LiquidationBotPanel {
   }
 
   /**
-   * Stores the value of a field that still has the focus. On a touch screen, clicking a button doesn't remove the focus
-   * from it.
+   * Stores the values of edited fields. A field normally reports a change when it loses the focus, but on a touch
+   * screen it keeps the focus when the user taps a button.
    */
   private read(): void {
     for (const input of $$<HTMLInputElement>('input', this.element))

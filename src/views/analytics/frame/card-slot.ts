@@ -1,6 +1,6 @@
 /**
- * The place of a card on the screen, with its header and the current content. The place stays when the content is built
- * anew.
+ * The place of a card on the screen, with its header and content. When the content is built again, the place and the
+ * header stay.
  */
 import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
 import { displayCur } from '../../../app/rates/display-currency';
