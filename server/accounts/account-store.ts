@@ -96,7 +96,7 @@ export class AccountStore {
     this.sql('REPLACE INTO data_keys VALUES (?, ?)').run(id, this.key.encrypt(id, dataKey));
   }
 
-  /** Call `truncateJournal` after the transaction, so that the key can't be read from the database's journal. */
+  /** Call `truncateWriteAheadLog` after the transaction, so that the key can't be read from the database's journal. */
   deleteDataKey(id: string): void {
     this.sql('DELETE FROM data_keys WHERE account = ?').run(id);
   }
@@ -114,7 +114,7 @@ export class AccountStore {
 
   /**
    * Erases the deleted accounts that can no longer be restored, with their rows in all tables. Returns whether there
-   * were any. In this case the caller must call `truncateJournal`.
+   * were any. In this case the caller must call `truncateWriteAheadLog`.
    */
   async eraseExpired(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());

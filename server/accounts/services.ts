@@ -2,7 +2,7 @@
 import { CloudCopyStore } from '../cloud-copies/cloud-copy-store';
 import type { Database } from '../database';
 import { createStatementCache } from '../database/statement-cache';
-import { EmailCodes } from '../email/email-codes';
+import { EmailVerificationCodes } from '../email/email-codes';
 import { SecurityNoticeQueue } from '../email/security-notices';
 import { Mailer } from '../email/mailer';
 import { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
@@ -35,7 +35,7 @@ export function createAccountServices(db: Database, settings: Settings) {
     mailer,
     securityNotices: new SecurityNoticeQueue(db, sql, mailer, storedLimiters, unlimited),
     auth: new RequestAuthenticator(accounts, sessions, admins),
-    codes: new EmailCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
+    codes: new EmailVerificationCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
     passwordChecker: new PasswordChecker(accounts, storedLimiters, isSignedInAddress, unlimited),
     twoFactorAuth: new TwoFactorAuth(db, sql, key, storedLimiters),
     cloudCopies: new CloudCopyStore(db, sql),

@@ -44,7 +44,7 @@ function getCountKey({ mail, purpose }: CodeSubject): string {
  * separately from those of the mailbox's owner, and an e-mail that a stranger requests doesn't invalidate the previous
  * code.
  */
-export class EmailCodes {
+export class EmailVerificationCodes {
   /**
    * Limits the e-mails to a mailbox. Each purpose is counted separately, so that requests for password resets can't use
    * up the e-mails for signing in.

@@ -17,7 +17,7 @@ import { blockExplorer } from './documents/mining';
 import { mexcEarnSite } from './exchanges/earn';
 import { exchangerAggregator } from './exchangers';
 import type { SimulatedService } from './service';
-import { addFuturesContractLists } from './futures/contracts';
+import { addFuturesContractListResponse } from './futures/contracts';
 import { generatePastLiquidationBatches } from './futures/liquidations';
 import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
@@ -31,12 +31,12 @@ import { yahoo } from './yahoo';
 const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   [HOSTS.mexc]: mexc,
   [HOSTS.binance]: binance,
-  [HOSTS.bybit]: addFuturesContractLists(bybit),
+  [HOSTS.bybit]: addFuturesContractListResponse(bybit),
   [HOSTS.bitget]: bitget,
-  [HOSTS.okx]: addFuturesContractLists(okx),
+  [HOSTS.okx]: addFuturesContractListResponse(okx),
   [HOSTS.bingx]: bingx,
   [HOSTS.kucoin]: kucoin,
-  [HOSTS.gate]: addFuturesContractLists(gate),
+  [HOSTS.gate]: addFuturesContractListResponse(gate),
   [HOSTS.htx]: htx,
   [HOSTS.mexcSite]: mexcEarnSite,
   [HOSTS.yahoo]: yahoo,

@@ -40,7 +40,7 @@ import { chartOf } from './rules/alert-chart';
 import { activeRules, list, rules, listPortfolioValueRules } from './rules/rule-list';
 import { active, expand, myMoves } from './rules/held-asset-moves';
 import {
-  getUnambiguousRuleAssetId,
+  getCollisionFreeRuleAssetId,
   indexList,
   listAssetsOfEnabledRules,
   listWatchedStockTickers,
@@ -70,7 +70,7 @@ const ruleQueries = {
   watchedAssets: listAssetsOfEnabledRules,
   watchedShares: listWatchedStockTickers,
   indexList,
-  idInOpen: getUnambiguousRuleAssetId,
+  idInOpen: getCollisionFreeRuleAssetId,
   chartOf,
 };
 const ruleTexts = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };

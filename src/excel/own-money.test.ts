@@ -7,7 +7,7 @@ import { createClosedDay, createCoin, createDiary, createOperation } from '../di
 import { build } from '../diary/combined/build-portfolio';
 import type { Diary, NewOperation, OperationType } from '../diary/types';
 import { sum } from '../foundation/lists';
-import { sumDepositsAndWithdrawalsByBucket, convertInflowAtDayRate } from '../views/analytics/figures/inflow';
+import { sumDepositsAndWithdrawalsByBucket, convertInflowFromDollars } from '../views/analytics/figures/inflow';
 import { exporter } from './exporter';
 import { parseTotals } from './import/totals';
 import { SHEET_NAMES } from './monthly/layout';
@@ -154,7 +154,7 @@ describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it 
 
         const items = engine.flowItems(day, day);
         const counting = { all, cur: code, convert: conv };
-        expect(sum(items, (item) => convertInflowAtDayRate(counting, item, item.flow))).toEqual(near(came));
+        expect(sum(items, (item) => convertInflowFromDollars(counting, item, item.flow))).toEqual(near(came));
         const inflow = sumDepositsAndWithdrawalsByBucket(counting, items, { from: null, to: null }, 'M');
         expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
 

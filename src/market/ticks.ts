@@ -3,7 +3,7 @@ import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { step, timeBars } from './ticks/bars';
 import { WATCHDOG } from './ticks/trade-connection';
-import { REST, fetchSecondCandles } from './ticks/rest';
+import { REST, fetchOneSecondCandles } from './ticks/rest';
 import { order, WS } from './ticks/sockets';
 import { type TradeListener, CoinTradeStream } from './ticks/stream';
 import { MAX } from './ticks/recent-trades';
@@ -85,7 +85,7 @@ export const ticks = {
   WATCHDOG,
   open,
   history,
-  seconds: (symbol: string, from: number, to: number) => fetchSecondCandles(getUsdtPairCoin(symbol), from, to),
+  seconds: (symbol: string, from: number, to: number) => fetchOneSecondCandles(getUsdtPairCoin(symbol), from, to),
   timeBars,
   step,
   supports,

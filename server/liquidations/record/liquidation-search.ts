@@ -11,7 +11,7 @@ const INDEXED_SIZES = [1_000_000, 100_000, 10_000];
 
 /**
  * Returns the SQL conditions for exchange and side. They fit the tables of liquidations and of totals;
- * `getLiquidationSqlParameters` returns their values.
+ * `getLiquidationFilterSqlParameters` returns their values.
  */
 export function buildExchangeAndSideConditions({ exchanges, side }: LiquidationFilter): string {
   const exchangeCondition = exchanges ? `AND ex IN (${exchanges.map((_, index) => `:ex${index}`).join(', ')})` : '';

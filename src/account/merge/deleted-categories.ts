@@ -41,7 +41,7 @@ function undoDeletion(
 /**
  * Removes the earlier deletion if both sides have deleted the same category. Otherwise its money would be moved twice.
  */
-export function deduplicateCategoryDeletions(
+export function undoDuplicateCategoryDeletions(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,

@@ -2,7 +2,7 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createClosedDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
-import { deduplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
+import { undoDuplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
 import { restoreStakeEndsLostInMerge } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
 import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
@@ -132,7 +132,7 @@ export function mergeDiaryDocuments(
   };
   const merged = mergeRecordFields(base, local, remote, ruleOf);
   const withEnds = restoreStakeEndsLostInMerge(
-    deduplicateCategoryDeletions(merged, base, local, remote),
+    undoDuplicateCategoryDeletions(merged, base, local, remote),
     base,
     local,
     remote,

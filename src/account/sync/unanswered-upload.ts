@@ -8,7 +8,7 @@ import type { QueuedSyncJob } from './sync-session';
 import { downloadAccountCopy } from './transfer';
 
 /**
- * If the account has accepted an unanswered upload, records it as the last common copy. `accountRev` is the account's
+ * If the account has accepted an unanswered upload, records it as the last common copy. `latestRevision` is the account's
  * latest revision.
  */
 export async function resolveUnansweredUpload(job: QueuedSyncJob, latestRevision: number): Promise<void> {

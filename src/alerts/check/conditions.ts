@@ -4,7 +4,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
-import { getUnambiguousRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
+import { getCollisionFreeRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
 import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/rule-texts';
 import type { RuleCheckContext, PriceMove, PlanRow } from './types';
 
@@ -57,7 +57,7 @@ const price: RuleCondition = (rule, context) => {
 };
 
 const assetDay: RuleCondition = (rule, context) => {
-  const held = context.live?.a[getUnambiguousRuleAssetId(rule) ?? ''];
+  const held = context.live?.a[getCollisionFreeRuleAssetId(rule) ?? ''];
   const price = context.getPrice(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.

@@ -5,7 +5,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { list } from '../rules/rule-list';
 import { active } from '../rules/held-asset-moves';
-import { getUnambiguousRuleAssetId, getRuleWindowMinutes } from '../rules/rule-subject';
+import { getCollisionFreeRuleAssetId, getRuleWindowMinutes } from '../rules/rule-subject';
 import {
   addWatchedValueSample,
   saveWatchedValueSamplesIfDue,
@@ -36,7 +36,7 @@ export function sample(live: LiveView | null): void {
   if (!areWatchedValueSamplesLoaded()) return void loadWatchedValueSamples();
   const now = Date.now();
   const rulesByValue = new Map(
-    rules.map((rule) => [`${rule.target}:${getUnambiguousRuleAssetId(rule)}:${rule.quote}`, rule]),
+    rules.map((rule) => [`${rule.target}:${getCollisionFreeRuleAssetId(rule)}:${rule.quote}`, rule]),
   );
   for (const rule of rulesByValue.values()) {
     const watchedValue = getWatchedValue(rule, live);

@@ -15,7 +15,7 @@ import { getWatchedRubleRate } from '../check/watched-value';
 import { adjustLiveViewForMissedSplits } from '../check/adjust-for-splits';
 import { active } from '../rules/held-asset-moves';
 import {
-  getUnambiguousRuleAssetId,
+  getCollisionFreeRuleAssetId,
   getRuleAssetOrSubstitute,
   findRuleIndexInQuoteList,
   hasNonDollarQuote,
@@ -41,7 +41,7 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
 
 /** Sets the rule's asset to its id in the open diary, by which the job finds it in `syms`. */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
-  const asset = getUnambiguousRuleAssetId(rule);
+  const asset = getCollisionFreeRuleAssetId(rule);
   return asset ? { ...rule, asset } : rule;
 }
 

@@ -4,7 +4,7 @@ import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-
 import { engine } from '../../diary/engine';
 import { findAlertRule } from './rule-list';
 import { expand } from './held-asset-moves';
-import { getUnambiguousRuleAssetId, parseInstrumentKey } from './rule-subject';
+import { getCollisionFreeRuleAssetId, parseInstrumentKey } from './rule-subject';
 import { jumpName } from './rule-texts';
 
 type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
@@ -31,7 +31,7 @@ export function chartOf(source: AlertSource): AlertTarget | null {
   const rule =
     findAlertRule(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
   const isAssetOfRule = !source.asset || source.asset === rule?.asset;
-  const assetId = isAssetOfRule ? rule && getUnambiguousRuleAssetId(rule) : source.asset;
+  const assetId = isAssetOfRule ? rule && getCollisionFreeRuleAssetId(rule) : source.asset;
   if (assetId && engine.asset(assetId)) {
     const level = getTargetLevel(source, rule);
     return level ? { a: assetId, level } : { a: assetId };

@@ -66,7 +66,7 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
  * Returns the id of the rule's asset in the open diary. If the diary has another asset with the rule's stored id,
  * returns an id that no asset has.
  */
-export function getUnambiguousRuleAssetId(rule: StoredAlertRule): string | null {
+export function getCollisionFreeRuleAssetId(rule: StoredAlertRule): string | null {
   return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);
 }
 

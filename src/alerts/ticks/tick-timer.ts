@@ -4,7 +4,7 @@ import { native } from '../../foundation/native';
  * Returns a function that starts the timer, or restarts it. While the page is hidden, the timer doesn't call
  * `checkAlerts`, because the native host's background job checks the alerts then. Only in the Windows program it
  * continues, because this program works in the tray.
- * `intervalOverrideName` is the name of a global variable that can set another interval.
+ * `intervalVariableName` is the name of a global variable that can set another interval.
  */
 export function createAlertTimerRestarter(
   checkAlerts: () => unknown,

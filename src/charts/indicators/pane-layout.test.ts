@@ -5,7 +5,7 @@ import {
   getCustomPaneValueRange,
   getPaneValueAtY,
   computePaneGeometry,
-  computePanesHeight,
+  computeIndicatorPanesHeight,
   resetPaneScale,
   resizePanes,
   scalePaneValues,
@@ -30,7 +30,7 @@ it.each([
   [['rsi'], 'damaged', 98],
 ])('gives %j with the layout %j %i of 600 px', (ids, stored, height) => {
   chartWith(ids, stored, 0);
-  expect(computePanesHeight(key, 600, 30, 25)).toBe(height);
+  expect(computeIndicatorPanesHeight(key, 600, 30, 25)).toBe(height);
 });
 
 it('shares the height by weights, and keeps those of panes that are away', () => {

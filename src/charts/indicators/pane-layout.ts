@@ -32,7 +32,7 @@ export interface PaneResizeStart {
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
-export function getPaneStudies(instrumentKey: string): string[] {
+export function getVisiblePaneStudyIds(instrumentKey: string): string[] {
   return getVisibleStudies(instrumentKey).filter((id) => studyKind(id) === 'pane');
 }
 
@@ -47,13 +47,13 @@ export function setPaneLayout({ key, chart }: ChartStudyState, layout: PaneLayou
 }
 
 /** Returns the total height of the panes in pixels. */
-export function computePanesHeight(
+export function computeIndicatorPanesHeight(
   instrumentKey: string,
   chartHeight: number,
   topPadding = 30,
   bottomPadding = 25,
 ): number {
-  const count = getPaneStudies(instrumentKey).length;
+  const count = getVisiblePaneStudyIds(instrumentKey).length;
   if (count === 0) return 0;
   const available = Math.max(0, chartHeight - topPadding - bottomPadding);
   const { ratio } = getPaneLayout(instrumentKey);
@@ -72,7 +72,7 @@ export function computePaneGeometry(
   instrumentKey: string,
   { padT: plotTop, plotH: plotHeight, paneH: panesHeight }: PlotHeights,
 ): PaneGeometry[] {
-  const ids = getPaneStudies(instrumentKey);
+  const ids = getVisiblePaneStudyIds(instrumentKey);
   const weights = readNestedSettings('weights', getPaneLayout(instrumentKey));
   const weightOf = (id: string): number => {
     const weight = weights[id];

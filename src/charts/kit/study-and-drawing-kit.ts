@@ -110,7 +110,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
     return getVisibleStudies(this.key);
   }
   panes(): string[] {
-    return panes.getPaneStudies(this.key);
+    return panes.getVisiblePaneStudyIds(this.key);
   }
   values(points: readonly Candle[]): ReadonlyMap<string, StudyValues> {
     return getVisibleStudyValues(this, points);
@@ -160,7 +160,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
   }
 
   paneHeight(h: number, padT?: number, padB?: number): number {
-    return panes.computePanesHeight(this.key, h, padT, padB);
+    return panes.computeIndicatorPanesHeight(this.key, h, padT, padB);
   }
   paneGeometry(layout: ChartLayout): panes.PaneGeometry[] {
     return panes.computePaneGeometry(this.key, layout);

@@ -29,7 +29,7 @@ export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame
 }
 
 /**
- * Paints the texts of both scales, except those that a label would partly cover. `kitLabelYs` are the vertical centres
+ * Paints the texts of both scales, except those that a label would partly cover. `indicatorAndDrawingLabelYs` are the vertical centres
  * of the labels of indicators and drawings.
  */
 export function paintTickLabels(frame: PaintFrame, indicatorAndDrawingLabelYs: readonly number[]): void {

@@ -7,7 +7,7 @@ import { getRequestErrorCode, type ServerError } from '../../account/server-erro
 import { server } from '../../account/server';
 import { uid } from '../../foundation/helpers';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createTextDraftId } from '../rules/draft-ids';
+import { createIdempotencyKey } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
 
 /** The state of sending the text of one input field. It is stored with the draft. */
@@ -92,7 +92,7 @@ export async function submitOnce<Typed, Row extends { id: string }>(
   const current =
     earlier && isSameJson(earlier.typed, input)
       ? earlier
-      : { draft: createTextDraftId(submission.field), typed: input };
+      : { draft: createIdempotencyKey(submission.field), typed: input };
   submission.unheard = current;
   try {
     const row = await sendAndRecover(current.draft, sendText);

@@ -6,7 +6,7 @@
  */
 import { uid } from '../../foundation/helpers';
 
-export function createTextDraftId(fieldId: string): string {
+export function createIdempotencyKey(fieldId: string): string {
   return `${fieldId}.${uid()}`;
 }
 

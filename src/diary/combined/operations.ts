@@ -42,7 +42,7 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
 
 /**
  * Converts a member's operations. An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so
- * each operation after `afterDay` also contains the moves that it made there. Earlier operations are only shown in the
+ * each operation after `lastDayWithoutMoves` also contains the moves that it made there. Earlier operations are only shown in the
  * journal.
  */
 export function convertOperationsToCombinedPortfolio(

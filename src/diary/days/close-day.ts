@@ -17,7 +17,7 @@ import {
   withCurrentClosingRules,
   withPriceMarkedForRecheck,
   withRateMarkedForRecheck,
-  withoutLivePriceTimes,
+  removeLivePriceTimestamps,
   withMoreReliablePrices,
 } from './merge-day-records';
 import { updateDayRecords } from '../document/update-day-records';
@@ -151,7 +151,7 @@ export function closeDay(
   if (!earlier) return appendClosedDayToDocument(computed, record, market, today);
   doc.days = doc.days.map((one) =>
     one === earlier
-      ? mergeMostReliableDayFigures(record, withoutLivePriceTimes(earlier), createAssetsByCurrencyLookup(doc))
+      ? mergeMostReliableDayFigures(record, removeLivePriceTimestamps(earlier), createAssetsByCurrencyLookup(doc))
       : one,
   );
   return computeDiary(doc, market, today);

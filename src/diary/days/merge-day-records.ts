@@ -81,7 +81,7 @@ export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string
  * Removes the times of a day's live prices, so that they never count as later than other live prices. This is for a day
  * that was closed before its end: the clock may have been wrong, and then these times are too.
  */
-export function withoutLivePriceTimes(day: DayRecord): DayRecord {
+export function removeLivePriceTimestamps(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
   for (const [id, { at: _, ...close }] of Object.entries(day.assets ?? {})) assets[id] = close;
   return { ...day, ...(day.assets && { assets }) };

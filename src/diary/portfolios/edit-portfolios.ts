@@ -22,7 +22,7 @@ import {
   stamp,
   writeRegistry,
 } from '../registry/portfolio-registry';
-import { discardPendingRestore } from './restore';
+import { deleteRestorePlan } from './restore';
 import { copyAppWideData } from '../registry/data-ownership';
 import { refuse, switchTo } from './switch-portfolio';
 import { memberIds, refresh } from '../combined/open-portfolio';
@@ -126,7 +126,7 @@ export function wipeAll(): void {
   const ids = registry().list.map((one) => one.id);
   deletePortfolios(ids.filter((id) => id !== current()));
   for (const id of [...ids, current(), DEFAULT_PORTFOLIO_ID]) deletePortfolioFile(id);
-  discardPendingRestore();
+  deleteRestorePlan();
   deleteStoredRegistry();
   setCurrentPortfolioIdInMemory(DEFAULT_PORTFOLIO_ID);
   const open = get();

@@ -71,7 +71,7 @@ interface RestorePlan {
  */
 const RESTORE_PLAN_FILE = 'qz-restoring';
 
-export function discardPendingRestore(): void {
+export function deleteRestorePlan(): void {
   store.clearAux(RESTORE_PLAN_FILE);
 }
 
@@ -226,10 +226,10 @@ function executePlanWithRecovery(plan: RestorePlan, completeDiary?: () => void):
   } catch (error) {
     if (!noted) throw error;
     // The stored plan may have taken the space that was needed, so the restore is repeated without it.
-    discardPendingRestore();
+    deleteRestorePlan();
     return executePlan(plan, completeDiary);
   } finally {
-    discardPendingRestore();
+    deleteRestorePlan();
   }
 }
 
@@ -266,5 +266,5 @@ export function resumeInterruptedRestore(): void {
   } catch (error) {
     console.error('restore', error);
   }
-  discardPendingRestore();
+  deleteRestorePlan();
 }

@@ -110,7 +110,7 @@ async function fetchVenueQuote(
 }
 
 /**
- * Averages the pair's current prices. A pair on an open chart (`isOnOpenChart`) is always requested by itself, never
+ * Averages the pair's current prices. A pair on an open chart (`shouldRequestIndividually`) is always requested by itself, never
  * from a complete list.
  */
 export async function fetchAverageFromExchanges(

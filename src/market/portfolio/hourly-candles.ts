@@ -143,7 +143,7 @@ export function continueBuildingHourlyPortfolioCandles(
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
-/** Returns daily candles; null in the same cases as `continueBuildingHourlyCandles`. */
+/** Returns daily candles; null in the same cases as `continueBuildingHourlyPortfolioCandles`. */
 export function continueBuildingDailyPortfolioCandles(
   from: number,
   to: number,

@@ -70,7 +70,7 @@ async function fetchOkxSecondCandles(
  * Returns one-second candles with from ≤ t < to. For a long period the oldest candles are missing, because only a few
  * pages are requested.
  */
-export async function fetchSecondCandles(coin: string, from: number, to: number): Promise<Candle[]> {
+export async function fetchOneSecondCandles(coin: string, from: number, to: number): Promise<Candle[]> {
   const found = new Map<number, Candle>();
   const take = (candles: readonly Candle[]) => {
     for (const candle of candles) if (candle.t >= from && candle.t < to) found.set(candle.t, candle);

@@ -36,7 +36,7 @@ export function recordMaintenanceRefusal(responseBody: unknown): void {
   lastRefusal = { at: Date.now(), text: stringOrEmpty(text), until: parseTimestamp(until) };
 }
 
-/** Forgets the response that `recordMaintenanceResponse` has stored. Returns whether there was one. */
+/** Forgets the response that `recordMaintenanceRefusal` has stored. Returns whether there was one. */
 export function clearMaintenanceRefusal(): boolean {
   const was = lastRefusal !== null;
   lastRefusal = null;

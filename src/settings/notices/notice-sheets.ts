@@ -109,7 +109,7 @@ export function show(): void {
   }
 }
 
-export function allowMaintenanceAndAnnouncementSheets(): void {
+export function enableNoticeSheets(): void {
   isEnabled = true;
 }
 

@@ -14,7 +14,7 @@ import { parseMaintenanceAndAnnouncements } from '../conditions/parse-conditions
 import { refreshOwnerSettingsIfRevised, refreshOwnerSettings, setService } from '../conditions/refresh';
 import { current, list, getNextAnnouncementChangeTime } from './announcements';
 import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
-import { allowMaintenanceAndAnnouncementSheets, forgetNoticesShownSinceStart, show } from './notice-sheets';
+import { enableNoticeSheets, forgetNoticesShownSinceStart, show } from './notice-sheets';
 
 /** After so long in the background, announcements are shown as at a new start. */
 const RESTART_AFTER = 30 * MINUTE;
@@ -135,7 +135,7 @@ function pollMaintenanceAndAnnouncements(): void {
 
 /** Starts the regular requests. Called when the app has started. */
 export function start(): void {
-  allowMaintenanceAndAnnouncementSheets();
+  enableNoticeSheets();
   lastSignature = null;
   handleStateChange();
   void check();

@@ -27,7 +27,7 @@ import {
 } from './orders';
 import {
   getUnwithdrawnDeposit,
-  isNumberWithinAmountLimit,
+  isNumberInSupportedRange,
   isLeverage,
   getLeverage,
   getMarginMode,
@@ -50,7 +50,7 @@ function createRefusal(error: string): OrderResult {
 }
 
 function getTimeOrNow(time: number | undefined): number {
-  return isNumberWithinAmountLimit(time) ? time : Date.now();
+  return isNumberInSupportedRange(time) ? time : Date.now();
 }
 
 export class Account {
@@ -170,7 +170,7 @@ export class Account {
 
   /** Sets the fee in percent of a trade's value. Returns false if it isn't between 0 and 1. */
   setFee(rate: number): boolean {
-    if (!isNumberWithinAmountLimit(rate) || rate < 0 || rate > 1) return false;
+    if (!isNumberInSupportedRange(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
     return this.recordUserChange('fee').ok;
   }
@@ -189,7 +189,7 @@ export class Account {
    */
   deposit(amount: number, priceOf?: GetPrice): OrderResult {
     const { d: record } = this;
-    if (!isNumberWithinAmountLimit(amount) || amount === 0) return createRefusal(T('Введите сумму больше нуля'));
+    if (!isNumberInSupportedRange(amount) || amount === 0) return createRefusal(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : createRefusal(T('Сначала укажите депозит'));
     if (
       amount < 0 &&

@@ -6,7 +6,7 @@ import { findInsufficientFundsError, getFreeFunds } from './margin';
 import {
   getOpenBracketOrders,
   cancelOrders,
-  isNumberWithinAmountLimit,
+  isNumberInSupportedRange,
   isLeverage,
   getLeverage,
   findOpenPosition,
@@ -29,7 +29,7 @@ export function normalizeQuantity(value: unknown): number {
  * and 0 means "remove the order".
  */
 function hasUnreadablePrice(brackets: BracketPrices): boolean {
-  return BRACKET_ROLES.some((role) => brackets[role] != null && !isNumberWithinAmountLimit(brackets[role]));
+  return BRACKET_ROLES.some((role) => brackets[role] != null && !isNumberInSupportedRange(brackets[role]));
 }
 
 /**

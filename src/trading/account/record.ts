@@ -10,12 +10,12 @@ export const MAX_MONEY_MOVES = 60;
 /** Amounts must be below this limit, so that their sums and products stay finite. */
 const AMOUNT_LIMIT = 1e20;
 
-export function isNumberWithinAmountLimit(value: unknown): value is number {
+export function isNumberInSupportedRange(value: unknown): value is number {
   return typeof value === 'number' && Math.abs(value) < AMOUNT_LIMIT;
 }
 
 export function isPositiveNumber(value: unknown): value is number {
-  return isNumberWithinAmountLimit(value) && value > 0;
+  return isNumberInSupportedRange(value) && value > 0;
 }
 
 /** Rounds by formatting, because multiplying and dividing would change the last digits of very large quantities. */

@@ -7,7 +7,7 @@ import { sum } from '../../foundation/lists';
 import { isRecord } from '../../foundation/type-guards';
 import {
   createPaperRecord,
-  isNumberWithinAmountLimit,
+  isNumberInSupportedRange,
   isLeverage,
   getOpenPositions,
   isPositiveNumber,
@@ -22,7 +22,7 @@ function repairNumbers(entry: StoredEntry, names: string): void {
   for (const name of names.split(' ')) {
     const stored = entry[name];
     const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
-    if (isNumberWithinAmountLimit(value)) entry[name] = value;
+    if (isNumberInSupportedRange(value)) entry[name] = value;
     else if (stored !== null || name !== 'price') delete entry[name];
   }
 }
@@ -46,7 +46,7 @@ function repairPosition(entry: StoredEntry): boolean {
   removeInvalidLeverage(entry);
   entry['realized'] ??= 0;
   entry['avg'] ??= 0;
-  return entry['qty'] === 0 || (isNumberWithinAmountLimit(entry['qty']) && isPositiveNumber(entry['avg']));
+  return entry['qty'] === 0 || (isNumberInSupportedRange(entry['qty']) && isPositiveNumber(entry['avg']));
 }
 
 /** Repairs the fields that orders and fills have in common. Returns whether the entry is usable. */
@@ -89,12 +89,12 @@ function repairMoneyMove(entry: StoredEntry): boolean {
 
 function repairFillTotals(entry: StoredEntry): boolean {
   repairNumbers(entry, 'trades fees');
-  return isPositiveNumber(entry['trades']) && isNumberWithinAmountLimit(entry['fees']);
+  return isPositiveNumber(entry['trades']) && isNumberInSupportedRange(entry['fees']);
 }
 
 function repairSplit(entry: StoredEntry): boolean {
   repairNumbers(entry, 'at ratio');
-  return typeof entry['key'] === 'string' && isNumberWithinAmountLimit(entry['at']) && isPositiveNumber(entry['ratio']);
+  return typeof entry['key'] === 'string' && isNumberInSupportedRange(entry['at']) && isPositiveNumber(entry['ratio']);
 }
 
 function repairList(list: unknown, repairEntry: (entry: StoredEntry) => boolean): unknown[] {

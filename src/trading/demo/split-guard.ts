@@ -57,7 +57,7 @@ export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: st
 }
 
 /**
- * Like `checkPriceAndApplySplits`, but if the price is on hold, loads the daily candles and checks again, because they
+ * Like `applySplitsUnlessPriceOnHold`, but if the price is on hold, loads the daily candles and checks again, because they
  * may show a split.
  */
 export async function checkPriceAndApplyFetchedSplits(

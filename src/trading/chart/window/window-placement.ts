@@ -2,7 +2,7 @@
 import type { Candle, ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
-import { isNumberWithinAmountLimit } from '../../account/record';
+import { isNumberInSupportedRange } from '../../account/record';
 import { saveTradeWindowState, readTradeWindowState } from './window-state';
 
 function getFreeSpace(windowElement: HTMLElement): [w: number, h: number] {
@@ -70,11 +70,11 @@ export function placeTradeWindow(
 ): void {
   const { x, y } = readTradeWindowState();
   const [w, h] = getFreeSpace(windowElement);
-  const left = isNumberWithinAmountLimit(x) ? x * w : coveredWidth > 0 && coveredWidth <= w ? coveredWidth : 14;
+  const left = isNumberInSupportedRange(x) ? x * w : coveredWidth > 0 && coveredWidth <= w ? coveredWidth : 14;
   const defaultTop = content
     ? findTopCoveringFewestCandles(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
     : clamp(h, 40, 90);
-  moveTradeWindow(windowElement, left, isNumberWithinAmountLimit(y) ? y * h : defaultTop);
+  moveTradeWindow(windowElement, left, isNumberInSupportedRange(y) ? y * h : defaultTop);
 }
 
 /** Moves the window with the pointer until the button is released, and stores the new position. */

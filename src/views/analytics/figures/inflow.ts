@@ -74,7 +74,7 @@ export interface InflowConversion {
  * Converts a dollar amount with the operation's own exchange rate, or with the rate of the day on which the inflow is
  * counted.
  */
-export function convertInflowAtDayRate(
+export function convertInflowFromDollars(
   { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
   dollars: number,
@@ -94,7 +94,7 @@ export function sumDepositsAndWithdrawalsByBucket(
 ): InflowBucket[] {
   const inflows = listInflowItems(conversion.all, items)
     .filter(({ d }) => isDayInPeriod(period, d))
-    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflowAtDayRate(conversion, item, dollars) ?? 0 }))
+    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflowFromDollars(conversion, item, dollars) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
   return groupByTimeframe(inflows, timeframe).map(({ b, items: amounts }) => ({
     b,

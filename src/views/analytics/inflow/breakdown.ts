@@ -13,7 +13,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
-import { getInflowDaysCountedInBucket, type InflowConversion, convertInflowAtDayRate } from '../figures/inflow';
+import { getInflowDaysCountedInBucket, type InflowConversion, convertInflowFromDollars } from '../figures/inflow';
 import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
 import { openInflowCorrectionSheet, getInflowTitle } from './correction';
 import './breakdown.css';
@@ -51,7 +51,7 @@ function describeItem({ op, kind, note }: FlowItem): string {
 function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
-    formatMoneyInCurrency(conversion.cur, convertInflowAtDayRate(conversion, item, dollars), { sign: true });
+    formatMoneyInCurrency(conversion.cur, convertInflowFromDollars(conversion, item, dollars), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
     .filter(Boolean)
@@ -68,7 +68,7 @@ function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
 
 function renderInflowItemList(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
   const { cur: currency } = conversion;
-  const total = sum(items, (item) => convertInflowAtDayRate(conversion, item, item.flow));
+  const total = sum(items, (item) => convertInflowFromDollars(conversion, item, item.flow));
   const { page, pages, shown: visibleItems } = paginate(items, requestedPage, ITEMS_PER_PAGE);
   const rows = visibleItems.map((item) => renderItemRow(item, conversion));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
