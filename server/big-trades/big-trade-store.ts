@@ -33,7 +33,10 @@ export class BigTradeStore {
     return new Map(rows.map(({ coin, ...followed }) => [coin, followed]));
   }
 
-  /** Stores new trades and the recorded coins in one transaction, so that a crash neither loses nor repeats a trade. */
+  /**
+   * Stores new trades, and for each coin the point at which the next request continues. Both are in one transaction, so
+   * that a crash neither loses nor repeats a trade.
+   */
   save(coins: ReadonlyMap<string, FollowedCoin>, coin = '', trades: readonly BigTrade[] = []): void {
     const { db } = this;
     db.transaction(() => {

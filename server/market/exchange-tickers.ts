@@ -44,8 +44,8 @@ const MAX_SINGLE_PRICES = 80;
  */
 const LIST_ONLY_EXCHANGE: ExchangeId = 'kucoin';
 /**
- * Limits the requests for candles: all clients together may use half of an exchange's rate limit, and a single client
- * half of what is left.
+ * Limits the requests for candles. All clients together may use half of an exchange's rate limit. A single client may
+ * use at most half of what the others have left of that.
  */
 const CANDLE_QUOTA = { clientsShare: 0.5, sharePerClient: 1 / 2 };
 /**

@@ -121,7 +121,6 @@ const CLOSED_AT = Date.UTC(2025, 5, 17);
 const DELISTED_COINS = ['XEM', 'WAVES'];
 
 const ON_EVERY_EXCHANGE = 22;
-/** Coins with a pair in USDC in addition to the one in USDT. */
 const COINS_WITH_USDC_PAIR = ['BTC', 'ETH', 'SOL', 'XRP'];
 /** A different coin with the same ticker on one exchange, which the app's average price has to leave out. */
 const NAMESAKE = { ex: 'bitget', base: 'LUNA', factor: 2.6 };

@@ -692,7 +692,6 @@ export interface OperationMoves {
   moves: HoldingMove[];
 }
 
-/** An operation in the ledger and what it did. */
 export interface LedgerEntry extends OperationMoves {
   op: Operation;
 }
@@ -839,8 +838,8 @@ export interface LiveView extends DayView {
   live: true;
   a: Record<string, LiveHolding>;
   /**
-   * The dollar prices of assets that one category holds and another owes, so that the portfolio has none of them and
-   * they aren't in `a`.
+   * Dollar prices of assets that only categories have: one category holds as many units as another owes. The portfolio
+   * as a whole holds none, so `a` doesn't contain them.
    */
   between?: Amounts;
   assetSum: number;

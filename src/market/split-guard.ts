@@ -44,8 +44,8 @@ function isFarFromLastClose(key: string, price: number): boolean {
 }
 
 /**
- * Whether the price differs from the previous day's close by a usual split ratio, without a known split. The daily
- * candles may be in the new units hours before the split is reported, so today's candle isn't used.
+ * Whether the price differs from the previous day's close by a usual split ratio, although no split is known. Today's
+ * candle isn't used, because its prices may already be those after the split.
  */
 function isLikelySplit(key: string, price: number): boolean {
   const eve = candleArchive.getRows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);

@@ -4,7 +4,6 @@ import { SharedTask, type Waiter, getCurrentTask } from './server-task';
 interface Limits {
   /** How many jobs may run at the same time. */
   maxRunning: number;
-  /** How many jobs of one client may run at the same time. */
   maxRunningPerClient: number;
   /** How many more jobs one client may have waiting. By default 20. */
   maxWaitingPerClient?: number;

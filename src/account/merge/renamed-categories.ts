@@ -24,8 +24,8 @@ const getName = createItemKeyGetter('name');
 
 /**
  * Returns a function that translates a category's name from the last common copy to the name on one side. Categories
- * that were already deleted in that copy are found by the time of their deletion, because they may have been renamed
- * since.
+ * already deleted in that copy are found by the time of their deletion, because a deleted category is renamed when a
+ * new one takes its name.
  */
 function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
   const current = createCurrentCategoryNameLookup(side);

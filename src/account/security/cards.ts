@@ -89,7 +89,6 @@ export function redrawSecurityPage(): void {
   if (app.view === 'set-security') app.rerender();
 }
 
-/** Returns a title with a badge behind it, if the badge has a text. */
 export function renderTitleWithBadge(title: string, badge: string | false | undefined): Markup {
   return html`${title}${badge && html` <span class="badge sec-on">${badge}</span>`}`;
 }

@@ -275,7 +275,7 @@ export interface StudyAndDrawingHooks {
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
   // The hooks for mouse and touch input.
-  /** Returns true if the kit uses this press. It then receives the movements and the release, too. */
+  /** Returns true if a drawing or an indicator handles this press. `onMove` and `onUp` are then called for it, too. */
   onDown?(point: Point, how?: { touch?: boolean }): boolean;
   onMove?(point: Point): void;
   onUp?(point: Point): void;

@@ -23,7 +23,6 @@ function withPost(action: (post: Post) => unknown): (id: string) => void {
   };
 }
 
-/** `openReplies` opens the thread of a post. */
 export function createCardClickHandlers(openReplies: (post: Post) => void): ClickHandlers {
   return {
     vuser: (id) => QZ.profile?.viewSheet(id),

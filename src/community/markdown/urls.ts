@@ -1,4 +1,4 @@
-/** Which addresses in an article are loaded or shown, and in which form. */
+/** Decides from which addresses an article may load pictures and videos, and shortens links for display. */
 import { communityRequests } from '../../account/client/community-requests';
 
 const MAX_PATH_LENGTH = 24;

@@ -24,8 +24,8 @@ import {
 import { correctQuoteNearSplit } from './price-on-day';
 
 /**
- * Returns the key of a currency's exchange rate. A day's live prices are in dollars and also contain, under such keys,
- * the rates at which they were converted, in units for one dollar.
+ * Returns the key under which a day's live prices also contain a currency's exchange rate, in units for one dollar.
+ * Prices in that currency were converted to dollars at this rate.
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form and must be excluded separately. */

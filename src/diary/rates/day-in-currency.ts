@@ -47,7 +47,7 @@ export function getTotalInRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }:
   return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
-/** `getCurrentRate` provides the exchange rate if today's view has none. */
+/** For today, `getCurrentRate` provides the exchange rate if `dayRates` has none, except for the ruble and bitcoin. */
 export function convertDollarsAtDayRate(
   dayRates: DayRates,
   amount: number | null | undefined,

@@ -12,7 +12,7 @@ import { KNOWN } from './known-coins';
 import type { InstrumentMatch } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 
-/** An asset whose fields may still be missing. */
+/** An asset that isn't saved yet. */
 export type PendingAsset = Partial<Asset> & {
   /** The id of a built-in stablecoin, or the dollar's code. */
   builtin?: string;

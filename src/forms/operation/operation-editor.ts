@@ -192,7 +192,8 @@ export class OperationEditor {
   }
 
   /**
-   * The assets whose market price the operation would use, because the user has typed neither a price nor the result.
+   * The assets whose market price the operation needs: those for which the user has typed neither a price nor the
+   * quantity received, and in a trade also the asset that pays.
    */
   private listAssetsWithOfferedPrice(draft: OperationDraft): (string | undefined)[] {
     const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.operationFormValues;

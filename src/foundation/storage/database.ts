@@ -87,7 +87,10 @@ export function isLargeWrite(changes: readonly RecordChange[]): boolean {
   return countCharacters(changes) > LARGE_WRITE_LENGTH;
 }
 
-/** In characters. A longer text isn't copied when `put` is called, but only later, while the browser writes it. */
+/**
+ * In characters. The browser copies a longer text only while it writes it, so such a text is read back before the
+ * transaction is committed.
+ */
 const LONG_TEXT_LENGTH = 20_000;
 
 const listLongTexts = (changes: readonly RecordChange[]): string[] =>

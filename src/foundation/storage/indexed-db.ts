@@ -5,7 +5,8 @@
  */
 
 /**
- * The newest frame. Older frames are kept, because removing one would silently end the transactions that it still runs.
+ * The newest hidden frame through which the databases are opened; null while the page can open them itself. Older
+ * frames stay, because removing one would silently end its running transactions.
  */
 let frame: HTMLIFrameElement | null = null;
 const reopeners: (() => void)[] = [];

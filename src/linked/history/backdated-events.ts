@@ -56,7 +56,10 @@ function prepareCandidates(
   return [{ units: state.q, difference: getDifference(state.q), includedOps: [] }, addEvent];
 }
 
-/** Reduces or removes the inferred operation that stood for an event. Returns false if there was none. */
+/**
+ * Takes the units of a newly found event out of the operation that was inferred from the balances in its place. Removes
+ * that operation if nothing is left of it. Returns false if there was none.
+ */
 function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
   const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
   const at = keptOps.findIndex((op) => {

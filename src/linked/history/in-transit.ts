@@ -227,7 +227,10 @@ export function filterOutRefusedWithdrawals(
   return ops.filter(({ id }) => !ids.has(id));
 }
 
-/** Adds the operations of new events, and corrects the differences that money in transit has caused. */
+/**
+ * Adds the operations of new events. Corrections that a reading made only because money was in transit are reduced or
+ * removed.
+ */
 export function addOpsAndReconcileTransits(
   account: LinkedAccount,
   existingOps: Operation[],

@@ -134,8 +134,9 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
 }
 
 /**
- * Creates withdrawals for the units that the account no longer holds although its events don't explain this. `start`
- * are the holdings before the operations, and `finalUnits` the holdings after them without the opening balances.
+ * Creates withdrawals for units that the account should still hold according to its events, but doesn't. `start` is
+ * what it held before `ops`. `finalUnits` is what it should hold after its events; the opening balances in `ops` aren't
+ * counted.
  */
 export function inferUnrecordedWithdrawals(
   account: LinkedAccount,

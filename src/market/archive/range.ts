@@ -21,7 +21,10 @@ import type { Candle, Candles, Instrument } from '../types';
 
 /** The most gaps that one call of `range` fills. */
 const MAX_GAPS = 4;
-/** When a range has less than this fraction of its possible bars, most of it lies outside trading hours. */
+/**
+ * If a range has less than this fraction of its possible bars, for example because the market was closed, earlier bars
+ * are added.
+ */
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;

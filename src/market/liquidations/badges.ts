@@ -34,8 +34,8 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
 ]);
 
 /**
- * For each exchange, `at` is the index of the logo name in use, and `ok` is set once its image has loaded. An image
- * that can't be loaded is requested only once while the app runs.
+ * The state of each exchange's icon: `at` is the index in its `logos`, and `ok` is set once that image has loaded.
+ * Names whose image failed are skipped while the app runs.
  */
 const iconStates = new Map<string, { at: number; ok?: boolean }>();
 

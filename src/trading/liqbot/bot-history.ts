@@ -99,8 +99,8 @@ export async function candles(
 }
 
 /**
- * Loads the liquidations of candles. `since` is when the server began to record them, or infinite if it hasn't recorded
- * any. Before that time, missing liquidations don't mean that there were none.
+ * Loads the liquidations of candles. The returned `since` is when the server began to record them, or infinite if it
+ * hasn't recorded any. Earlier candles may have had liquidations that are missing here.
  */
 async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
   const ms = getTimeframeLengthMs(tf);

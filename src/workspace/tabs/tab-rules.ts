@@ -9,8 +9,8 @@ export const MAX_TABS = 16;
 export const DEFAULT_TIMEFRAME = '4h';
 
 /**
- * Returns the key by which instruments are compared. A coin has the same key as an asset, as a quote and on different
- * exchanges. Returns null if the instrument has no chart.
+ * Returns the key by which instruments are compared. A coin has the same key whether it is opened as an asset of the
+ * portfolio or from a list of quotes, and on whichever exchange. Returns null if the instrument has no chart.
  */
 export type GetInstrumentKey = (cell: OpenInstrumentRequest) => string | null;
 

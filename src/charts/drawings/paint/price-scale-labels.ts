@@ -19,7 +19,7 @@ export interface PriceScaleLabel {
   y?: number;
 }
 
-/** The smallest distance in pixels between two labels. */
+/** The smallest distance in pixels between the centres of two labels. */
 const MIN_LABEL_DISTANCE = 15;
 
 /** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */

@@ -13,7 +13,10 @@ import { DEF, isToolId } from '../tools/drawing-tools';
 /** The most drawings that are stored for an instrument. */
 const MAX_DRAWINGS = 150;
 const DRAWINGS_CHANGED = 'drawings:changed';
-/** The length of a month in the timeframe limits of a drawing, in milliseconds. */
+/**
+ * Stands for the monthly timeframe in a drawing's `minTf` and `maxTf`, the shortest and longest timeframes on which it
+ * is shown. In milliseconds.
+ */
 export const MONTH_TIMEFRAME = 30 * DAY;
 
 /**

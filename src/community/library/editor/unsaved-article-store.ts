@@ -121,7 +121,7 @@ export class UnsavedArticleStore {
     return [this.saved, this.sent].includes(serializeFields(onServer));
   }
 
-  /** Called when the article is the same as on the server. */
+  /** Deletes the stored changes, because the article is now the same as on the server. */
   markSaved(): void {
     this.saved = serializeFields(this.article);
     this.hasRestoredText = false;

@@ -37,7 +37,7 @@ const getDaysPatch = (patch: DocumentPatch): DocumentPatch | null =>
 
 const getDays = (doc: object): unknown => Reflect.get(doc, DAYS);
 
-/** Maps each date to its day; null if a date is missing or occurs twice. */
+/** Maps each date to its day. Returns null if a day has no date or two days have the same one. */
 function indexByDate(days: readonly unknown[]): Map<string, unknown> | null {
   const dates = new Map<string, unknown>();
   for (const day of days) {

@@ -46,8 +46,8 @@ export class MainFile {
    */
   private writtenDiary: DiaryDocument | null = null;
   /**
-   * Whether the market record was written beside the file in a native host. By this record the next start knows that a
-   * diary exists.
+   * Whether the file with the market data (`MARKET_FILE`) was written, too. Only used in a native host: if the diary's
+   * file can't be read at the next start, this second file shows that there is a diary.
    */
   private hasMarketRecord = false;
 

@@ -14,7 +14,10 @@ export function renderTextField({ name, label, hint, placeholder, masked }: Text
     <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${below}</label>`;
 }
 
-/** The text below a field that says what the input seems to be. It takes no space while it is empty. */
+/**
+ * The text below a field that says what was recognised, such as "Looks like a Binance key". It takes no space while it
+ * is empty.
+ */
 export function renderInputCheckResult(text = '', isValid = false): Markup {
   return html`<span class="api-verdict ${isValid ? 'pos' : 'neg'}" role="status">${text}</span>`;
 }
