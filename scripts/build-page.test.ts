@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { keepLastBuild } from './build-page';
 
-test('the files of the previous build are kept beside the new ones, however often it is repeated, but no older ones', () => {
+test('a build keeps the files of the previous build, also if that one was repeated, but no older files', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-page-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const builds = ['first', 'second', 'second', 'third'].map((name, place) => {

@@ -66,7 +66,7 @@ test.each([
   ['kk', 'only for OKX', 'OKX-ке ғана', ''],
   ['hy', 'Delete the category?', 'Ջնջե՞լ կատեգորիան', ''],
   ['pl', 'The sheet «Состав»', 'Arkusz „Состав”', ''],
-])('%s: "%s" as "%s" breaks [%s]', (code, english, text, rules) => {
+])('%s: "%s" translated as "%s" breaks the rules [%s]', (code, english, text, rules) => {
   expect(broken(code, [entry(english, text)]).join()).toBe(rules);
 });
 
@@ -76,25 +76,25 @@ const hint = (text: string): Translation => entry('Look in “Settings”', text
 const button = (text: string): Translation => entry('Settings', text, 'Настройки');
 
 describe('a whole dictionary', () => {
-  test('a sentence left in Russian is found among its neighbours', () => {
+  test('a text that was left in Russian is found', () => {
     const russian = 'Копия не дошла до сервера';
     expect(broken('kk', [entry('The copy was lost', russian, russian)])).toEqual(['translated']);
   });
 
-  test('a lost half and a translation in the wrong entry are found', () => {
+  test('a translation that lacks half of its text, and one that belongs to another entry, are found', () => {
     const good = [entry(long('The diary'), kept('Das Tagebuch')), entry(long('The plan'), kept('Der Plan'))];
     expect(broken('de', [...good, entry(long('The note'), 'Die Notiz bleibt')])).toEqual(['length']);
     expect(broken('de', [...good, entry(long('The note'), kept('Der Plan'))])).toEqual(['twin']);
   });
 
-  test('a quoted button or page has its real name, with an ending where the language has one', () => {
+  test('a button or page that a text names must have its real name, which may have another ending in some languages', () => {
     expect(broken('de', [button('Einstellungen'), hint('Siehe „Optionen“')])).toEqual(['button']);
     expect(broken('pl', [button('Ustawienia'), hint('Szukaj w „Ustawieniach”')])).toEqual([]);
     const way = entry('Menu → Settings', 'Menü → Optionen', 'Меню → Настройки');
     expect(broken('de', [button('Einstellungen'), way])).toEqual(['button']);
   });
 
-  test('the glossary holds, and an exception excuses its own rule only, and only while it is needed', () => {
+  test('the glossary’s translations are required; an exception applies to one rule only and must still be needed', () => {
     expect(broken('de', [entry('Fee', 'Kosten')], { glossary: { Fee: 'Gebühr' } })).toHaveLength(1);
     const exceptions = { capital: ['Fee…'] };
     expect(broken('pl', [entry('Fee…', 'prowizja')], { exceptions })).toEqual(['signs']);
@@ -137,7 +137,7 @@ describe('the texts to translate', () => {
     });
   });
 
-  test('a shared text must be listed correctly', () => {
+  test('phrases that share an English text must be listed correctly', () => {
     expect(findSharedTextFaults(phrases, shared)).toEqual([]);
     const lists: Record<string, string[]>[] = [
       {},

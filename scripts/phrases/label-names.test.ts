@@ -11,7 +11,7 @@ test.each([
   ['Нажмите «Колокольчик»', 'Press “Bell”', 'nothing on the screen is called so'],
   ['«Белые ночи», 1848', 'White Nights, 1848', ''],
   ['Имя: буквы, «_» и «API»', 'Name: letters, “_” and “API”', ''],
-])('%s → %s: %s', (russian, english, fault) => {
+])('the names of buttons and pages in %s → %s are checked: %s', (russian, english, fault) => {
   const phrases = Object.entries({ ...LABELS, [russian]: english }).map(([russian, english]): Phrase => ({
     russian,
     english,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findEnglishFaults } from './english-rules';
 import { readDictionaryEntries, findPhrases } from './source-phrases';
 
-test('finds phrases in calls, tables and keys, and leaves out what is marked as written', () => {
+test('finds phrases in calls, tables and keys, except those marked as not translated', () => {
   const { phrases, unreachable } = findPhrases(`
     const TYPES = { buy: 'Покупка', Продажа: 1 };
     T(\`Вывод\`); // Комментарий
@@ -40,7 +40,7 @@ test.each([
   ['Как столбец «Доллар · Продажа» в вашем Excel', 'Like the «Доллар · Продажа» column in your Excel'],
   ['Индекс страха и жадности', 'Fear & Greed Index'],
   [' — сделки ', ' — trades '],
-])('%s → %s keeps the rules', (phrase, english) => {
+])('%s → %s follows the rules', (phrase, english) => {
   expect(findEnglishFaults(phrase, english)).toEqual([]);
 });
 
@@ -60,6 +60,6 @@ test.each([
   ['Жирный', '<b>Bold</b>', 'markup'],
   ['Один', 'One\u00a0', 'ordinary one'],
   [' и ', 'and', 'space at its end'],
-])('%s → %s is at fault', (phrase, english, message) => {
+])('%s → %s breaks a rule', (phrase, english, message) => {
   expect(findEnglishFaults(phrase, english).join('; ')).toContain(message);
 });

@@ -10,7 +10,7 @@ const outlets = (count: number) =>
 const picture = (url: string, w = 0, h = 0) => ({ url, w, h });
 const OWN = '/v1/media/a';
 
-/** Each case: how often each piece stands in the card. */
+/** How often the card contains each text in each case. */
 test.each<[string, Partial<FeedItem>, Record<string, number>, inThread?: boolean]>([
   ['nobody’s post', {}, { Аноним: 1, '>JV<': 1, 'v-time': 0, 'data-vuser': 0, 'data-vshare': 1, 'data-vread': 0 }],
   [
@@ -40,7 +40,7 @@ test.each<[string, Partial<FeedItem>, Record<string, number>, inThread?: boolean
     { images: [picture('https://spy.example/a'), picture(OWN, 4000, 1000)] },
     { spy: 0, 'data-vimg="1|0"': 1, '--ratio:2"': 1 },
   ],
-])('%s', (_, item, pieces, inThread = false) => {
+])('a post’s card shows the right parts for %s', (_, item, pieces, inThread = false) => {
   const markup = String(renderPost({ id: '1', feed: 'community', text: 'text', ...item }, inThread));
   const counted = Object.keys(pieces).map((piece) => [piece, markup.split(piece).length - 1]);
   expect(Object.fromEntries(counted)).toEqual(pieces);

@@ -21,7 +21,7 @@ test.each([
     { title: 'T', source: 'HTTP://a.example', sourceName: ' A ' },
     { body: { ...NEWS, source: 'HTTP://a.example', sourceName: 'A' } },
   ],
-] as const)('%s with %j', (feed, typed, checked) =>
+] as const)('a post for the feed "%s" with the input %j is checked and prepared for sending', (feed, typed, checked) =>
   expect(validatePost(feed, { ...BLANK, ...typed }, [])).toEqual(checked),
 );
 
@@ -30,6 +30,9 @@ test.each([
   ['community', false, false, 2000],
   ['ideas', false, true, 2000],
   ['news', true, false, 6000],
-] as const)('%s, pictures in the community offered: %s', (feed, voicePics, pictures, longest) => {
-  expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, allowsPictures: pictures, maxLength: longest });
-});
+] as const)(
+  'the feed "%s" has its own limits if the server allows pictures in the community: %s',
+  (feed, voicePics, pictures, longest) => {
+    expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, allowsPictures: pictures, maxLength: longest });
+  },
+);

@@ -26,7 +26,7 @@ test.each([
   'https://',
   '',
   7,
-])('%j opens nothing', (address) =>
+])('%j isn’t opened, because it isn’t a web address', (address) =>
   expect([opened(['openUrl', 'openReader'], address), opened([], address)]).toEqual([[], []]),
 );
 
@@ -48,6 +48,6 @@ test.each([
     ],
   ],
   [[], [TAB, TAB]],
-])('a host with %j gets a web page as it parsed', (has, calls) =>
+])('a web address is normalised, then opened by the native host’s functions %j or else in a new tab', (has, calls) =>
   expect(opened(has, ' HTTPS://a.example/b')).toEqual(calls),
 );

@@ -3,7 +3,7 @@ import { type PageResponse, Pager } from './pager';
 
 type Row = { id: string };
 
-/** A list whose requests the test answers by hand, in any order. */
+/** Creates a pager whose requests the test answers by hand, in any order. */
 function list() {
   const asked: { cursor: string | null; give(ids: string, next?: string): void; fail(): void }[] = [];
   const pager = new Pager<Row>();
@@ -24,7 +24,7 @@ function list() {
   return { pager, asked, start, filled, ids: () => pager.items.map(({ id }) => id).join('') };
 }
 
-test('asks one further page at a time, adds only what is new and keeps rows and cursor through a failure', async () => {
+test('one next page is loaded at a time and adds only new rows; a failed request keeps the rows and the cursor', async () => {
   const { pager, asked, filled, ids } = list();
   await filled('ab', 'p2');
   const failing = pager.loadNextPage();
@@ -47,7 +47,7 @@ test.each([
   ['first', 'failure'],
   ['further', 'answer'],
   ['further', 'failure'],
-])('a %s page’s late %s is dropped when the same list has started over', async (page, end) => {
+])('a %s page’s late %s is ignored if the same list has been reloaded since', async (page, end) => {
   const { pager, asked, start, filled, ids } = list();
   await filled('ab', 'p2');
   const late = page === 'first' ? start() : pager.loadNextPage();
@@ -60,7 +60,7 @@ test.each([
   expect([ids(), pager.next]).toEqual(['c', 'fresh']);
 });
 
-test('an answer made before a record was written or deleted undoes neither, and holds nothing twice', async () => {
+test('a response requested before a row was added or removed doesn’t undo the change or add a duplicate', async () => {
   const { pager, asked, start, filled, ids } = list();
   await filled('ab', 'p2');
   const reload = start();
@@ -74,7 +74,7 @@ test('an answer made before a record was written or deleted undoes neither, and 
   expect(ids()).toBe('nac');
 });
 
-test('what is no row is left out, and a field that no screen can draw counts as missing', async () => {
+test('rows without an ID are left out, and fields of the wrong type are removed', async () => {
   const pager = new Pager<Row>();
   const items = [null, 'a', { text: 'No id' }, { id: 'b', text: 7, symbols: 'BTC', sources: [null], comments: 2 }];
   await pager.loadFirstPage(async () => ({ items }) as unknown as PageResponse<Row>);

@@ -5,7 +5,7 @@ import { VisibleRefreshTimer } from './visible-refresh-timer';
 
 afterEach(() => void vi.useRealTimers());
 
-test('what is drawn anew every minute moves on all the same, until the reader leaves', () => {
+test('a visible element is refreshed every three minutes, even if the timer is started again each minute, until it is stopped', () => {
   vi.useFakeTimers();
   const element = document.createElement('div');
   vi.spyOn(element, 'checkVisibility').mockReturnValue(true);

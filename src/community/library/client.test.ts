@@ -29,7 +29,7 @@ async function read(id: string, status = 'published'): Promise<void> {
   await get(id);
 }
 
-test('only the plain first page is kept', async () => {
+test('only the first page of the published articles without a filter is cached', async () => {
   for (const [id, options] of Object.entries({ a: {}, b: { tag: 'x' }, c: { drafts: true }, d: { cursor: '1' } })) {
     ask.mockResolvedValueOnce({ items: [{ id }] });
     await list(options);
@@ -37,19 +37,19 @@ test('only the plain first page is kept', async () => {
   expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
 });
 
-test('the 31st article drops the one kept earliest, however it is named and however lately it was read', async () => {
+test('the cache holds 30 published articles and drops the one cached first, even if it was read again since', async () => {
   const ids = ['constructor', ...Array.from({ length: 31 }, (_, i) => String(100 - i))];
   for (const id of [...ids.slice(0, 30), 'constructor', ...ids.slice(30)]) await read(id);
   await read('unfinished', 'draft');
   expect([...ids, 'unfinished'].filter((id) => !getCachedArticle(id))).toEqual(['constructor', '100', 'unfinished']);
 });
 
-test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the file %s is an empty copy', (file) => {
+test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the damaged cache record %s counts as empty', (file) => {
   files.set('qz-lib', file);
   expect([getCachedArticleList(), getCachedArticle('a')]).toEqual([null, null]);
 });
 
-test('what no page could draw is neither shown nor kept', async () => {
+test('an invalid response is refused, and an article’s fields of the wrong type are neither returned nor cached', async () => {
   for (const answer of [null, [], {}, { id: 7 }]) {
     ask.mockResolvedValue(answer);
     await expect(get('a')).rejects.toThrow('Некорректный ответ');
@@ -65,7 +65,7 @@ test('what no page could draw is neither shown nor kept', async () => {
   expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
-test('an article that the server no longer has counts as deleted; one that it refuses to delete stays', async () => {
+test('an article leaves the cache if the server no longer has it or it is a draft again, but not if its deletion is refused', async () => {
   await read('a');
   ask.mockRejectedValueOnce(refusal({ code: 'forbidden' }));
   await expect(remove('a')).rejects.toThrow('refused');
@@ -80,8 +80,9 @@ test('an article that the server no longer has counts as deleted; one that it re
 
 const article = (id: string) => ({ id, status: 'published', at: `2026-12-0${id[0]}T00:00:00.000Z` });
 
-// Articles 1 to 6 were read, one a day. Then the list is read so far; "2!" is pinned. The server still has some of them.
-// Of a further page only the last case has one: its cursor names what stands there.
+// Articles 1 to 6 are cached, each dated a day later than the one before. A case names the articles in the loaded part
+// of the list ("2!" is pinned), the cursor of the next page, the articles that the server still has and those that stay
+// in the cache. Only the last case has a next page with articles: its cursor lists their IDs.
 test.each<[string, string, string | null, string, string]>([
   ['goes once the list has passed its place', '6 5 3', 'more', '2356', '12356'],
   ['goes with the whole list', '6 5 3', null, '356', '356'],
@@ -90,7 +91,7 @@ test.each<[string, string, string | null, string, string]>([
   ['isn’t told from others while only pinned ones are named', '2! 1!', 'more', '12', '123456'],
   ['stays where the server doesn’t say so', '6 5', null, 'down', '123456'],
   ['goes from a page that nobody has scrolled to', '6 5', '431', '13456', '13456'],
-])('an article that was taken back %s', async (_, named, next, there, left) => {
+])('a cached article that was unpublished %s', async (_, named, next, there, left) => {
   for (const id of '123456') {
     ask.mockResolvedValueOnce(article(id));
     await get(id);
@@ -114,7 +115,8 @@ const LOST = refusal({});
 const back = (got: number): Error => refusal({ code: 'bad_offset', status: 409, body: { got } });
 const STUCK = 'Не получилось загрузить видео';
 
-// Eight bytes in parts of four: what each part is answered, where the parts begin, and how it ends.
+// A video of eight bytes is uploaded in parts of four. A case has the server’s responses, the offsets of the parts that
+// are sent, and the result.
 test.each<[string, unknown[], number[], string]>([
   ['whole parts', [4, 8], [0, 4], 'done'],
   ['a part taken in half', [2, 6, 8], [0, 2, 6], 'done'],
@@ -131,17 +133,20 @@ test.each<[string, unknown[], number[], string]>([
     [0],
     STUCK,
   ]),
-])('a video upload with %s', async (_, answers, offsets, end) => {
-  const sent: number[] = [];
-  ask.mockImplementation(async (_method, path, { at }) => {
-    if (at === undefined) return path.endsWith('/done') ? { id: 'done' } : { upload: 'u', chunk: 4 };
-    const answer = answers[sent.push(at) - 1];
-    if (answer instanceof Error) throw answer;
-    return { got: answer };
-  });
-  const ended = await video('a', new Uint8Array(8)).then(
-    ({ id }) => id,
-    ({ message }: Error) => message,
-  );
-  expect([sent, ended]).toEqual([offsets, end]);
-});
+])(
+  'a video upload continues where the server says, and fails after too many attempts: %s',
+  async (_, answers, offsets, end) => {
+    const sent: number[] = [];
+    ask.mockImplementation(async (_method, path, { at }) => {
+      if (at === undefined) return path.endsWith('/done') ? { id: 'done' } : { upload: 'u', chunk: 4 };
+      const answer = answers[sent.push(at) - 1];
+      if (answer instanceof Error) throw answer;
+      return { got: answer };
+    });
+    const ended = await video('a', new Uint8Array(8)).then(
+      ({ id }) => id,
+      ({ message }: Error) => message,
+    );
+    expect([sent, ended]).toEqual([offsets, end]);
+  },
+);

@@ -6,7 +6,7 @@ test.each([
   [' SƏHM ', ['Bazar']],
   ['', ['İnvestisiya nədir?', 'Bazar']],
   ['opsion', []],
-])('"%s" finds %j', (typed, titles) => {
+])('searching the articles for "%s" finds %j', (typed, titles) => {
   const articles = [
     { title: 'İnvestisiya nədir?', summary: '', tags: [] },
     { title: 'Bazar', summary: 'Qiymətlər', tags: ['səhm'] },

@@ -34,7 +34,7 @@ test.each([
     ' <https://www.x.io/a?b&c> ',
     '<a class="lib-link" href="#" data-liburl="https://www.x.io/a?b&amp;c"><span><b>x.io</b><small>https://www.x.io/a?b&amp;c</small></span></a>',
   ],
-])('blocks of %j', (source, markup) => expect(written(source)).toBe(markup));
+])('the block elements of %j are rendered', (source, markup) => expect(written(source)).toBe(markup));
 
 test.each([
   [
@@ -52,7 +52,7 @@ test.each([
   ['a http://x.io"b http://x.io<c', `a ${a('http://x.io', 'x.io')}&quot;b ${a('http://x.io', 'x.io')}&lt;c`],
   ['http://x.io[a](http://y.io) b', `${a('http://x.io', 'x.io')}${a('http://y.io', 'a')} b`],
   ['\u00000\u0000 <<< [a](http://x.io/&amp;)', `\u00000\u0000 &lt;&lt;&lt; ${a('http://x.io/&amp;amp;', 'a')}`],
-])('marks of %j', (source, markup) => expect(written(source)).toBe(`<p>${markup}</p>`));
+])('the inline elements of %j are rendered', (source, markup) => expect(written(source)).toBe(`<p>${markup}</p>`));
 
 const ATTRIBUTES = new Map<string, string[]>([
   ...'p br h2 h3 h4 hr figcaption span small blockquote ul li code b i'
@@ -79,7 +79,7 @@ const mark = fc
   .map(([opener, text, address, tail]) => `${opener}${text}](${address}${tail})`);
 const hostile = fc.array(fc.oneof(word, mark, fc.string()), { maxLength: 12 }).map((pieces) => pieces.join(''));
 
-test('any text gives only the known elements and attributes, properly nested, with web addresses only', () => {
+test('any text is rendered with allowed elements and attributes only, properly nested and with web addresses only', () => {
   fc.assert(
     fc.property(hostile, (source) => {
       const open: string[] = [];
@@ -104,13 +104,14 @@ test.each([
   [' x.io/a ', '[b]', 'https://x.io/a', 'b'],
   ['HTTP://x.io/A_(b)', 'c', 'http://x.io/A_%28b%29', 'c'],
   ['Https://x.io/<a>', '', 'https://x.io/%3Ca%3E', 'x.iohttps://x.io/%3Ca%3E'],
-])('the renderer reads the link that was made of %j', (typed, words, address, text) => {
+])('a link inserted for the typed address %j is rendered as a link to that address', (typed, words, address, text) => {
   const link = shown(createLinkSnippet(typed, words)?.text ?? '').querySelector('a');
   expect([link?.getAttribute('data-liburl'), link?.textContent]).toEqual([address, text]);
 });
 
-test.each(['', 'https://', 'x', '/a/b', 'two words', 'https://.io'])('%j is no address', (typed) =>
-  expect(createLinkSnippet(typed, 'a')).toBeNull(),
+test.each(['', 'https://', 'x', '/a/b', 'two words', 'https://.io'])(
+  'no link is created for %j, because it isn’t a web address',
+  (typed) => expect(createLinkSnippet(typed, 'a')).toBeNull(),
 );
 
 test.each([
@@ -119,7 +120,10 @@ test.each([
   ['ab', 0, 0, true, 'X\n\n|ab'],
   ['abc', 1, 2, false, 'aX|c'],
   ['ab', 9, 9, false, 'abX|'],
-])('a piece goes into %j at %i', (source, from, to, block, result) => {
-  const { text, caret } = insertSnippet(source, from, to, { text: 'X', block });
-  expect(`${text.slice(0, caret)}|${text.slice(caret)}`).toBe(result);
-});
+])(
+  'a snippet is inserted into %j at position %i, with blank lines after a block',
+  (source, from, to, block, result) => {
+    const { text, caret } = insertSnippet(source, from, to, { text: 'X', block });
+    expect(`${text.slice(0, caret)}|${text.slice(caret)}`).toBe(result);
+  },
+);

@@ -16,22 +16,25 @@ test.each([
   ['abc', 'AB', 234],
   ['__', '?', 160],
   ['', '?', 63],
-])('the name "%s" shows %s on the hue %d', (name, letters, hue) => {
+])('without a photo, the avatar of "%s" shows %s on the hue %d', (name, letters, hue) => {
   const circle = avatar(null, name);
   expect([drawn(circle).textContent, styleOf(circle, '.av')]).toEqual([letters, `--av:36px;--avh:${hue}`]);
 });
 
-test.each(['constructor', '"><img src=x>'])('%s as a name, a photo or a key of a look is text or nothing', (odd) => {
-  const name = drawn([nameHtml(odd, { badge: odd, glow: odd }), fxHtml(odd)]);
-  expect([name.textContent, $$('*', name).length]).toEqual([odd, 1]);
-  expect($('img, .av-ring', drawn(avatar(odd, odd, 40, odd)))).toBeNull();
-});
+test.each(['constructor', '"><img src=x>'])(
+  '%s is shown as plain text if it is a name, and ignored if it is a photo, a sticker or a glow',
+  (odd) => {
+    const name = drawn([nameHtml(odd, { badge: odd, glow: odd }), fxHtml(odd)]);
+    expect([name.textContent, $$('*', name).length]).toEqual([odd, 1]);
+    expect($('img, .av-ring', drawn(avatar(odd, odd, 40, odd)))).toBeNull();
+  },
+);
 
-test('a sticker shows its own cell of the sheet', () => {
+test('a sticker shows its own part of the sprite sheet', () => {
   expect(styleOf(sticker('coin'), '.stk')).toContain('background-size:800% 500%;background-position:100% 25%');
 });
 
-test('the stickers of the ranks have an effect, and no others; the generated ones always look the same', () => {
+test('only the stickers of ranks have an animated effect, and generated effects always look the same', () => {
   for (const [key] of BADGES) expect([key, String(fxHtml(key)) !== '']).toEqual([key, special(key)]);
   expect(styleOf(fxHtml('candles'), '.fx-cdl:last-of-type')).toBe(
     'left:61.2%;top:26%;height:24px;animation-delay:3.52s',
@@ -46,7 +49,7 @@ test.each([
   [-1, [5, 0, 0]],
   [-149, [0, 5, 0]],
   [-150, [0, 5, 2]],
-])('a rating of %d shows so many papers, candles and glitches: %j', (rating, counts) => {
+])('a rating of %d shows this many papers, falling candles and glitches: %j', (rating, counts) => {
   const layer = drawn(negFxHtml(level(rating)));
   expect(['.fx-paper', '.fx-dn', '.fx-glitch'].map((part) => $$(part, layer).length)).toEqual(counts);
 });

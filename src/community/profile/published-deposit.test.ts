@@ -18,7 +18,7 @@ const holding = (usd: number, minutesAgo = 0) => ({
   deposit: { usd, at: new Date(Date.now() - minutesAgo * MINUTE).toISOString() },
 });
 
-/** A tick at which the portfolio is worth so much. Answers whether anything was sent. */
+/** Synchronises the deposit while the portfolio has this value, and returns whether a request was sent. */
 async function sends(usd: number | null, afterMs = 0): Promise<boolean> {
   await vi.advanceTimersByTimeAsync(afterMs);
   const before = asked.mock.calls.length;
@@ -28,7 +28,7 @@ async function sends(usd: number | null, afterMs = 0): Promise<boolean> {
   return asked.mock.calls.length > before;
 }
 
-/** The next request waits for the function that this gives. */
+/** Delays the next response until the test calls the returned function with it. */
 function late(): (answer: object) => Promise<unknown> {
   let give!: (answer: object) => void;
   asked.mockReturnValueOnce(new Promise((done) => (give = done)));
@@ -55,21 +55,24 @@ test.each([
   [20, 10, 22, true],
   [500, 31, 500, true],
   [500, 31, null, false],
-])('%d dollars shown %d minutes ago, and %s now: sent is %s', async (shown, minutes, now, sent) => {
-  depositSeen(holding(shown, minutes));
-  expect(await sends(now)).toBe(sent);
-});
+])(
+  'with %d dollars published %d minutes ago and a value of %s now, an update is sent: %s',
+  async (shown, minutes, now, sent) => {
+    depositSeen(holding(shown, minutes));
+    expect(await sends(now)).toBe(sent);
+  },
+);
 
 test.each([
   ['it is turned off', () => depositSeen({ depositShow: false })],
   ['it was another account that turned it on', () => signIn('max')],
   ['another tab leads', () => leads.mockReturnValue(false)],
-])('nothing is sent when %s', async (_, prepare) => {
+])('no deposit is sent when %s', async (_, prepare) => {
   prepare();
   expect(await sends(900)).toBe(false);
 });
 
-test('after a good answer the next move is sent at once', async () => {
+test('after a successful response, the next change of the value is sent at once', async () => {
   expect([await sends(900), await sends(900), await sends(1000)]).toEqual([true, false, true]);
 });
 
@@ -77,12 +80,12 @@ test.each([
   ['fails', () => Promise.reject(new Error('down'))],
   ['keeps no value', async () => ({ depositShow: true })],
   ['has a clock that is an hour behind', async () => holding(900, 60)],
-])('a server that %s is asked once in two minutes', async (_, answer) => {
+])('a server that %s gets at most one request in two minutes', async (_, answer) => {
   asked.mockImplementation(answer);
   expect([await sends(900), await sends(900, 2 * MINUTE - 1), await sends(900, 1)]).toEqual([true, false, true]);
 });
 
-test('a late answer doesn’t turn on again what the owner has turned off', async () => {
+test('a late response doesn’t turn the published deposit on again after the user has turned it off', async () => {
   const answer = late();
   await sends(900);
   depositSeen({ depositShow: false });
@@ -90,7 +93,7 @@ test('a late answer doesn’t turn on again what the owner has turned off', asyn
   expect(await sends(2000, 3 * MINUTE)).toBe(false);
 });
 
-test('a late answer gives the next account neither the former one’s user nor its switch', async () => {
+test('a late response for the previous account changes neither the user nor the published deposit of the next one', async () => {
   const answer = late();
   await sends(900);
   signIn('max');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sortReactionsByCount, predictReactions } from './reaction-counts';
 
-test('chips stand by count, then in the order of the kinds; what is no kind or no count has none', () => {
+test('reactions are sorted by count, then in the order of their kinds; unknown kinds and zero counts are left out', () => {
   const kinds = sortReactionsByCount({ reactions: { fire: 3, up: 3, bear: 5, sad: 0, constructor: 9 } });
   expect(kinds.map(([kind]) => kind)).toEqual(['bear', 'up', 'fire']);
 });
@@ -16,9 +16,9 @@ test.each([
   ],
   ['in the place of one that has no count', { my: ['up'] }, true, { reactions: { fire: 1 }, my: ['fire'] }],
   ['the last one withdrawn', { reactions: { fire: 1 }, my: ['fire'] }, false, { reactions: {}, my: [] }],
-])('%s', (_, now, on, after) => {
+])('a click on a reaction changes a copy of the counts before the server responds: %s', (_, now, on, after) => {
   const before = structuredClone(now);
   expect(predictReactions(now, 'fire', on)).toEqual(after);
-  // A refusal goes back to it.
+  // The original counts are shown again if the server refuses the reaction.
   expect(now).toEqual(before);
 });

@@ -18,13 +18,15 @@ test.each([
   [-25, { name: 'Хомяк', next: -24, nextName: 'Бумажные руки', part: 49 / 50 }],
   [-1000, { name: 'Скамер', next: -999, part: 1000 / 1001 }],
   [-5000, { i: -7, part: 0 }],
-])('the rank of a rating of %s', (rating, rank) => expect(level(rating)).toMatchObject(rank));
+])('a rating of %s has the right rank and progress to the next one', (rating, rank) =>
+  expect(level(rating)).toMatchObject(rank),
+);
 
-test('a rating of 0 in the stats is not a missing one', () => {
+test('a rating of 0 in the stats counts as a rating, not as a missing one', () => {
   expect([{ stats: { rating: 0 }, rating: 7 }, { stats: {}, rating: 7 }, null].map(ratingOf)).toEqual([0, 7, 0]);
 });
 
-test('stickers lie on their sheet in the order of the table, and those of ranks open with their rank', () => {
+test('stickers are in the order of the sprite sheet, and a rank’s sticker needs the rating of its rank', () => {
   expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STK.badges.index));
   expect(['candles', 'diamond', 'constructor'].map(rankOf)).toEqual([3, -1, -1]);
   expect(['candles', 'sprout', 'diamond'].map(rankNeed)).toEqual([250, 0, null]);
@@ -39,9 +41,11 @@ test.each([
   [['ab', '1abc', 'a bc', 'a'.repeat(25), 'Марія', 'abc\n'], 'login_format'],
   [['Иван_trader'], 'login_mixed'],
   [['a.b-c1', 'Ёж_7'], null],
-])('the names %j give %s', (names, fault) => expect(names.map(validateUserName)).toEqual(names.map(() => fault)));
+])('the user names %j give the error %s', (names, fault) =>
+  expect(names.map(validateUserName)).toEqual(names.map(() => fault)),
+);
 
-test('tickers are the first ten good ones', () => {
+test('the first ten valid tickers are used, without duplicates', () => {
   expect(parseTickers('btc, eth;btc  sol')).toEqual(['BTC', 'ETH', 'SOL']);
   expect(parseTickers(['a/b', 'x'.repeat(21), ...'abcdefghijkl'])).toEqual([...'ABCDEFGHIJ']);
 });
@@ -51,7 +55,9 @@ test.each([
   [{ sym: 'usdt' }, ['USDT', 'Tether', 'тезер']],
   [{ sym: 'PEPE-USD', name: 'Pepe' }, ['PEPE', 'Pepe']],
   [{ sym: 'AAPL', name: 'Apple, Inc.' }, ['AAPL']],
-])('the words for %j', (coin, words) => expect(getCoinSearchTerms(coin)?.words).toEqual(words));
+])('the search terms for the coin %j are its ticker and its names', (coin, words) =>
+  expect(getCoinSearchTerms(coin)?.words).toEqual(words),
+);
 
 test.each([
   ['BTC', { symbols: ['btcusdt'] }, true],
@@ -60,6 +66,6 @@ test.each([
   ['BTC', { text: 'WBTC, btc, BTCы' }, false],
   ['SOL', { text: 'Купил Солану' }, true],
   ['SPX', { text: 's&p 500' }, true],
-])('about %s: %j is %s', (sym, item, is) =>
+])('whether a post is about %s: %j gives %s', (sym, item, is) =>
   expect(isAboutCoin(item, getCoinSearchTerms({ sym }) as CoinSearchTerms)).toBe(is),
 );

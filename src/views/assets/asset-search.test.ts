@@ -25,7 +25,7 @@ test.each([
   ['currency fund', 'USDT', 'en'],
   ['c альта', ''],
   ['', 'BTC USDT ETH SBER'],
-])('«%s» finds %s', (query, found, lang = 'ru') => {
+])('searching the assets for «%s» finds %s', (query, found, lang = 'ru') => {
   i18n.set(lang);
   expect(tickers(searchAssetRows(ROWS, query))).toBe(found);
 });
@@ -33,7 +33,7 @@ test.each([
 test.each([
   ['desc', 'Альта 90: BTC ETH, Акции 90: SBER, Валютный фонд 70: USDT'],
   ['asc', 'Валютный фонд 70: USDT, Альта 90: BTC ETH, Акции 90: SBER'],
-])('categories stand by what they are worth (%s), their assets as sorted', (dir, order) => {
+])('categories are sorted by value (%s), and their assets keep their order', (dir, order) => {
   expect(
     groupAssetRowsByCategory(ROWS, dir)
       .map(({ cat, value: worth, rows }) => `${cat} ${worth}: ${tickers(rows)}`)

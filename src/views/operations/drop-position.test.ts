@@ -17,10 +17,10 @@ const CASES: [where: string, x: number, y: number, expected: [tile: number, afte
   ['under the last', 160, 300, [3, true]],
   ['in the middle of four, the first', 100, 80, [0, true]],
 ];
-test.each(CASES)('%s', (_, x, y, [tile, after]) => {
+test.each(CASES)('finds the position for a tile that is dropped %s', (_, x, y, [tile, after]) => {
   expect(findTileDropPosition({ x, y }, TILES)).toEqual({ tile, after });
 });
 
-test('an empty grid has no tile to stand beside', () => {
+test('an empty grid has no position for a dropped tile', () => {
   expect(findTileDropPosition({ x: 1, y: 1 }, [])).toBeNull();
 });

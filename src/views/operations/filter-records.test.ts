@@ -32,7 +32,7 @@ test.each([
   ['note', 'купить', 'note'],
   ['buy', 'eth', ''],
   ['stake', '', 'stake-end'],
-])('of the type "%s", «%s» finds %s', (type, query, found) => {
+])('with the type "%s", searching the journal for «%s» finds %s', (type, query, found) => {
   const doc = createDiary({ ops: [...OPS] });
   Object.assign(doc.assets.find(({ id }) => id === 'ETH') ?? {}, { name: 'Эфириум' });
   if (type === 'stake')

@@ -20,7 +20,7 @@ const JOURNAL = [
 const ids = (records: readonly JournalRecord[]): string => records.map(({ id }) => id).join('');
 
 describe('the journal', () => {
-  test('is newest first; what happened at one moment keeps its order', () => {
+  test('is sorted from newest to oldest; records of the same moment keep their order', () => {
     expect(ids(sorted(JOURNAL))).toBe('ecdbafgh');
   });
 
@@ -29,7 +29,7 @@ describe('the journal', () => {
     ['type', 'acfdgebh', 'buy a, sell c, deposit f, transfer d, stake-end g, realloc e, note bh'],
     ['asset', 'ehcdabfg', 'c:Крипта eh, a:BTC cda, - b, a:ETH fg'],
   ];
-  test.each(CASES)('falls into groups by %s', (by, order, groups) => {
+  test.each(CASES)('is grouped by %s', (by, order, groups) => {
     const arranged = arrange(sorted(JOURNAL), by);
     expect(ids(arranged)).toBe(order);
     expect([...groupJournalRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(
@@ -37,7 +37,7 @@ describe('the journal', () => {
     );
   });
 
-  test('counts the units that came and went', () => {
+  test('gives the net change of an asset’s units', () => {
     const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
     expect(['BTC', 'ETH'].map((id) => calculateNetUnitChange(journal, id, () => 0.25))).toEqual([0.75, 23]);
   });

@@ -11,7 +11,7 @@ const figures = (markup: unknown): string[] =>
     text.replaceAll('\u00a0', ' '),
   );
 
-test('a head is the sum of its rows: also where roubles paid at two rates have bought dollars', () => {
+test('a group’s total is the sum of its rows, also if dollars were bought for rubles at two rates', () => {
   const paid = { asset: 'USDT', cat: 'Валютный фонд', cur: 'RUB', price: 1 };
   const ops = [
     createOperation(DAY, 'deposit', { ...paid, qty: 500, rub: 40_000 }),

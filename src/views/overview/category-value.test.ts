@@ -34,7 +34,7 @@ const CASES: [what: string, settings: object, name: string, now: number, before:
   ['one that is gone gives way to the fund', { kpiCat: 'constructor' }, FUND, 1400, 1500, 'USDT 0.57,BTC 0.43'],
   ['another shows what it holds', { kpiCat: 'ETH' }, 'ETH', 220, 0, 'ETH 1'],
 ];
-test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
+test.each(CASES)('the overview’s card of a category: %s', (_, settings, name, now, before, mix) => {
   open(settings);
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
   const category = getOverviewCardCategory();

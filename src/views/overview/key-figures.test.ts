@@ -42,7 +42,7 @@ function tenCoins(): LiveView {
   return engine.liveView({ BTC: { p: 165 } });
 }
 
-describe('a period', () => {
+describe('the income and return of a period', () => {
   const CASES: [ReturnPeriodCode, string, income: number, ret: number][] = [
     ['1D', 'USD', 50, 50 / 1600],
     ['1W', 'USD', 350, 350 / 1300],
@@ -53,7 +53,7 @@ describe('a period', () => {
     ['YTD', 'RUB', 165_000 - 88_000, 77_000 / 88_000],
     ['ALL', 'BTC', 0, 0],
   ];
-  test.each(CASES)('%s in %s', (code, currency, income, ret) => {
+  test.each(CASES)('are right for %s in %s', (code, currency, income, ret) => {
     const live = tenCoins();
     const figures = calculatePnlAndReturn(code, live, currency);
     expect(figures?.income).toBeCloseTo(income, 6);
@@ -61,7 +61,7 @@ describe('a period', () => {
     expect(calculateCumulativePnl(code, live, currency).at(-1)).toBeCloseTo(income, 6);
   });
 
-  test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
+  test('without live prices, today’s income is unknown unless some was entered, and a longer period ends at the last close', () => {
     tenCoins();
     // A currency held as an asset keeps its value in that currency.
     engine.addAsset(createCoin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
@@ -76,31 +76,34 @@ describe('a period', () => {
   test.each([
     ['halved while it was small, a quarter up once it was large', 100, 99, -0.375],
     ['a quarter up all the time', 50, 0, null],
-  ])('tells the assets’ own return only where it says something else: %s', (_, first, joins, own) => {
-    const small = createOperation('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
-    const days = [
-      createClosedDay('2026-03-01', { BTC: first }),
-      createClosedDay('2026-03-04', { BTC: 50 }),
-      createClosedDay('2026-03-05', { BTC: 50 }),
-    ];
-    engine.set(
-      createDiary({
-        ops: [small, createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })],
-        days,
-      }),
-    );
-    const figures = calculatePnlAndReturn('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
-    expect(figures?.twr).toBe(own);
-  });
+  ])(
+    'include the time-weighted return only if it differs visibly from the money-weighted one: %s',
+    (_, first, joins, own) => {
+      const small = createOperation('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
+      const days = [
+        createClosedDay('2026-03-01', { BTC: first }),
+        createClosedDay('2026-03-04', { BTC: 50 }),
+        createClosedDay('2026-03-05', { BTC: 50 }),
+      ];
+      engine.set(
+        createDiary({
+          ops: [small, createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })],
+          days,
+        }),
+      );
+      const figures = calculatePnlAndReturn('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
+      expect(figures?.twr).toBe(own);
+    },
+  );
 
-  test('that nobody knows is the day, and one without a day has no figures', () => {
+  test('are those of today for an unknown period, and missing if the live view has no date', () => {
     expect(getReturnPeriodOrToday('2Y')[0]).toBe('1D');
     engine.set(createDiary());
     expect(calculatePnlAndReturn('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });
 });
 
-test('the line of a day goes by the hour, and money is no income', () => {
+test('today’s line has a point for each hour, and a deposit doesn’t count as income', () => {
   const live = { ...tenCoins(), usd: 2150, pnl: 50, d: TODAY };
   const hour = (at: number, c: number, more: object = {}) => {
     return { t: new Date(`${TODAY}T00:00:00`).getTime() + at * HOUR, o: c, h: c, l: c, c, d: TODAY, ...more };
@@ -113,7 +116,7 @@ test('the line of a day goes by the hour, and money is no income', () => {
   cached.mockRestore();
 });
 
-test('a long line keeps its ends and 120 points', () => {
+test('a long line is reduced to 120 points and keeps its first and last one', () => {
   const points = Array.from({ length: 400 }, (_, i) => i);
   const line = downsample(points);
   expect([line.length, line[0], line[1], line.at(-1)]).toEqual([120, 0, 3, 399]);

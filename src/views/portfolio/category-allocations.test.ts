@@ -35,14 +35,17 @@ test.each<[plans: number[], says: string[], silent: string[]]>([
   ],
   [[0.708, 0.29], ['[neg]+1,4%', '[pos]−1,2%', 'Сумма плана: 99,8%'], []],
   [[0.6955, 0.304], ['В норме'], ['Докупить', 'Сократить', 'Сумма плана']],
-])('the strategy against the plan %j', (plans, says, silent) => {
-  const live = opened(plans);
-  const text = said(renderAllocationPlan(listCategoryAllocations(live), live));
-  for (const words of says) expect(text).toContain(words);
-  for (const words of silent) expect(text).not.toContain(words);
-});
+])(
+  'the planned shares %j are compared with the real ones, with advice on what to buy or sell',
+  (plans, says, silent) => {
+    const live = opened(plans);
+    const text = said(renderAllocationPlan(listCategoryAllocations(live), live));
+    for (const words of says) expect(text).toContain(words);
+    for (const words of silent) expect(text).not.toContain(words);
+  },
+);
 
-test('the bars and the marks of a list have one scale', () => {
+test('the bars of the real shares and the marks of the planned ones have the same scale', () => {
   const live = opened([0.15, 0.7]);
   const lengths =
     String(renderAllocationPlan(listCategoryAllocations(live), live)).match(/(?<=(?:width|left):)[\d.]+/g) ?? [];
@@ -53,7 +56,7 @@ test('the bars and the marks of a list have one scale', () => {
 test.each([
   [0.3, true],
   [0.5, false],
-])('the members’ shares 0.7 and %s are a plan for their sum: %s', (second, advised) => {
+])('a combined portfolio has a plan if its members’ planned shares, 0.7 and %s, add up to 1: %s', (second, advised) => {
   const live = opened([0.7, second]);
   const doc = engine.get() as Diary;
   Object.assign(doc.subPlans, { BTC: { BTC: 0.7, USDT: second } });
@@ -69,7 +72,7 @@ test.each([
   expect(text).toContain('30,4%');
 });
 
-test('the categories add up to the total, also with a debt and with one that the diary no longer has', () => {
+test('the categories add up to the total, also with a debt and with a category that was deleted from the diary', () => {
   const live = opened(
     [],
     createOperation(DAY, 'withdraw', { asset: 'ETH', qty: 2 }),
@@ -82,7 +85,7 @@ test('the categories add up to the total, also with a debt and with one that the
   expect(findCategoriesWithoutPlannedAssetWeights(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
-test('stablecoins outside the shares are free money, a coin without a price is no zero, and deleted assets have no shares', () => {
+test('stablecoins without a planned share are free money, a coin without a price isn’t shown as zero, and a plan of deleted assets only is no plan', () => {
   const live = opened(
     [],
     createOperation(DAY, 'deposit', { asset: 'USDT', qty: 50, cat: 'BTC' }),

@@ -33,7 +33,7 @@ test.each<[what: string, names: (string | null)[]]>([
   ['two swap their names', [FUND, 'ETH', 'BTC']],
   ['one takes the name of a row that was taken out', [FUND, 'ETH', null]],
   ['a new one takes the name that another gave up', [FUND, 'Монеты', 'ETH', 'BTC']],
-])('the holdings stay with their row when %s', (_, names) => {
+])('each category keeps its holdings when %s', (_, names) => {
   const doc = withBitcoin();
   expect(saveCategoryRows(doc, typed(doc, ...names), NONE)).toBeNull();
   expect(namesOf(doc)).toEqual(names.filter(Boolean));
@@ -44,13 +44,13 @@ test.each<[names: (string | null)[], problem: string]>([
   [[FUND, '  ', 'ETH'], 'Дайте название каждой категории'],
   [[FUND, 'Акции', 'акции'], 'Категория «акции» уже есть'],
   [[FUND, null, 'BTC'], 'Категория «BTC» уже есть'],
-])('%j is refused and changes nothing', (names, problem) => {
+])('the category names %j are refused, and the diary doesn’t change', (names, problem) => {
   const doc = withBitcoin();
   expect(saveCategoryRows(doc, typed(doc, ...names), new Set(['BTC']))).toBe(problem);
   expect(doc).toEqual({ ...doc, categories: createDiary().categories, catAlias: {} });
 });
 
-test('a change of language between two steps does not rename the fund', () => {
+test('changing the language between two steps of the setup doesn’t rename the cash fund', () => {
   onTestFinished(() => void i18n.set('ru'));
   const doc = createDiary();
   i18n.add('en', { [FUND]: 'Cash fund' });

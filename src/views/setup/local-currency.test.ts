@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { startTestApp } from '../../app/test-app-fixture';
 import { createDiary } from '../../diary/fixture';
 
-it('a language brings the money of its country, until the person has chosen some', async () => {
+it('choosing a language adds the currency of its country, until the user has chosen a currency', async () => {
   const doc = createDiary();
   await startTestApp(doc);
   const { changeLanguageAndCurrencies } = await import('./local-currency');

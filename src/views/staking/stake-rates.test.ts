@@ -15,7 +15,7 @@ function product(differences: Partial<EarnProduct>): EarnProduct {
   return { id: 'own', cur: 'USDT', flex: false, days: 30, apr: 6, base: 6, bonus: 0, ...open, ...differences };
 }
 
-test('a new rate holds from today, also that of a product which took the place of the followed one', () => {
+test('a new rate applies from today, also if it comes from a product that replaced the followed one', () => {
   const stake = follower();
   const others = [{ newUser: true }, { days: 60 }, { cur: 'BTC' }, { flex: true }];
   const products = [...others.map((one) => product({ id: 'other', apr: 99, ...one })), product({ id: 'heir' })];
@@ -31,14 +31,17 @@ test('a new rate holds from today, also that of a product which took the place o
   });
 });
 
-test('a stake that has not begun takes the rate without a history', () => {
+test('a stake that hasn’t started yet takes a new rate without a history of rates', () => {
   const stake = follower('2024-03-22');
   updateStakeRate(stake, [product({})], TODAY, 7);
   expect(stake).toEqual({ ...follower('2024-03-22'), apr: 6 });
 });
 
-test.each([{ apr: 5.0000005 }, { apr: 0 }, { id: 'other', days: 60 }])('%o changes nothing', (differences) => {
-  const stake = follower();
-  expect(updateStakeRate(stake, [product(differences)], TODAY, 7)).toBe(false);
-  expect(stake).toEqual(follower());
-});
+test.each([{ apr: 5.0000005 }, { apr: 0 }, { id: 'other', days: 60 }])(
+  'a stake doesn’t change if the exchange offers a product with %o',
+  (differences) => {
+    const stake = follower();
+    expect(updateStakeRate(stake, [product(differences)], TODAY, 7)).toBe(false);
+    expect(stake).toEqual(follower());
+  },
+);

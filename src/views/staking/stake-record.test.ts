@@ -23,7 +23,7 @@ function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
   return copyStakeWithChangeLogEntry(createStakeFromDraft({ ...old, ...changes }, edit), edit, 7);
 }
 
-test('a stake is stored in whole days, without what its terms have no use for', () => {
+test('a stake’s term and payout interval are stored in whole days, without settings that don’t apply to its terms', () => {
   expect(createStakeFromDraft({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({
     term: 45,
     every: 1,
@@ -34,7 +34,7 @@ test('a stake is stored in whole days, without what its terms have no use for', 
   });
 });
 
-test('a change from today keeps the asset, the start and all that was paid', () => {
+test('a change from today keeps the asset, the start date and all payouts made so far', () => {
   const changed = saved(OLD, { asset: 'BTC', start: '2024-02-01', qty: 1500, apr: 24 });
   expect(changed).toMatchObject({ asset: 'USDT', start: START });
   expect(changed.log?.[0]?.ch.flat()).toEqual(['qty', 1000, 1500, 'apr', 12, 24]);
@@ -43,7 +43,7 @@ test('a change from today keeps the asset, the start and all that was paid', () 
   expect(paid).toEqual([10, 10.1, cut, (1520.1 + cut) * 0.02].map((units) => expect.closeTo(units, 9)));
 });
 
-test('whatever the terms were and become, a change from today leaves every payout made so far', () => {
+test('a change from today keeps all payouts made so far, whatever the old and new terms are', () => {
   const terms = record({
     qty: constantFrom(500, 1000),
     apr: constantFrom(5, 12),
@@ -62,13 +62,13 @@ test('whatever the terms were and become, a change from today leaves every payou
   );
 });
 
-test('of two changes on one day the later one holds', () => {
+test('of two changes on the same day, only the later one applies', () => {
   const { rates, vers } = saved(saved(OLD, { qty: 1500, apr: 24 }), { qty: 1200, apr: 6 });
   expect(rates?.map(({ d, apr }) => `${d} ${apr}`)).toEqual([`${START} 12`, `${TODAY} 6`]);
   expect(vers?.map(({ d, qty }) => `${d} ${qty}`)).toEqual([`${START} 1000`, `${TODAY} 1200`]);
 });
 
-test('what is mistyped and put right on the same day, at once or step by step, is as if nothing had been', () => {
+test('wrong terms that are corrected on the same day, at once or in several steps, don’t affect the payouts', () => {
   const terms = record({
     qty: constantFrom(1000, 10_000),
     apr: constantFrom(1.2, 12),
@@ -97,20 +97,20 @@ test('what is mistyped and put right on the same day, at once or step by step, i
   );
 });
 
-test('a stake that is ended on the day of a larger deposit comes to that deposit and its rewards', () => {
+test('a stake that ends on the day when its deposit was increased returns the new deposit and the rewards', () => {
   const { principal, earned, pays } = calculateStakePlan({ ...saved(OLD, { qty: 1500 }), ended: TODAY }, TODAY);
   expect(pays).toEqual(calculateStakePlan({ ...OLD, ended: TODAY }, TODAY).pays);
   expect(principal).toBeCloseTo(1500 + earned, 9);
 });
 
-test('a correction forgets the former terms, and the former rates only with a new rate', () => {
+test('a correction removes the earlier terms, and removes the earlier rates only if it changes the rate', () => {
   const changed = saved(OLD, { qty: 1500, apr: 24 });
   const corrected = saved(changed, { qty: 900 }, false);
   expect([corrected.vers, corrected.rates, corrected.log?.[1]?.fix]).toEqual([undefined, changed.rates, true]);
   expect(saved(changed, { apr: 5 }, false).rates).toBeUndefined();
 });
 
-test('a comment is no change: nothing is logged, and a finished stake keeps its rewards', () => {
+test('a changed comment isn’t logged, and a finished stake keeps its rewards', () => {
   expect(saved(OLD, { note: 'Earn', every: 5 }).log).toBeUndefined();
   const finished = { ...saved(OLD, { qty: 1500 }), ended: TODAY };
   expect(calculateStakePlan(saved(finished, { note: 'Earn' }), TODAY).pays).toEqual(
@@ -118,7 +118,7 @@ test('a comment is no change: nothing is logged, and a finished stake keeps its 
   );
 });
 
-test('all that is free does not count the rewards twice', () => {
+test('the largest possible deposit doesn’t include compounded rewards twice', () => {
   const edit = createStakeEdit(OLD, TODAY);
   expect(calculateMaxStakeDeposit(1020.1, true, edit)).toBe(1000);
   expect(calculateMaxStakeDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
@@ -127,7 +127,7 @@ test('all that is free does not count the rewards twice', () => {
   expect(calculateMaxStakeDeposit(1020, true, createStakeEdit({ ...OLD, compound: false }, TODAY))).toBe(1020);
 });
 
-test('a stake that was saved without an exchange has none until somebody chooses one, and a new one is offered its own', () => {
+test('a stake saved without an exchange has none until the user chooses one, and a new stake gets the asset’s main exchange', () => {
   vi.spyOn(engine, 'asset').mockReturnValue({ id: 'BTC', ticker: 'BTC', kind: 'market' } as Asset);
   vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
   const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});

@@ -11,7 +11,7 @@ test.each([
   ['above, where it hides no more than a bare edge', 768, 183, 669, 193, 8],
   ['over the foot that ends outside the window', 900, 184, 927, 196, 696],
   ['above, where over the foot it would hide the title, too', 390, 147, 290, 203, 8],
-])('the card stands %s', (_, height, top, end, card, expected) => {
+])('the card of the highlighted element stands %s', (_, height, top, end, card, expected) => {
   const lit = { left: 266, top, width: 734, height: end - top };
   expect(getTourCardPosition(lit, card, { width: 1440, height, above: 0 }).top).toBe(expected);
 });

@@ -4,7 +4,7 @@ import { server } from '../../../account/server';
 import { ProfileIdeaAndArticleTabs } from './profile-posts';
 import { el, $$ } from '../../../foundation/ui/elements';
 
-test('a failed tab loads when chosen again, a loaded one doesn’t; a failed further page keeps rows and button', async () => {
+test('a tab is loaded again only if it failed before; if the next page fails, the rows and the button stay', async () => {
   const asked = vi.spyOn(server, 'userItems');
   const writings = new ProfileIdeaAndArticleTabs('ida', () => {});
   const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.render({}))).map((part) => part.textContent);

@@ -45,7 +45,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a new name is sent again with the code from the letter; a wrong code keeps the step and its countdown', async () => {
+test('a new name is sent again with the code from the e-mail; a wrong code keeps the code field and its countdown', async () => {
   await type('nick', 'Max');
   asked.mockResolvedValueOnce({ codeRequired: true, email: 'ida@mail.example', retryAfter: 30 });
   await press();
@@ -68,7 +68,7 @@ test('a new name is sent again with the code from the letter; a wrong code keeps
   ]);
 });
 
-test('a save that takes its time says what it does', async () => {
+test('the save button is disabled and shows the progress until a slow save has finished', async () => {
   asked.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 9000, SAVED)));
   await press();
   expect([part('.btn.primary').textContent, part('.btn.primary').disabled]).toEqual(['Сохраняю…', true]);
@@ -76,7 +76,7 @@ test('a save that takes its time says what it does', async () => {
   expect(sheet.closed).toBe(true);
 });
 
-test('what was typed just before the sheet closed is offered again, until the saved text is asked back', async () => {
+test('text typed just before the editor closed is restored when it opens again, until the user reverts to the saved text', async () => {
   await type('about', 'Holds');
   sheet.close();
   await vi.advanceTimersByTimeAsync(400);
@@ -88,14 +88,14 @@ test('what was typed just before the sheet closed is offered again, until the sa
   expect(part('[data-revert]')).toBeNull();
 });
 
-test('an open editor saves nothing into the account that has signed in since', async () => {
+test('an open editor saves nothing to another account that has signed in since', async () => {
   await type('about', 'Holds');
   signIn('max');
   await press();
   expect([sent(), part('.au-error').textContent]).toEqual([[], 'Сессия завершена — войдите снова']);
 });
 
-test('a deposit that was turned on by a save whose answer was lost is turned off by the next', async () => {
+test('if the response to publishing the deposit was lost, the next save can still turn it off', async () => {
   await opened({ ...SAVED, depositShow: false });
   asked.mockRejectedValue(new Error('no answer'));
   for (const _ of ['on', 'off']) {

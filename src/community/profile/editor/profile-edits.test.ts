@@ -15,7 +15,7 @@ test.each<[string, ProfileRecord, Partial<ProfileEdits>, number | null, object]>
   ['the deposit on', {}, { depositShow: true }, 99.6, { depositShow: true, deposit: 100 }],
   ['the deposit on, without a value', {}, { depositShow: true }, null, { depositShow: true }],
   ['the deposit off', { depositShow: true }, { depositShow: false }, 5, { depositShow: false }],
-])('what is sent for %s', (_, differing, edited, usd, sent) => {
+])('the profile update has the right fields for %s', (_, differing, edited, usd, sent) => {
   const saved = { ...SAVED, ...differing };
   state.live = usd === null ? null : ({ usd } as LiveView);
   expect(createProfileUpdate({ ...createProfileEdits(saved), ...edited }, saved)).toEqual({
@@ -30,13 +30,13 @@ test.each([
   ['neon', 'owl', null],
   ['neon', null, null],
   ['gold', null, 'gold'],
-])('the highlight %s beside the sticker %s becomes %s', (glow, badge, left) => {
+])('the glow %s with the newly chosen sticker %s becomes %s', (glow, badge, left) => {
   const edits = createProfileEdits({ badge: 'sprout', glow });
   chooseSticker(edits, badge);
   expect(edits.glow).toBe(left);
 });
 
-test('a draft returns to its own account only, and never with a new name in place of a locked one', () => {
+test('a draft is restored only for its own account, and deleted if it has a new name that can’t be changed yet', () => {
   const words = { nick: 'Max', about: 'Holds', tickers: ['BTC'] };
   saveProfileDraft('ida', words, SAVED);
   expect([loadProfileDraft('eve', SAVED), loadProfileDraft('ida', SAVED)]).toEqual([null, words]);

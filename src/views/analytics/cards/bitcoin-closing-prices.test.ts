@@ -5,7 +5,7 @@ import { getBitcoinClosingPrices } from './bitcoin-closing-prices';
 
 const settled = () => new Promise((done) => setTimeout(done));
 
-it('asks again after a failure, but never twice for a day that the exchange has answered', async () => {
+it('closing prices are requested again after a failure, but only once for a day if the exchange has responded', async () => {
   vi.spyOn(store, 'loadAux').mockReturnValue({ '2020-01-02': 7000, '2010-01-01': 'damaged' });
   const written = vi.spyOn(store, 'saveAux').mockReturnValue(true);
   const ask = vi

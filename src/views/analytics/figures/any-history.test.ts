@@ -60,8 +60,8 @@ const RUNS = { numRuns: 300 };
 const near = (value: number) => expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(value)))));
 const net = ({ inn, out }: { inn: number; out: number }): number => inn + out;
 
-describe('in any history', () => {
-  it("the buckets' income and returns make up the period's", () => {
+describe('for random diaries', () => {
+  it('the income and returns of the buckets add up to those of the period', () => {
     assert(
       property(situation, ({ book, live, period: { from, to }, tf: timeframe, cur: currency }) => {
         const buckets = calculatePnlByBucket(rangeViews(book, from, to, live), timeframe, currency);
@@ -74,7 +74,7 @@ describe('in any history', () => {
     );
   });
 
-  it("the buckets' inflow is the period's, from the first closed day on", () => {
+  it('the inflow of the buckets adds up to that of the period, from the first closed day on', () => {
     assert(
       property(situation, ({ book, live, all, period, tf: timeframe, cur: currency }) => {
         const first = book.views[0]?.d;
@@ -97,7 +97,7 @@ describe('in any history', () => {
     );
   });
 
-  it('every dollar and every correction is counted once, in the bucket whose breakdown lists it', () => {
+  it('every inflow and every correction is counted once, in the bucket whose breakdown lists it', () => {
     assert(
       property(situation, ({ book, all, edits, period, tf: timeframe }) => {
         book.doc.inflowEdits = edits;

@@ -17,18 +17,18 @@ it.each<[day: string, tf: AnalyticsTimeframe, first: string, last: string]>([
   ['2024-11-15', 'Q', '2024-10-01', '2024-12-31'],
   ['2024-03-31', 'Q', '2024-01-01', '2024-03-31'],
   ['2024-12-31', 'Y', '2024-01-01', '2024-12-31'],
-])('%s lies in the %s from %s to %s', (day, timeframe, first, last) => {
+])('%s is in the bucket of the timeframe %s from %s to %s', (day, timeframe, first, last) => {
   expect([getBucketStart(day, timeframe), getBucketEnd(first, timeframe)]).toEqual([first, last]);
 });
 
-it('counts quarters from one', () => {
+it('quarters are numbered from one', () => {
   expect(formatBucket('2024-04-01', 'Q')).toBe('2 квартал 2024');
 });
 
 /** A line with one value a day, starting on Friday, 1 March. */
 const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
-it('closes a bucket with the last value that it has', () => {
+it('a bucket has the last known value of its days', () => {
   expect(reduceToLastValuePerBucket(line.slice(0, 6), 'W')).toEqual([
     createDayPoint('2024-02-26', 0),
     createDayPoint('2024-03-04', 6),
@@ -36,7 +36,7 @@ it('closes a bucket with the last value that it has', () => {
   expect(reduceToLastValuePerBucket(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
 });
 
-it('measures a change between the first and the last value of a period', () => {
+it('the change in a period is measured from its first known value to its last', () => {
   expect(getChangeInPeriod(line, '2024-03-03', '2024-03-06')).toEqual({ a: 4, b: 6, d: 2, pct: 0.5 });
   expect(getChangeInPeriod(line, null, null)).toEqual({ a: 0, b: 9, d: 9, pct: null });
   expect(getChangeInPeriod(line, '2024-03-06', '2024-03-06')).toBeNull();

@@ -19,21 +19,24 @@ const countingOf = (book: ComputedDiary, currency: string): InflowConversion => 
   convert: (usd, view, code) => (view ? convertDollarsAtDayRate(view, usd, code) : null),
 });
 
-it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also those from before %j', (days) => {
-  const tenge = { asset: 'KZT', qty: 1_000_000, price: 1 / 480, fund: 'ext' };
-  const ops = ['2024-01-02', '2024-03-06', TODAY].map((d) => createOperation(d, 'buy', tenge));
-  const doc = createDiary({ ops, days: days.map((d) => createClosedDay(d, {}, { fxs: { KZT: 500 } })) });
-  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
-  Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
-  const book = computeDiaryOn(doc, TODAY);
-  const months = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
-  expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
-  expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
-});
+it.each([[['2024-03-05', '2024-03-06']], [[]]])(
+  'purchases of tenge are counted as the same number of tenge, also before the closed days %j',
+  (days) => {
+    const tenge = { asset: 'KZT', qty: 1_000_000, price: 1 / 480, fund: 'ext' };
+    const ops = ['2024-01-02', '2024-03-06', TODAY].map((d) => createOperation(d, 'buy', tenge));
+    const doc = createDiary({ ops, days: days.map((d) => createClosedDay(d, {}, { fxs: { KZT: 500 } })) });
+    doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+    Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
+    const book = computeDiaryOn(doc, TODAY);
+    const months = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
+    expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
+    expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
+  },
+);
 
 const moved = (d: string, type: OperationType, qty: number) => createOperation(d, type, { asset: 'USDT', qty });
 
-it('what came before the first closed day counts at what a dollar cost then', () => {
+it('inflow before the first closed day is converted at the exchange rate of its own day', () => {
   const days = [createClosedDay('2024-03-05', {}, { fxs: { KZT: 500 } })];
   const doc = createDiary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
   Object.assign(doc.settings, { curList: ['KZT'], ratesBefore: { '2024-01-02': { KZT: { rate: 440 } } } });
@@ -46,7 +49,7 @@ it('what came before the first closed day counts at what a dollar cost then', ()
   expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
 });
 
-it('what came and what was taken out on one day are two sums; reports and a new beginning have said theirs', () => {
+it('deposits and withdrawals of one day are summed separately; those of a day with a report or after a gap aren’t counted', () => {
   const doc = createDiary({
     ops: [
       moved('2024-01-03', 'deposit', 40),

@@ -15,7 +15,7 @@ function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
 
 const values = (points: readonly { v: number | null }[]) => points.map(({ v }) => v && Number(v.toFixed(6)));
 
-describe('growth against bitcoin', () => {
+describe('the chart that compares the portfolio’s growth with bitcoin', () => {
   const reports = viewsOf([
     { d: '2024-01-01', usd: 100, fx: 90 },
     { d: '2024-01-02', usd: 110, btcPx: 1000 },
@@ -24,7 +24,7 @@ describe('growth against bitcoin', () => {
   ]);
   const closes = new Map(Object.entries({ '2024-01-03': 1200, '2024-03-02': 3000 }));
 
-  it('pauses between reports far apart, while bitcoin goes on at the last known rate', () => {
+  it('has a gap between reports that are far apart, while bitcoin continues at the last known exchange rate', () => {
     const rows = listDailyGrowthAndBitcoinPrices(reports, 'RUB', closes);
     expect(rows).toHaveLength(62);
     expect(rows.slice(1, 4).map(({ index, btc }) => [index, btc])).toEqual([
@@ -35,13 +35,13 @@ describe('growth against bitcoin', () => {
     expect(rows.at(-1)).toEqual({ d: '2024-03-02', index: expect.closeTo(1.21), btc: 300_000 });
   });
 
-  it('begins each line at its first value in the period', () => {
+  it('starts each line at zero on the first day of the period that has a value', () => {
     const rows = listDailyGrowthAndBitcoinPrices(reports, 'USD', closes);
     expect(values(createRebasedGrowthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
     expect(values(createRebasedGrowthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
   });
 
-  it('ends at the return of the same days', () => {
+  it('ends at the portfolio’s return for the same days', () => {
     const prices = { '2024-03-01': 110, '2024-03-02': 99, '2024-03-03': 120 };
     const days = Object.entries(prices).map(([d, BTC]) => createClosedDay(d, { BTC }));
     const book = computeDiaryOn(
@@ -62,12 +62,12 @@ describe('growth against bitcoin', () => {
     ['#FF0010', '#22C97A'],
     ['#888888', '#888888'],
     ['rgb(247,147,26)', 'rgb(247,147,26)'],
-  ])('draws an accent of %s in %s', (accent, drawn) => {
+  ])('replaces the accent colour %s by %s if it is too similar to bitcoin’s', (accent, drawn) => {
     expect(chooseDistinctColor(accent, '#F7931A', ['#FFCC00', '#22C97A'])).toBe(drawn);
   });
 });
 
-describe('the lines of categories and assets', () => {
+describe('the chart of categories and assets', () => {
   const all = viewsOf(
     ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 100, ETH: 10 })),
     [
@@ -78,7 +78,7 @@ describe('the lines of categories and assets', () => {
     ],
   );
 
-  it('offers what was ever held', () => {
+  it('offers a line for each asset that was ever held', () => {
     expect(listAssetChartLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({ current: ['a:BTC'], past: ['a:ETH'] });
   });
 
@@ -90,12 +90,12 @@ describe('the lines of categories and assets', () => {
       ['c:BTC', 'c:ETH'],
     ],
     [[], []],
-  ])('of %j draws %j', (chosen, drawn) => {
+  ])('with the chosen lines %j, shows %j', (chosen, drawn) => {
     expect(selectVisibleChartLines(listCategoryChartLines(all, all[1]?.cats), chosen)).toEqual(drawn);
   });
 });
 
-describe("a country's money", () => {
+describe('the exchange rate of a national currency', () => {
   const all = viewsOf(
     [
       createClosedDay('2024-03-01', {}, { fx: 80, fxs: { EUR: 0.9 } }),
@@ -105,14 +105,14 @@ describe("a country's money", () => {
     [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
   );
 
-  it("has no rate on a day when it was guessed, whatever another currency's was", () => {
+  it('is unknown on a day that only has a rate copied from a later day, even if another currency’s is known', () => {
     expect(['EUR', 'KZT'].map((currency) => all.map((view) => getDollarSellingRate(view, currency)))).toEqual([
       [0.9, 0.9, 0.9],
       [null, 450, 450],
     ]);
   });
 
-  it('revalues the deposits made so far, and nothing without a rate', () => {
+  it('changes the value of the deposits made so far; without a rate, the change is unknown', () => {
     const deposits = [
       { op: { d: '2024-03-03' }, rub: 950, usd0: 10 },
       { op: { d: '2024-03-02' }, rub: 92, usd0: 1 },

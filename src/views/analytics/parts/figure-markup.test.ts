@@ -7,7 +7,7 @@ import { createExchangeRateFormatter } from './figure-markup';
 const shown = (code: string, ...values: number[]) =>
   values.map((value) => createExchangeRateFormatter(code)(value, true).slice(0, -2));
 
-it('a rate has as many decimals as it moves by, and so has its change', () => {
+it('an exchange rate under 10 and its change have four decimals, larger ones have two', () => {
   engine.set(createDiary());
   for (const [code, value] of [
     ['RUB', 79.03],
