@@ -6,7 +6,7 @@ import { store } from '../foundation/store';
 import { retOf } from './kit/period-return';
 import { vc } from './vc';
 
-it('a tap on a total shows it in the next of the chosen currencies', () => {
+it('a click on a total shows it in the next of the chosen currencies', () => {
   const save = vi.spyOn(store, 'save').mockReturnValue();
   document.body.innerHTML = '<div id="toast-root"></div>';
   const doc = engine.set(createDiary());
@@ -24,7 +24,7 @@ it('a tap on a total shows it in the next of the chosen currencies', () => {
   ]);
 });
 
-it('the button that explains a return doesn’t press the card that it stands on', async () => {
+it('the button that explains a return doesn’t click the card under it', async () => {
   document.body.innerHTML = `<div id="card">${String(vc.retInfoBtn())}</div>`;
   const card = vi.fn<() => void>();
   document.getElementById('card')?.addEventListener('click', card);
@@ -43,7 +43,7 @@ it.each([
   [null, null],
 ])('of the returns %j the one shown is %f', (stats, shown) => expect(retOf(stats)).toBe(shown));
 
-it('an exchange picker offers to leave it open only when asked', () => {
+it('an exchange picker offers an empty choice only when requested', () => {
   expect(String(vc.exOptions('okx', true))).toMatch(/^<option value="" >Не указана.*value="okx" selected>OKX/);
   expect(String(vc.exOptions(null, true))).toMatch(/^<option value="" selected>/);
   expect(String(vc.exOptions())).toMatch(/^<option value="mexc" >MEXC/);

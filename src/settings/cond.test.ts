@@ -15,7 +15,7 @@ async function withConfig(config: object) {
   return app;
 }
 
-test('before any answer the library and the bot are hidden, but not from an administrator', async () => {
+test('before the first response the library and the bot are hidden, except from an administrator', async () => {
   localStorage.setItem('qz-aux-qz-conditions', '{"cfg":{"items":7,"events":{}},"skew":"x","dismissed":3}');
   const { cond, server } = await startApp();
   expect([cond.skinOpen('spb'), cond.season(), cond.banners(), cond.now()]).toEqual([true, 'autumn', [], NOON]);
@@ -32,12 +32,12 @@ test.each([
     Object.fromEntries(['mcap', 'fng', 'difficulty', 'etf', 'liq'].map((id) => [`feature:mk-${id}`, HIDDEN])),
     [false, false],
   ],
-])('the markets are one item, or five once the server knows them: %j', async (items, seen) => {
+])('the markets page is one item, or five once the server lists them separately: %j', async (items, seen) => {
   const { cond } = await withConfig({ items });
   expect(['markets', 'mk-etf'].map((name) => cond.feature(name).visible)).toEqual(seen);
 });
 
-test('every start asks; a return only after half an hour, or when the clock was put back', async () => {
+test('conditions are requested at every start, but on a return only after half an hour or if the clock was put back', async () => {
   await withConfig({});
   const { cond, times } = await withConfig({});
   const askedOnReturn = async (at: number): Promise<number> => {
@@ -52,7 +52,7 @@ test('every start asks; a return only after half an hour, or when the clock was 
   expect(await askedOnReturn(NOON - HOUR)).toBe(3);
 });
 
-test('a banner comes and goes by the server’s clock, and a closed one stays closed', async () => {
+test('a banner appears and disappears by the server’s clock, and a dismissed one doesn’t return', async () => {
   const app = await startApp();
   const ahead = 5 * HOUR;
   const event = { id: 'e', title: '<b>', banner: true, from: NOON + ahead + MINUTE, to: NOON + ahead + 2 * MINUTE };
@@ -74,7 +74,7 @@ test('a banner comes and goes by the server’s clock, and a closed one stays cl
 });
 
 test.each([[{ items: [] }], [{ items: 'all' }], ['text'], [new Error('offline')]])(
-  'a broken answer leaves what held before, and is asked again later: %j',
+  'an invalid response leaves the conditions unchanged, and they are requested again later: %j',
   async (answer) => {
     const { cond, answers, times } = await withConfig({ items: { 'theme:spb': HIDDEN } });
     answers['/config'] = answer;
@@ -85,7 +85,7 @@ test.each([[{ items: [] }], [{ items: 'all' }], ['text'], [new Error('offline')]
   },
 );
 
-test('a hidden item reaches the listeners, also when the first fetch of it fails', async () => {
+test('listeners learn of a hidden item, also when the first request for it fails', async () => {
   const { QZ, cond, notice, answers } = await withConfig({ service: { rev: 's1', cond: 'a' } });
   const seen: boolean[] = [];
   QZ.on('cond', () => seen.push(cond.skinVisible('spb')));

@@ -12,7 +12,7 @@ async function withService(service: object) {
     '/service': { same: true },
   });
   await app.cond.fetch(true);
-  /** Closes one sheet after the other, and answers their texts. */
+  /** Closes one sheet after the other, and returns their texts. */
   const readAll = async (): Promise<string[]> => {
     await advanceTime(1200);
     const text = app.ui.$('.notice-text', app.sheet() ?? document.head)?.textContent;
@@ -21,7 +21,7 @@ async function withService(service: object) {
   return { ...app, readAll };
 }
 
-test('the maintenance and the announcements wait for a free screen and come one by one, each as often as it should', async () => {
+test('maintenance and announcements wait until no sheet is open, and appear one by one, each as often as it should', async () => {
   const service = {
     maintenance: { on: true, text: 'works' },
     notices: [{ id: 'a', text: 'once' }, 7, { id: 'b', text: { odd: 1 } }, { id: 'c', text: 'always', mode: 'always' }],
@@ -47,7 +47,7 @@ test('the maintenance and the announcements wait for a free screen and come one 
   expect(await again.readAll()).toEqual(['works', 'always']);
 });
 
-test('an announcement begins and ends at its moments while the app is open', async () => {
+test('an announcement appears and disappears at its set times while the app is open', async () => {
   const [from, to] = [NOON + 10_000, NOON + 20_000];
   const { QZ, notice, sheetText } = await withService({ nextAt: from, notices: [{ id: 'a', text: 'Now', from, to }] });
   notice.start();
@@ -68,7 +68,7 @@ async function refused() {
   return app;
 }
 
-test('a refusal begins a maintenance at once; only a path that is closed during one ends it by answering', async () => {
+test('a refused request starts maintenance at once, and only a path that maintenance closes ends it by responding', async () => {
   const { notice, net, server, answers } = await refused();
   expect(String(notice.stripHtml())).toContain('Back soon');
   expect(net.route.pausedUntil).toBe(NOON + 2 * MINUTE);
@@ -80,7 +80,7 @@ test('a refusal begins a maintenance at once; only a path that is closed during 
   expect([notice.down(), net.route.pausedUntil]).toEqual([false, 0]);
 });
 
-test('the server’s own word keeps a maintenance or ends it', async () => {
+test('the server’s service state continues or ends maintenance', async () => {
   const { notice, net, answers, times } = await refused();
   answers['/config'] = { items: {}, service: { rev: '2', maintenance: { on: true } } };
   await advanceTime(15 * MINUTE);
@@ -92,13 +92,13 @@ test('the server’s own word keeps a maintenance or ends it', async () => {
   expect([notice.down(), net.route.pausedUntil, times('/config')]).toEqual([false, 0, asked]);
 });
 
-test('an administrator is let through, and prices keep their way', async () => {
+test('an administrator can use the server during maintenance, and prices keep their route', async () => {
   const { notice, net } = await withService({ maintenance: { on: true, bypass: true } });
   expect([notice.down(), net.route.pausedUntil]).toEqual([false, 0]);
   expect(String(notice.stripHtml())).toContain('Серверы отключены для пользователей');
 });
 
-test('a new sign-in is told in one line, and a session that has ended already goes without a word', async () => {
+test('a new sign-in is shown in one line, and ending a session that is already over shows no error', async () => {
   const { cond, server, ui, sheet, toasts } = await startApp();
   const seen = vi.fn<(id: string) => void>();
   server.newSignIns = () => [

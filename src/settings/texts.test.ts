@@ -5,7 +5,7 @@ import { getExchangeRateSourceName } from './texts';
 
 const told = (src: string) => ({ cb: { value: 9, date: '2026-12-17', src } });
 
-it('names the one who told a rate: the bank, the market in its place, or the market where no bank tells past days', () => {
+it('an exchange rate’s source is the bank, or the market if its rate was used or the bank has no past rates', () => {
   const doc = createDiary({});
   doc.settings.fxLive = { KZT: told('nbk'), TJS: told('yahoo') };
   engine.set(doc);

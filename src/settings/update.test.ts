@@ -34,13 +34,13 @@ test.each([
   ['windows', 'https://example.com/a.exe?x=1', true],
   ['windows', 'https://example.com/a.apk#.exe', false],
   ['windows', 'https://example.exe', false],
-] as const)('on %s the link %s is offered: %s', async (kind, url, offered) => {
+] as const)('on %s an update with the link %s is offered: %s', async (kind, url, offered) => {
   expect((await offering({ url }, { kind })).update.available() !== null).toBe(offered);
   const store = new Map([['qz-update.json', JSON.stringify({ latest: { ...BUILD, url } })]]);
   expect((await startApp({ kind, store })).update.available() !== null).toBe(offered);
 });
 
-test('the server is asked every hour, also after the clock was put back, and a version is told once', async () => {
+test('the server is asked for updates every hour, also after the clock was put back, and each version is announced once', async () => {
   const store = new Map([['update-notified.json', '9.1.0\n']]);
   const { update, answers, times, calls, toasts } = await startApp({ kind: 'android', store });
   answers['/app/latest'] = BUILD;
@@ -59,7 +59,7 @@ test('the server is asked every hour, also after the clock was put back, and a v
   ]);
 });
 
-test('a new version covers no sheet: it is told once that has closed', async () => {
+test('a new version is announced only after an open sheet has closed', async () => {
   const { update, answers, whatsNew, toasts } = await startApp();
   answers['/app/latest'] = BUILD;
   const sheet = whatsNew.show();
@@ -71,7 +71,7 @@ test('a new version covers no sheet: it is told once that has closed', async () 
   expect(toasts).toHaveLength(1);
 });
 
-test('the sheet calls this version the latest only on the server’s word', async () => {
+test('the update sheet calls this version the latest only if the server has said so', async () => {
   const { update, answers, ui, sheetText, times } = await startApp();
   answers['/app/latest'] = refusal(500);
   const [quiet, forced] = [update.check(), update.check(true)];
@@ -91,7 +91,7 @@ test('the sheet calls this version the latest only on the server’s word', asyn
   }
 });
 
-test('a build without a digest is never downloaded by the host: its link is opened', async () => {
+test('the native host never downloads a build without a checksum, and its link is opened instead', async () => {
   const { update, calls } = await offering({ sha256: 'abc' }, { kind: 'android' });
   await update.install();
   expect([calls('downloadUpdate'), calls('openUrl')]).toEqual([[], [[BUILD.url]]]);
@@ -101,7 +101,7 @@ test.each([
   ['9.1.0', 2],
   ['9.2.0', 1],
 ])(
-  'back from the system’s question while %s is offered, the installer has started %i times',
+  'after the system’s permission screen, with %s on offer, the installer has started %i times',
   async (version, starts) => {
     const host: HostOptions = { kind: 'android', answer: { installUpdate: () => 'permission' } };
     const { update, answers, calls } = await offering({}, host);
@@ -115,7 +115,7 @@ test.each([
   },
 );
 
-test('a damaged download is named and offered again; an installed build’s file is dropped', async () => {
+test('a damaged download is reported and offered again, and an installed build’s file is deleted', async () => {
   const store = new Map<string, string>();
   const { update, sheetText, calls } = await offering({ sha256: '0'.repeat(64) }, { kind: 'android', store });
   update.sheet();
@@ -139,21 +139,21 @@ test.each([
   ['older', 'старее установленной', false],
   ['connection reset', 'connection reset', true],
   [null, 'Нет соединения', true],
-])('after "%s" the browser is offered only when no file came', async (text, said, browser) => {
+])('after the error "%s" a download in the browser is offered only if no file arrived', async (text, said, browser) => {
   const { QZ, update, sheetText } = await offering(
     {},
     { kind: 'android', answer: { downloadUpdate: () => ({ status: -1, text }) } },
   );
   update.sheet();
   await update.install();
-  // A late word of its progress, and a long silence after it.
+  // A late progress message arrives, and then nothing for a long time.
   QZ.onUpdateProgress?.(1, 2);
   await advanceTime(2 * MINUTE);
   expect(sheetText()).toContain(said);
   expect(sheetText().includes('Скачать через браузер')).toBe(browser);
 });
 
-test('a download that stands still can be begun again, and counts when it ends after all', async () => {
+test('a stalled download can be restarted, and is still installed if it finishes after all', async () => {
   const ends: ((answer: object) => void)[] = [];
   const downloadUpdate = () => new Promise((end) => ends.push(end));
   const { QZ, update, ui, sheetText, calls } = await offering({}, { kind: 'android', answer: { downloadUpdate } });

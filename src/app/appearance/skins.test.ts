@@ -33,7 +33,7 @@ afterEach(() => {
   delete QZ.cond;
 });
 
-test('the seasonal skin follows the season, a closed one gives way to the standard one', () => {
+test('the seasonal theme follows the season, and a closed theme is replaced by the standard one', () => {
   settings().skin = 'winter';
   expect([chosenSkin().id, skin().id, offSeason('spring')]).toEqual(['winter', 'winter', false]);
 
@@ -49,13 +49,13 @@ test('the seasonal skin follows the season, a closed one gives way to the standa
   expect(skin().id).toBe('spb');
 });
 
-/** What the user hears when the owner's season is this one. */
+/** Returns the message that the user gets when the server's season is this one. */
 function hears(season: string, closed?: string[]): string | null {
   QZ.cond = conditions(season, closed);
   return seasonCheck();
 }
 
-test('who wears the season hears of its change once', () => {
+test('a user of the seasonal theme is told once when the season changes', () => {
   settings().skin = 'autumn';
   expect(hears('autumn')).toBeNull();
   expect(hears('winter')).toBe('Пришла зима: осенняя тема сменилась зимней');
@@ -67,7 +67,7 @@ test('who wears the season hears of its change once', () => {
   expect(settings().seasonSeen).toBe('autumn');
 });
 
-test('a new diary wears Petersburg without a word; one with data hears of it once', () => {
+test('a new diary has the Petersburg theme without an introduction, and a diary with data is introduced to it once', () => {
   introduceThemesNewToDiary();
   expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', false, false, false]);
 

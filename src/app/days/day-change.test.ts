@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('counts from the close before midnight, else from the day’s own open', () => {
+it('a day’s change starts from the last close before midnight, else from the day’s own opening price', () => {
   const [before, own] = [candle(MIDNIGHT - DAY, 90, 100), candle(MIDNIGHT, 101, 110)];
   expect([
     dayBase([before, own], MIDNIGHT),
@@ -22,7 +22,7 @@ it('counts from the close before midnight, else from the day’s own open', () =
   ]).toEqual([100, 101, 101, 0]);
 });
 
-it('takes the base of its own day alone, and no other measure while that is unknown', () => {
+it('today’s change is unknown until today’s midnight price is, and uses no other price instead', () => {
   const quote = { p: 110, open: 88, ch24: 0.5 };
   expect([dayChange('BTC', undefined), dayChange('BTC', quote)]).toEqual([null, null]);
   cacheMidnightPrice('BTC', getLastMidnight(), 100);

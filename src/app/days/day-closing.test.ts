@@ -41,8 +41,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-describe('a night passes while the app runs', () => {
-  it('gives yesterday its last prices and rates, however long the closing takes', async () => {
+describe('when a day ends while the app runs', () => {
+  it('yesterday closes at its last prices and exchange rates, however long the closing takes', async () => {
     const doc = holding([deposit, bitcoin, share]);
     const { app, market, closed, changes } = await startTestApp(doc);
     market.hourlyRise = 10;
@@ -59,7 +59,7 @@ describe('a night passes while the app runs', () => {
     market.delay = 20_000;
     await vi.advanceTimersByTimeAsync(12_000);
     await app.tvTick();
-    // Meanwhile today's figures go on.
+    // Today's figures are still updated while yesterday is being closed.
     expect([app.closing, app.live?.d, app.live?.a['AAPL']?.p]).toEqual([true, '2024-03-06', 260]);
     expect(changes()).toBe(0);
 
@@ -68,11 +68,11 @@ describe('a night passes while the app runs', () => {
     expect(changes()).toBe(1);
     expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230, AAPL: 200 } });
     expect(doc.days.at(-1)).toMatchObject({ src: 'auto', fx: 91, btcPx: 50_230 });
-    // Today's candle begins where yesterday ended, not a day earlier.
+    // Today's candle opens at yesterday's close, not at the close of the day before.
     expect(doc.live).toMatchObject({ d: '2024-03-06', ohlc: { o: 1000 + 50_230 + 200 } });
   });
 
-  it('closes it later when the market can’t be reached, still with the last price of the share', async () => {
+  it('yesterday closes later if the market can’t be reached at midnight, still at the share’s last price of that day', async () => {
     const doc = holding([deposit, bitcoin, share]);
     const { app, engine, market, changes } = await startTestApp(doc);
     await app.tvTick();
@@ -93,7 +93,7 @@ describe('a night passes while the app runs', () => {
 });
 
 it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
-  'in %s, where midnight lies within an hour of the exchanges, a day closes right after it, at its price',
+  'in %s, where midnight falls within an hourly candle, a day closes right after midnight at its last price',
   async (zone) => {
     vi.stubEnv('TZ', zone);
     vi.setSystemTime(at('2024-03-06T00:00:05'));
@@ -112,7 +112,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
   },
 );
 
-it('lets a day go on that was closed by a clock that ran ahead, and closes it when it is over', async () => {
+it('a day that closed too early because the clock was ahead is reopened, and closes when it is over', async () => {
   const doc = holding([deposit, share]);
   const { app, engine, market } = await startTestApp(doc);
   vi.setSystemTime(at('2024-03-06T12:00'));
@@ -132,7 +132,7 @@ it('lets a day go on that was closed by a clock that ran ahead, and closes it wh
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 210 } });
 });
 
-it('without a line a share in euros closes at the dollars of its last look, and at its euros once their rate has come', async () => {
+it('offline, a share in euros closes at its last dollar price, which is corrected once the euro’s exchange rate is known', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
   const ended = { '2024-03-05': { AAPL: 250, __EUR: 0.8 } };
   const heardAt = { '2024-03-05': { AAPL: at('2024-03-05T22:00') } };
@@ -149,7 +149,7 @@ it('without a line a share in euros closes at the dollars of its last look, and 
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 312.5 } });
 });
 
-it('without a line bitcoin closes at its last look for who holds none, and at its midnight once its hours have come', async () => {
+it('offline, a day stores bitcoin’s last known price, which is corrected to the midnight price once hourly prices arrive', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
   const live = { d: '2024-03-05', prices: { __BTC: 48_000 }, ts: 0, fx: null, btcPx: 48_000, fxs: null };
   const doc = holding([deposit], { live });
@@ -168,7 +168,7 @@ it('without a line bitcoin closes at its last look for who holds none, and at it
   expect(doc.days.at(-1)).not.toHaveProperty('awaits');
 });
 
-describe('after a week away', () => {
+describe('after the app was closed for a week', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };
 
@@ -186,7 +186,7 @@ describe('after a week away', () => {
     const doc = holding(ops, { live: structuredClone(lastSeen) });
     const { app, market, closed, rateRequests } = await startTestApp(doc);
     market.hourlyRise = 10;
-    // No rate on the weekend of the 9th.
+    // The bank sets no rate on the weekend of the 9th.
     market.rates = ['04', '05', '06', '07', '08', '11'].map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
     await app.closeMissing();
     expect(closed).toEqual([week]);
@@ -201,7 +201,7 @@ describe('after a week away', () => {
   it.each([
     ['until they are closed', true],
     ['until that has failed', false],
-  ])('today’s income isn’t told, %s', async (_, reachable) => {
+  ])('while days are missing, today’s income isn’t shown %s', async (_, reachable) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const { app, engine, market } = await startTestApp(holding([deposit, bitcoin]));
     Object.assign(market, { isReachable: reachable, delay: 1000 });
@@ -212,7 +212,7 @@ describe('after a week away', () => {
     expect([app.catchingUp, engine.missingDays().length > 0]).toEqual([false, !reachable]);
   });
 
-  it('nor after a try that has closed only some of them, since the next one may close the others', async () => {
+  it('today’s income isn’t shown after an attempt that closed only some missing days, since the next may close the others', async () => {
     const doc = holding([deposit, bitcoin]);
     const { app, engine, market } = await startTestApp(doc);
     void app.tick(true);
@@ -228,12 +228,12 @@ describe('after a week away', () => {
       [3, true],
       [3, true],
     ]);
-    // Then two in a row have closed none.
+    // By now two attempts in a row have closed no day.
     await vi.advanceTimersByTimeAsync(10_000);
     expect(await tried()).toEqual([3, false]);
   });
 
-  it('waits for no rate for longer than a moment: the days close without it', async () => {
+  it('missing days close without an exchange rate if the bank doesn’t respond soon', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const { app, closed } = await startTestApp(holding([deposit, bitcoin]));
     const { cbr } = await import('../../market/rates/cbr');
@@ -244,7 +244,7 @@ describe('after a week away', () => {
     expect([closed, app.catchingUp]).toEqual([[week], false]);
   });
 
-  it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {
+  it('each day gets the rate of the currency’s own central bank, and the market’s rate only where the bank has none', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit]);
     Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440, src: 'yahoo' } } } });
@@ -256,11 +256,11 @@ describe('after a week away', () => {
       return { value: 450 + Number(day.slice(-2)), date: day, src: 'nbk' };
     });
     await app.closeMissing();
-    // It dates them the day after.
+    // The bank dates a rate with the day after the one on which it was set.
     expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([456, 499, 458]);
   });
 
-  it('further east than London a market’s rate of yesterday is settled once its day has ended there', async () => {
+  it('east of London, yesterday’s market exchange rate is final once that day has ended in London', async () => {
     vi.stubEnv('TZ', 'Asia/Vladivostok');
     vi.setSystemTime(at('2024-03-06T00:01'));
     const doc = holding([deposit]);
@@ -277,18 +277,18 @@ describe('after a week away', () => {
     expect(euros).toEqual([0.92, 0.92, 0.94, 0.94]);
   });
 
-  it('asks for a long past at once, also in another currency', async () => {
+  it('exchange rates of a long past are requested together, also in another currency', async () => {
     vi.setSystemTime(at('2024-06-30T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { curList: ['USD', 'KZT'] });
     const { app, market, rateRequests } = await startTestApp(doc);
     market.rates = Array.from({ length: 12 }, (_, week) => ({ d: addDays('2024-03-04', 10 * week), v: 450 + week }));
     await app.closeMissing();
-    // The tenge's bank tells them one by one: for now only the last month's.
+    // The tenge's central bank returns one day per request, so only the last month is requested at first.
     expect([doc.days.length, doc.days.at(-1)?.fxs?.['KZT'], rateRequests()]).toEqual([118, 461, 2 + 31]);
   });
 
-  it('takes the rate from before the holidays, however long they are', async () => {
+  it('a day in long holidays gets the last exchange rate from before them', async () => {
     vi.setSystemTime(at('2026-01-13T09:00'));
     const doc = holding([createOperation('2026-01-11', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], {
       days: [],
@@ -302,7 +302,7 @@ describe('after a week away', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([78, 78]);
   });
 
-  it('takes the market’s rates for a long past while the bank refuses, and then its own', async () => {
+  it('while the bank refuses requests, past days get the market’s exchange rates, which the bank’s rates replace later', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
     const doc = holding([deposit], { days: [] });
     const { app } = await startTestApp(doc);
@@ -317,7 +317,7 @@ describe('after a week away', () => {
     expect(doc.days.at(-1)?.fx).toBe(92);
   });
 
-  it('leaves the rates open that a broken answer lacks, and fills them in later', async () => {
+  it('days that an incomplete response leaves without an exchange rate get it from a later response', async () => {
     vi.setSystemTime(at('2024-05-01T09:00'));
     const { app, market, engine } = await startTestApp(holding([deposit], { days: [] }));
     market.rates = [{ d: '2024-03-04', v: 91 }];
@@ -330,7 +330,7 @@ describe('after a week away', () => {
     expect(rates()).toEqual([91, 92, 93]);
   });
 
-  it('takes the days of the bank’s mirror where the bank refuses; a Sunday and a Monday have none of their own', async () => {
+  it('while the bank refuses requests, rates come from its mirror, and a day without a rate gets the one before it', async () => {
     vi.setSystemTime(at('2024-03-13T09:00'));
     const doc = holding([createOperation('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], {
       days: [],
@@ -345,7 +345,7 @@ describe('after a week away', () => {
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([9, 12, 13]);
 
-    // A day that nobody tells is asked for ever more seldom.
+    // A missing exchange rate is requested less and less often.
     vi.mocked(cbr.onDate).mockRejectedValue(new Error('HTTP 404'));
     doc.days = doc.days.map((day) => ({ ...day, fx: null }));
     span.mockClear();
@@ -356,7 +356,7 @@ describe('after a week away', () => {
     expect(span).toHaveBeenCalledTimes(8);
   });
 
-  it('leaves a day open on which a coin was held that nobody prices', async () => {
+  it('a day stays open while no exchange has a price for a coin held on it', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, createOperation('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
     const { app, engine, changes, rateRequests } = await startTestApp(doc);
@@ -387,7 +387,7 @@ describe('after a week away', () => {
     expect([engine.lastClosed()?.a?.['GONE']?.p, engine.lastClosed()?.d]).toEqual([5, addDays('2024-03-04', days)]);
   });
 
-  it('leaves the rate open where the bank doesn’t answer, and fills it in when it does', async () => {
+  it('a day has no exchange rate while the bank doesn’t respond, and gets it later', async () => {
     vi.setSystemTime(at('2024-03-06T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 110 } } });
@@ -405,7 +405,7 @@ describe('after a week away', () => {
 
 const offer = (rate: number) => ({ at: Date.now(), sell: { rate }, buy: { rate: rate + 1 } });
 
-/** As whenever they answer. */
+/** Stores a new exchanger quote, as the app does when one arrives. */
 function answer(
   engine: { keepHeard(): boolean; setFxLive(code: string, kind: 'best', rate: object): void },
   rate: number,
@@ -414,12 +414,12 @@ function answer(
   engine.setFxLive('RUB', 'best', offer(rate));
 }
 
-describe('while the exchangers count the ruble', () => {
+describe('when rubles are converted at exchanger quotes', () => {
   const week = ['04', '05', '06', '07', '08', '09', '10', '11'];
   const official = week.map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
 
   it.each(['before', 'after'])(
-    'a purchase dated back counts as they would have, asked %s they answer',
+    'the days of a backdated deposit get estimated exchanger rates, also when they close %s the exchangers respond',
     async (when) => {
       vi.setSystemTime(at('2024-03-12T09:00'));
       const doc = holding([deposit], { days: [] });
@@ -437,7 +437,7 @@ describe('while the exchangers count the ruble', () => {
     },
   );
 
-  it('a weekend without a look has their distance from the bank, not the bank’s own rate', async () => {
+  it('weekend days without an exchanger quote get the bank’s rate plus the difference that exchangers had to it', async () => {
     vi.setSystemTime(at('2024-03-08T12:00'));
     const doc = holding([{ ...deposit, d: '2024-03-07' }], {
       days: [createClosedDay('2024-03-07', {}, { fx: 90, fxBuy: 91 })],
@@ -462,7 +462,7 @@ describe('while the exchangers count the ruble', () => {
     ]);
   });
 
-  it('a diary without entries hears them, for its first one may be dated back', async () => {
+  it('a diary without operations stores exchanger quotes too, since its first operation may be backdated', async () => {
     vi.setSystemTime(at('2024-03-07T12:00'));
     const doc = holding([], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
@@ -481,7 +481,7 @@ describe('while the exchangers count the ruble', () => {
     ]);
   });
 
-  it('reckons a day anew once it is known what they said nearer by', async () => {
+  it('a day’s estimated exchange rate is updated once an exchanger quote of a nearer day is known', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit], { days: [] });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(1.02 * 92) });
@@ -489,7 +489,7 @@ describe('while the exchangers count the ruble', () => {
     market.rates = [...official, { d: '2024-03-12', v: 92 }];
     app.refreshLive();
     await app.closeMissing();
-    // Another device heard them on the sixth, and tells it now.
+    // An exchanger quote that another device received on the 6th arrives now.
     doc.settings.heard = { '2024-03-06': { RUB: { rate: 1.05 * 86, buy: 92 } } };
     await app.closeMissing();
     await vi.advanceTimersByTimeAsync(1000);
@@ -498,7 +498,7 @@ describe('while the exchangers count the ruble', () => {
     expect(rateRequests()).toBe(2);
   });
 
-  it('days that an earlier version left at the bank’s own rate get their distance too, own rates stay', async () => {
+  it('days that an earlier version stored at the bank’s rate get estimated exchanger rates, while manual rates stay', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const days = official.slice(0, 4).map(({ d, v }) => createClosedDay(d, {}, { fx: v }));
     Object.assign(days[1] ?? {}, { fx: 77 });
@@ -512,13 +512,13 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days.map(({ fx }) => fx)).toEqual([1.02 * 84, 77, 1.02 * 86, 1.02 * 87].map((fx) => expect.closeTo(fx)));
   });
 
-  it('a day that a page from before the update has closed is looked through also where all others were', async () => {
+  it('a day that a page of an older version has closed is rechecked, also when all other days already were', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
     const doc = holding([deposit], { days: [createClosedDay('2024-03-04', {}, { fx: 84, rules: 3 })] });
     const { app, market } = await startTestApp(doc);
     market.rates = official;
     await app.closeMissing();
-    // It dated the rate of the fourth the fifth.
+    // The older version stored the rate of the 4th for the 5th.
     Object.assign(doc.days[1] ?? {}, { fx: 84, rules: undefined });
     vi.advanceTimersByTime(600_000);
     await app.fillDayPrices();
@@ -526,7 +526,7 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days.map(({ fx, rules }) => [fx, rules])).toEqual([84, 85, 86, 87].map((fx) => [fx, 3]));
   });
 
-  it('yesterday keeps what they said yesterday, also when today has begun', async () => {
+  it('yesterday gets yesterday’s exchanger quote, also when it closes after today’s quote has arrived', async () => {
     const doc = holding([deposit, share]);
     doc.settings.fxMode = 'bestchange';
     doc.settings.fxBest = offer(95);
@@ -541,10 +541,10 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', fx: 95, fxBuy: 96 });
   });
 
-  it('a rouble share keeps its price in roubles on a day that takes the official rate', async () => {
+  it('a share quoted in rubles keeps its ruble price on a day that gets the official exchange rate', async () => {
     const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
-    // In the evening the bank counts at tomorrow's rate already.
+    // In the evening the bank already publishes tomorrow's rate.
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
     const { app, market } = await startTestApp(doc);
     Object.assign(market, { rates: official, sharePrice: 300, shareCurrency: 'RUB' });
@@ -557,7 +557,7 @@ describe('while the exchangers count the ruble', () => {
     expect(doc.days[1]?.fx).toBe(85);
   });
 
-  it('and is priced only once its day has a rate', async () => {
+  it('a share quoted in rubles gets its closing price only once its day has an exchange rate', async () => {
     const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
@@ -577,7 +577,7 @@ describe('while the exchangers count the ruble', () => {
   });
 });
 
-it('stops when another portfolio is opened meanwhile, and touches neither', async () => {
+it('closing stops when another portfolio is opened meanwhile, and changes neither portfolio', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
   const doc = holding([deposit, bitcoin]);
   const other = holding([deposit, bitcoin], { pfId: 'other' });
@@ -594,7 +594,7 @@ it('stops when another portfolio is opened meanwhile, and touches neither', asyn
   }
 });
 
-it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {
+it('a closing price taken offline is corrected later, also if another portfolio was open when the connection returned', async () => {
   vi.setSystemTime(at('2024-03-05T22:30'));
   const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
   const { app, engine, market, QZ } = await startTestApp(doc);
@@ -615,7 +615,7 @@ it('corrects a close taken without the network, also when another portfolio was 
   expect(doc.days.at(-1)).not.toHaveProperty('awaits');
 });
 
-it('finds the closes of a purchase dated back', async () => {
+it('closed days get the missing closing prices of a backdated purchase', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
   const days = ['04', '05', '06'].map((day) => createClosedDay(`2024-03-${day}`, { BTC: 50_000 }));
   const doc = holding(
@@ -628,7 +628,7 @@ it('finds the closes of a purchase dated back', async () => {
   expect(await app.fillDayPrices()).toBe(0);
 });
 
-it('a gift dated back without a price is no gain, neither until its coin is quoted nor until its closes come', async () => {
+it('a backdated deposit without a price is no income, neither before its coin has a quote nor before closing prices arrive', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
   const days = ['04', '05', '06'].map((day) => createClosedDay(`2024-03-${day}`, {}));
   const doc = holding([deposit, createOperation('2024-03-05', 'note', { asset: 'ETH' })], { days });
@@ -664,8 +664,8 @@ async function archived(doc: Diary, syncedAt: string) {
   return { ...started, closes, syncAt };
 }
 
-describe('a share’s missing closes come from the archive’s days', () => {
-  it('when it is dated back into closed days, at each day’s rate', async () => {
+describe('a share’s missing closing prices come from the archive’s daily candles', () => {
+  it('a share that is backdated into closed days gets them at each day’s exchange rate', async () => {
     const days = [4, 5].map((n) => createClosedDay(`2024-03-0${n}`, {}, { fx: 25 * n }));
     const doc = holding([deposit, share], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
@@ -674,7 +674,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(doc.days.map(({ assets }) => assets?.['AAPL']?.p)).toEqual([204 / 100, 205 / 125]);
   });
 
-  it('also when the day gets a better rate while that of another share is asked for', async () => {
+  it('a price is converted at the day’s newest exchange rate, also if that changes while another share’s rate is requested', async () => {
     const days = [createClosedDay('2024-03-04', {}, { fx: 100, fxAway: { RUB: 3 } })];
     const doc = holding([deposit, share, { ...share, id: 'other', asset: 'VOD' }], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
@@ -694,7 +694,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(days[0]?.assets).toMatchObject({ AAPL: { p: expect.closeTo(204 / 125) } });
   });
 
-  it('which keeps it, also when it is sold, until they are there', async () => {
+  it('the archive keeps a sold share’s candles until its closing prices are filled in', async () => {
     const sold = createOperation('2024-03-06', 'sell', { asset: 'AAPL', qty: 1, price: 206, fund: 'USDT' });
     const days = [4, 5, 6, 7, 8, 9].map((n) => createClosedDay(`2024-03-0${n}`, {}));
     const { closes, QZ } = await archived(holding([deposit, share, sold], { days }), '2024-03-11T00:00Z');
@@ -704,15 +704,15 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(isKept()).toBe(false);
   });
 
-  it('when it is all that a new diary holds; a weekend keeps Friday’s', async () => {
+  it('a new diary that holds only a share gets them, and a weekend has Friday’s price', async () => {
     const { closes } = await archived(holding([share], { days: [] }), '2024-03-11T00:00Z');
     expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
   });
 
-  it('when the app was away, but not from a candle that was still open', async () => {
+  it('days missed while the app was closed get them, but a candle that was still open is rechecked later', async () => {
     const doc = holding([deposit, share]);
     const { closes, syncAt } = await archived(doc, '2024-03-08T18:00Z');
-    // On Friday it is what the archive saw, until the day has ended there, and so it is on the weekend.
+    // Friday and the weekend have the archive's last price until the exchange's day has ended.
     expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
     expect(doc.days.flatMap(({ d, awaits }) => (awaits ? d : []))).toEqual(['2024-03-08', '2024-03-09', '2024-03-10']);
     syncAt('2024-03-11T00:00Z');
@@ -725,7 +725,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     ['in today’s where somebody entered those', 203, [204, 205, 206, 207, 208, 208, 208]],
     ['in those of the first close where it came without a price', 0, [2040, 2050, 206, 207, 208, 208, 208]],
     ['in those of before it where it was put in', null, [2040, 2050, 206, 207, 208, 208, 208]],
-  ])('after a split, %s', async (_, price, expected) => {
+  ])('after a split, closing prices are %s', async (_, price, expected) => {
     const came = createOperation('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price: price ?? 0 });
     const putIn = createOperation('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
     const days = price ? [] : [createClosedDay('2024-03-04', { AAPL: price === 0 ? 2040 : 204 })];
@@ -736,7 +736,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(await closes()).toEqual(expected);
   });
 
-  it('in its own units also when the diary knows of the split before the archive does', async () => {
+  it('a day before a split closes in the old units, also when the diary knows of the split before the archive does', async () => {
     vi.setSystemTime(at('2024-03-06T22:00'));
     const putIn = createOperation('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
     const doc = holding([deposit, share, putIn]);
@@ -747,7 +747,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 190 } });
   });
 
-  it('but not today’s units for the past of a share whose splits nobody was asked for yet', async () => {
+  it('past days of a share keep their value while its splits haven’t been requested yet', async () => {
     vi.stubEnv('TZ', 'Asia/Kolkata');
     const days = [4, 5, 6, 7, 8, 9].map((n) =>
       createClosedDay(`2024-03-0${n}`, { AAPL: 2000 + n }, { awaits: ['AAPL'] }),
@@ -757,7 +757,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const { app, engine } = await startTestApp(holding([bought], { days }));
     const { yahoo } = await import('../../market/shares/yahoo');
     const { candleArchive } = await import('../../market/archive/device-archive');
-    // What was traded at those midnights comes from its source, before the archive's days do.
+    // The data source returns prices around those midnights before the archive has daily candles.
     const first = Date.UTC(2024, 2, 4);
     const quarters = Array.from({ length: 480 }, (_, n) => [first + n * 900_000, 204, 204, 204, 204, null]);
     vi.mocked(yahoo.history).mockImplementation(async (_, timeframe) => {
@@ -772,7 +772,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(days.slice(0, 4).map(({ d }) => engine.view(d)?.usd)).toEqual(Array(4).fill(2040));
   });
 
-  it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {
+  it('days of a purchase older than the archive get prices in its units once the share’s price of that time is known', async () => {
     const bought = createOperation('2018-05-14', 'deposit', { asset: 'AAPL', qty: 1, price: 500 });
     const days = [4, 5, 6].map((n) => createClosedDay(`2024-03-0${n}`, {}));
     const { app } = await archived(holding([bought], { days }), '2024-03-11T00:00Z');
@@ -785,7 +785,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
       return days.map(({ assets }) => assets?.['AAPL']?.p);
     };
     expect(await filled()).toEqual([undefined, undefined, 206]);
-    // Another split, in 2020, had made four of one.
+    // An earlier split, in 2020, had turned each share into four.
     const rows = [[Date.UTC(2018, 4, 14), 12, 13, 11, 12.6, 1]] as const;
     const splits = [[Date.UTC(2020, 7, 31), 4] as const, split];
     vi.mocked(yahoo.history).mockResolvedValue(Object.assign([...rows] as never, { splits }));
@@ -793,7 +793,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     expect(await filled()).toEqual([2040, 2050, 206]);
   });
 
-  it('which are put right when a split becomes known, and when its purchase is written anew', async () => {
+  it('closing prices are corrected when a split becomes known, and when the purchase is edited', async () => {
     const days = [4, 5, 6, 7, 8].map((n) => createClosedDay(`2024-03-0${n}`, { AAPL: 200 + n }));
     const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
     const doc = holding([bought], { days });
@@ -801,7 +801,7 @@ describe('a share’s missing closes come from the archive’s days', () => {
     const { app, engine, market, closes } = await archived(doc, '2024-03-11T00:00Z');
     const { candleArchive } = await import('../../market/archive/device-archive');
     candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
-    // Nobody tells the euro's rate yet.
+    // The euro's exchange rate isn't known yet.
     expect((await closes()).slice(0, 3)).toEqual([204, 205, 206]);
     market.rates = [{ d: '2024-03-01', v: 1 }];
     vi.advanceTimersByTime(600_000);

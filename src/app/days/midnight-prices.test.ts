@@ -46,7 +46,7 @@ it.each([
   expect(Math.round(getUnconvertedStockPriceAtDayEnd(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
-// In Moscow it is traded from 06:50 on; what Saturday and Sunday bring is a part of Monday.
+// Moscow trades from 06:50 on, and its weekend sessions belong to Monday.
 it.each([
   ['2026-10-08T07:30', 210, 'the morning’s trade is today’s'],
   ['2026-10-08T06:30', 220, 'nobody has traded since'],
@@ -71,7 +71,7 @@ it.each([
   ['its day’s candle, on a straight way', [], 140],
   ['the hour in which midnight lay', [130, 134], 132],
   ['its day, where the hours still count in the units of before a split', [1300, 1340], 140],
-])('long afterwards %s tells what a share cost at midnight', async (_, hour, expected) => {
+])('long afterwards, a share’s midnight price comes from %s', async (_, hour, expected) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-07-01T12:00'));
   await startTestApp(holding([deposit, share]));
@@ -88,7 +88,7 @@ it.each([
   });
 });
 
-it('a metal has come the way of its future, from days on which nobody looked', async () => {
+it('a metal’s midnight price is estimated from the candles of its future, also for days on which the app was closed', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
@@ -97,7 +97,7 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ stock: gold, day }));
   await fetchStockMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
-  /** Each candle opens and closes at one price, twice that of the metal. */
+  /** Each candle opens and closes at the same price, twice that of the metal. */
   const told: Record<string, [string, number]> = {
     '1D': ['2021-11-05', 1000],
     '1h': ['2023-11-03T20:00Z', 1200],
@@ -116,7 +116,7 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   expect(yahoo.history).toHaveBeenCalledTimes(3);
 });
 
-it('so it has on a phone whose host tells no candles of it', async () => {
+it('a metal’s midnight price is estimated from its future also where the native host has no candles of the metal', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { native } = await import('../../foundation/native');
   const { candles } = await import('../../market/candles');
@@ -134,14 +134,14 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   expect(getUnconvertedStockPriceAtDayEnd(gold, '2024-03-04')?.p).toBe(1900);
 });
 
-it('a metal’s price from before a sleep stands beside what its future cost then', async () => {
+it('a metal’s price from before the device slept is compared with its future’s price of the same moment', async () => {
   vi.setSystemTime(at('2024-03-06T00:20Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getUnconvertedStockPriceAtDayEnd } = await import('./midnight-prices');
   const { fetchStockMidnightPrices } = await import('./fetch-midnight-prices');
   const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
-  // It rises by 20 in a quarter of an hour.
+  // The future rises by 20 in each quarter of an hour.
   const first = Date.parse('2024-03-05T23:00Z');
   const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
@@ -150,7 +150,7 @@ it('a metal’s price from before a sleep stands beside what its future cost the
   expect(getUnconvertedStockPriceAtDayEnd(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
 
-it('what has changed since midnight is told also of a share that nobody holds', async () => {
+it('the change since midnight is known also for a share that isn’t held', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
   const { app } = await startTestApp(holding([deposit]));
@@ -159,11 +159,11 @@ it('what has changed since midnight is told also of a share that nobody holds', 
     app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TradingViewQuote;
     return getStockChangeFractionSinceMidnight(SHARE);
   };
-  // It fell by two per cent, nearly all of it yesterday.
+  // The share fell by two per cent, nearly all of it before midnight.
   expect(told(-0.02, 202)).toBeCloseTo(-0.0016, 4);
 });
 
-it('where New York trades at midnight, a day ends at the price of that quarter of an hour', async () => {
+it('where New York trades at the user’s midnight, a day closes at the price of that quarter of an hour', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T00:20'));
   const doc = holding([deposit, share]);
@@ -177,14 +177,14 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   market.sharePrice = 250;
   await app.tvTick();
   await app.closeMissing();
-  // The sixteenth ends at 18:30 UTC.
+  // The sixteenth candle ends at 18:30 UTC, the user's midnight.
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 215 } } });
 });
 
 it.each([
   ['a device that woke without a line asks for midnight once it is back', (QZ: Bus) => QZ.emit('net:online')],
   ['a source that was silent is asked again after a minute', () => vi.advanceTimersByTime(61_000)],
-])('%s, not ten minutes later', async (_, passes) => {
+])('%s, not only after ten minutes', async (_, passes) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(at('2024-03-06T09:00'));
   await startTestApp(holding([deposit]));
@@ -203,7 +203,7 @@ it.each([
   expect(getUnconvertedStockPriceAtDayEnd(SHARE, '2024-03-05')).toMatchObject({ p: 215, final: true });
 });
 
-it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s first look on', async () => {
+it('in a native host, Moscow’s Sunday closes at its own last trade once Monday’s trading has begun', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at('2026-10-12T11:00'));
   const { app } = await startTestApp(holding([deposit]));
@@ -233,7 +233,7 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   expect(getUnconvertedStockPriceAtDayEnd(sber, '2026-10-11')).toMatchObject({ p: 310, final: true });
 });
 
-it('yesterday waits for late quotes of what is held, or it would keep the price of the last look', async () => {
+it('yesterday waits for late quotes of held shares before it closes, instead of using the last known price', async () => {
   vi.stubEnv('TZ', 'Europe/London');
   vi.setSystemTime(at('2024-03-06T22:30'));
   const doc = holding([deposit, share]);
@@ -250,7 +250,7 @@ it('yesterday waits for late quotes of what is held, or it would keep the price 
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: expect.closeTo(210) } } });
 });
 
-it('after days of sleep no change stands there until they are closed', async () => {
+it('after the device slept for days, today’s change isn’t shown until the missed days are closed', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
   const { app, market } = await startTestApp(
     holding([deposit, createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })]),
@@ -266,7 +266,7 @@ it('after days of sleep no change stands there until they are closed', async () 
   expect(app.catchingUp).toBe(false);
 });
 
-it('a page that is open over midnight closes yesterday at its last quote, not at a candle of an hour ago', async () => {
+it('a page that is open at midnight closes yesterday at the last quote, not at an older candle', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   vi.setSystemTime(at('2024-03-05T23:59:30'));
   const doc = holding([deposit, share]);
@@ -280,7 +280,7 @@ it('a page that is open over midnight closes yesterday at its last quote, not at
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 210 } } });
 });
 
-it('a device that wakes without a line closes yesterday at its last look, and at midnight’s price with the first quote', async () => {
+it('a device that wakes up offline closes yesterday at the last known price, and corrects it with the first quote', async () => {
   vi.stubEnv('TZ', 'Europe/London');
   vi.setSystemTime(at('2024-03-06T22:30'));
   const doc = holding([deposit, share]);
@@ -298,7 +298,7 @@ it('a device that wakes without a line closes yesterday at its last look, and at
   expect(app.live?.pnl).toBeCloseTo(22);
 });
 
-it('what a metal cost at midnight stays open until its price is seen to move: a source may go on telling yesterday’s', async () => {
+it('a metal’s midnight price isn’t final until its quote has changed, since a data source may still return yesterday’s', async () => {
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');
   const { recordQuoteAndInferTradeTime } = await import('../../market/shares/last-trade');
@@ -324,7 +324,7 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
   expect(await hear(2001)).toMatchObject({ p: expect.closeTo(1900.95), final: true });
 });
 
-it('on a holiday that no calendar here knows, last session’s change isn’t today’s: its exchange quotes what it did the evening before', async () => {
+it('on a holiday that the app doesn’t know, an unchanged quote means that the last session’s change isn’t today’s', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   const sony = createCoin('SONY', { source: 'tv', tv: 'TSE:6758', cur: 'JPY', sym: null });
   const kept: Record<string, unknown> = {};
@@ -347,11 +347,11 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     return getStockChangeFractionSinceMidnight(sony);
   };
   expect(await look('2024-04-26T20:00')).toBeCloseTo(0.05);
-  // The 29th is the birthday of an emperor.
+  // The 29th is a public holiday in Japan.
   expect(await look('2024-04-29T09:00')).toBe(0);
 });
 
-it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, whatever its first quote leads to', async () => {
+it('after a weekend, silver’s Sunday closes at Friday’s last trade, whatever today’s first quote suggests', async () => {
   vi.setSystemTime(at('2024-03-04T06:00Z'));
   const { app } = await startTestApp(holding([deposit]));
   const { yahoo } = await import('../../market/shares/yahoo');

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Yesterday is closed, and nobody has been asked for a price since the start. */
+/** Starts the app with yesterday closed and no price requested yet. */
 async function noon() {
   const doc = createDiary({
     ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),
@@ -30,7 +30,7 @@ async function noon() {
   return started;
 }
 
-it('today’s change waits until everything that was held at midnight has a price of now', async () => {
+it('today’s change is pending until everything held at midnight has a current price', async () => {
   const { app } = await noon();
   expect(app.catchingUp).toBe(true);
   const { tv } = await import('../../market/shares/tv');
@@ -48,7 +48,7 @@ it('today’s change waits until everything that was held at midnight has a pric
   expect([app.prices['AAPL']?.p, app.catchingUp]).toEqual([200, false]);
 });
 
-it('so it does while the line is dead, and begins anew when it is back', async () => {
+it('today’s change is pending while the device is offline, and still is when the connection has just returned', async () => {
   const { app, market, QZ } = await noon();
   const { tv } = await import('../../market/shares/tv');
   const late = await tv.quotes([]);
@@ -66,7 +66,7 @@ it('so it does while the line is dead, and begins anew when it is back', async (
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(10)]);
 });
 
-it('a share that is quoted late tells at once what it cost at midnight, too', async () => {
+it('a share whose quote arrives late gets its midnight price at the same moment', async () => {
   const { app, engine } = await noon();
   Object.assign(engine.get() ?? {}, { days: [], live: { d: '2024-03-04', prices: { BTC: 50_000, AAPL: 150 } } });
   engine.rebuild();
@@ -82,7 +82,7 @@ it('a share that is quoted late tells at once what it cost at midnight, too', as
   expect([app.live?.a['AAPL']?.p, app.live?.pnl]).toEqual([200, 0]);
 });
 
-it('so it does after a sleep, when all prices are those of the last look', async () => {
+it('today’s change is pending after the device slept, while all prices are old', async () => {
   const { app, market } = await noon();
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(10 * SECOND);
@@ -103,9 +103,9 @@ it('so it does after a sleep, when all prices are those of the last look', async
 it.each([
   ['which says the same, takes no figure away', 200, false],
   ['which says another price, is waited for', 190, true],
-])('a better close that nothing may write yet, %s', async (_, known, waits) => {
+])('a better closing price that can’t be stored yet, %s', async (_, known, waits) => {
   const { app, engine, QZ } = await noon();
-  // Yesterday has no close of the share: it is worth what was paid for it.
+  // Yesterday has no closing price of the share, so the share is valued at what was paid for it.
   Object.assign(engine.get() ?? {}, {
     ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
     days: [createClosedDay('2024-03-05', { BTC: 50_000 })],
@@ -121,7 +121,7 @@ it.each([
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, 0]);
 });
 
-it('on a diary’s first day it counts from the prices of midnight, and waits for these', async () => {
+it('on a diary’s first day today’s change starts from midnight prices, and is pending until they arrive', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(new Date('2024-03-06T01:00'));
   const doc = createDiary({
@@ -132,7 +132,7 @@ it('on a diary’s first day it counts from the prices of midnight, and waits fo
   const { app } = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const { tv } = await import('../../market/shares/tv');
-  // It opened at 150: on a straight way it would have cost 190 at midnight.
+  // The share opened at 150, so a straight line to its current price would give 190 at midnight.
   const quotes = await tv.quotes([]);
   vi.mocked(tv.quotes).mockImplementation(async () => {
     const quote = Object.assign({}, quotes['NASDAQ:AAPL'], { open: 150, ts: Date.now() });
@@ -152,7 +152,7 @@ it('on a diary’s first day it counts from the prices of midnight, and waits fo
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(2)]);
 });
 
-it('nor does it stand still while nobody tells what a coin cost then', async () => {
+it('today’s change is pending while a coin’s midnight price is unknown, and is shown once it arrives', async () => {
   const first = createDiary({
     ops: [createOperation('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })],
     days: [],
@@ -169,7 +169,7 @@ it('nor does it stand still while nobody tells what a coin cost then', async () 
   expect([app.prices['BTC']?.ch24, app.catchingUp]).toEqual([expect.any(Number), false]);
 });
 
-it('nor is it nothing while nobody quotes what is held', async () => {
+it('today’s change is pending, not zero, while no held asset has a quote', async () => {
   const { app, market } = await startTestApp(
     createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] }),
   );
@@ -179,7 +179,7 @@ it('nor is it nothing while nobody quotes what is held', async () => {
   expect([app.prices['BTC']?.p, app.catchingUp]).toEqual([undefined, true]);
 });
 
-it('days that are closed one by one after it was given up don’t begin it anew', async () => {
+it('today’s change doesn’t become pending again when missed days are closed one by one after the wait has ended', async () => {
   const { app, engine, market } = await noon();
   Object.assign(engine.get() ?? {}, { days: [createClosedDay('2024-03-03', { BTC: 50_000, AAPL: 190 })] });
   engine.rebuild();
@@ -194,7 +194,7 @@ it('days that are closed one by one after it was given up don’t begin it anew'
   expect(app.catchingUp).toBe(false);
 });
 
-it('while the days of weeks are closed on a line that has just come back, what they brought isn’t today’s', async () => {
+it('income of missed weeks isn’t shown as today’s while their days are closed after the connection has returned', async () => {
   const doc = createDiary({
     ops: [createOperation('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
     days: [createClosedDay('2024-02-20', { BTC: 30_000 })],
@@ -214,7 +214,7 @@ it('while the days of weeks are closed on a line that has just come back, what t
   expect([...told]).toEqual([null, 0]);
 });
 
-it('but not for a silent market', async () => {
+it('today’s change doesn’t stay pending for a market that never responds', async () => {
   const { app, market } = await noon();
   market.isReachable = false;
   const { tv } = await import('../../market/shares/tv');
@@ -230,7 +230,7 @@ const member = (asset: string, days: readonly number[], p: number) =>
     days: days.map((n) => createClosedDay(`2024-03-0${n}`, { [asset]: p })),
   });
 
-it('a sum waits for yesterday’s closes of what only a member holds that nobody has opened since, and remembers them', async () => {
+it('a combined portfolio waits for the missing closing prices of a member’s assets, and stores them', async () => {
   const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
   const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
   const sum = createDiary({ sum: { members: ['0', '1'], created: 0 } });

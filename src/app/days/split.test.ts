@@ -14,7 +14,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Five shares at 200 dollars, of which ten each are made on the 6th. */
+/** Five shares at 200 dollars, each of which is split into ten on the 6th. */
 function holding() {
   const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 200 });
   const doc = createDiary({ ops: [bought], days: [createClosedDay('2024-03-04', { AAPL: 200 })] });
@@ -23,7 +23,7 @@ function holding() {
   return doc;
 }
 
-describe('a split is no income, on no day and at no hour after it was put in', () => {
+describe('a split causes no income on any day or at any hour after it was entered', () => {
   it.each([
     ['the quote follows in the afternoon', '06T16:30', '06T09:00'],
     ['the quote was first', '06T11:00', '06T18:00'],
@@ -50,7 +50,7 @@ describe('a split is no income, on no day and at no hour after it was put in', (
       if (!isArchived && now >= at(archived)) {
         isArchived = true;
         const days = [4, 5, 6].filter((day) => at(`0${day + 1}T00:00`) <= now);
-        // All in new units.
+        // All these prices are in the units after the split.
         candleArchive.mergeRows(
           key,
           '1D',

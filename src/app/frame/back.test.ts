@@ -13,7 +13,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'] as const;
 
-/** Names what closed last. */
+/** The names of the closed layers, in order. */
 let closed: string[] = [];
 
 function layer(name: string, open = true): { isOpen(): boolean; close(): void } {
@@ -37,7 +37,7 @@ beforeEach(() => {
   for (const name of ['lock', 'tour', 'setup', 'term'] as const) delete QZ[name];
 });
 
-test('what lies on top closes first, down to the page', async () => {
+test('going back closes the topmost layer first, and leaves the page last', async () => {
   state.view = 'assets';
   sheet('sheet');
   const chart = document.body.appendChild(document.createElement('div'));
@@ -73,7 +73,7 @@ test('an open list closes before the sheet under it', () => {
   expect(closed).toEqual(['list', 'form']);
 });
 
-test('a picture closes before the sheet from which it was opened, also beside a chart', () => {
+test('an image closes before the sheet from which it was opened, also beside a chart', () => {
   document.body.insertAdjacentHTML('beforeend', '<div class="chart-fs"></div>');
   sheet('thread');
   state.overlay = {
@@ -87,7 +87,7 @@ test('a picture closes before the sheet from which it was opened, also beside a 
   expect(closed).toEqual(['picture', 'thread']);
 });
 
-test('under the lock only its own sheets close', () => {
+test('while the app is locked, only sheets above the lock screen close', () => {
   QZ.lock = { isLocked: () => true } as typeof QZ.lock;
   state.view = 'assets';
   sheet('diary');
@@ -99,7 +99,7 @@ test('under the lock only its own sheets close', () => {
   closeTopSheet();
 });
 
-test('the setup and a chart tab keep the page where it is', () => {
+test('going back within the setup or a chart tab doesn’t change the page', () => {
   state.view = 'assets';
   const home = vi.fn<() => void>();
   Object.assign(QZ, { term: { back: () => true, home } });
@@ -121,7 +121,7 @@ test.each([
   ['voice', 'operations'],
   ['opsall', 'operations'],
   ['assets', 'overview'],
-])('from %s back to %s', (from, to) => {
+])('going back from %s leads to %s', (from, to) => {
   Object.assign(state, { view: from, lastMain: 'operations' });
   expect([onBack(), state.view]).toEqual([true, to]);
 });

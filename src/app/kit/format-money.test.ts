@@ -11,7 +11,7 @@ import { state } from '../state';
 
 const PAST = '2024-03-04';
 
-/** Ordinary spaces, to be read here. */
+/** Replaces non-breaking spaces by ordinary ones, so that the expected texts are readable. */
 const plain = (text: { toString(): string }): string => String(text).replaceAll('\u00a0', ' ');
 
 /** On that day a dollar cost 100 roubles and 0.9 euros, bitcoin 50 000 dollars; now a dollar costs 80 roubles. */
@@ -38,9 +38,9 @@ afterEach(() => {
   state.live = null;
 });
 
-describe('a sum of money', () => {
+describe('an amount of money', () => {
   it.each([
-    // Nothing said: the currency on display, now.
+    // Without a day and a currency, the current exchange rate and the display currency are used.
     [1.5, undefined, undefined, '1,50 $'],
     [-0.001, undefined, undefined, '0,00 $'],
     [null, PAST, 'RUB', '—'],
@@ -60,18 +60,18 @@ describe('a sum of money', () => {
     expect(plain(money(usd, dayView(day), cur))).toBe(text);
   });
 
-  it('in bitcoin waits for its price', () => {
+  it('in bitcoin is unknown until bitcoin’s price is', () => {
     expect(money(100, null, 'BTC')).toBe('—');
     state.live = { btcPx: 100_000 } as typeof state.live;
     expect(conv(100, null, 'BTC')).toBe(0.001);
   });
 
-  it('has no made-up rouble', () => {
+  it('in rubles is unknown without an exchange rate', () => {
     engine.set(createDiary());
     expect([money(100, null, 'RUB'), conv(100, null, 'RUB')]).toEqual(['—', null]);
   });
 
-  it('is written the English way in English', () => {
+  it('has the English format in English', () => {
     i18n.set('en');
     expect([money(-1234.5), money(25_000, dayView(PAST), 'BTC'), money(1000, dayView(PAST), 'RUB')].map(plain)).toEqual(
       ['−$1,234.50', '₿0.500000', '100,000 ₽'],
@@ -79,7 +79,7 @@ describe('a sum of money', () => {
   });
 });
 
-it('today has no day view: its rates are those of now', () => {
+it('today has no day view, since its exchange rates are the current ones', () => {
   expect([dayView('2024-03-06'), dayView('2024-03-07'), dayView(null), dayView(PAST)?.fx]).toEqual([
     null,
     null,
@@ -88,7 +88,7 @@ it('today has no day view: its rates are those of now', () => {
   ]);
 });
 
-it('a total is the day’s own, whatever a rate would make of it', () => {
+it('a day’s stored total is used, whatever an exchange rate would make of it', () => {
   const view = { ...engine.view(PAST), usd: 10, rub: 777, btc: 0.5 } as Parameters<typeof totalIn>[0];
   expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => totalIn(view, cur))).toEqual([
     10,
@@ -105,7 +105,7 @@ it.each([
   ['USD', 94_218.4, false, '94 218,40 $'],
   ['USD', 94_218.4, true, '94 218 $'],
   ['EUR', 0.5, false, '0,4500 €'],
-  // One euro, but for the crumbs of its way through dollars.
+  // One euro, except for a rounding error of the conversion through dollars.
   ['EUR', 1.111_111_111_111_1, false, '1,00 €'],
   ['EUR', 2000, false, '1 800,00 €'],
   ['EUR', 2000, true, '1 800 €'],
@@ -113,12 +113,12 @@ it.each([
   ['BTC', 0.5, false, '0,5000 $'],
   ['GBP', 2, false, '2,00 $'],
   ['EUR', NaN, false, '—'],
-])('in %s a unit worth %f $ (short: %s) costs %s', (displayCur, usd, short, text) => {
+])('in %s a unit that costs %f $ (short: %s) is shown as %s', (displayCur, usd, short, text) => {
   open({ displayCur });
   expect(plain(price(usd, dayView(PAST), short))).toBe(text);
 });
 
-/** Its class, its text, and whether it has an arrow. */
+/** Returns the pill's class, its text, and whether it has an arrow. */
 function read(pill: { toString(): string }): [cls: string, text: string, arrow: boolean] {
   const markup = String(pill);
   return [/pill num ?(\w*)/.exec(markup)?.[1] ?? '', plain(markup.replace(/<[^>]*>/g, '')), markup.includes('<svg')];
@@ -139,7 +139,7 @@ describe('a pill', () => {
     [-3, 'neg', '−3,00 $', true],
     [-0.004, 'flat', '0,00 $', false],
     [undefined, '', '—', false],
-  ])('of the sum %f', (usd, ...parts) => expect(read(moneyPill(usd))).toEqual(parts));
+  ])('of the amount %f', (usd, ...parts) => expect(read(moneyPill(usd))).toEqual(parts));
 });
 
 it.each([

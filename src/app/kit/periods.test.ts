@@ -21,7 +21,7 @@ it.each([
   expect(periodRange(code)).toEqual({ from, to: null });
 });
 
-it('takes a span of the user’s own', () => {
+it('a custom period has the user’s own dates', () => {
   expect(periodRange('CUSTOM', { from: '2024-02-01', to: '2024-02-10' })).toEqual({
     from: '2024-02-01',
     to: '2024-02-10',

@@ -3,7 +3,7 @@ import { createClosedDay, createDiary, createOperation } from '../../diary/fixtu
 import { engine } from '../../diary/engine';
 import { explainOperationsBeforeFirstValuedDay } from './valuation-start';
 
-it('tells from which day on is counted, where the operations go further back than that', () => {
+it('a note says from which day values are known, if operations are older than that', () => {
   const ops = [createOperation('2022-01-10', 'deposit', { asset: 'USDT', qty: 5 })];
   engine.set(createDiary({ ops, days: [createClosedDay('2024-03-02', {}), createClosedDay('2024-03-03', {})] }));
   expect(explainOperationsBeforeFirstValuedDay()).toBe(

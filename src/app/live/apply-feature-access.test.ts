@@ -17,7 +17,7 @@ let drawn: string[] = [];
 const toasts = (): string[] =>
   [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent?.trim() ?? '');
 
-/** The owner opens or closes something, and the app hears of it. */
+/** The server's owner opens or closes a theme or feature, and the app applies the change. */
 function change(id: string, open: boolean): void {
   if (open) closed.delete(id);
   else closed.add(id);
@@ -54,7 +54,7 @@ beforeEach(() => {
   rememberDisplayedThemeAndFeatures();
 });
 
-test('a skin that the owner closes gives way, and comes back', () => {
+test('a theme that the server’s owner closes is replaced, and returns when it is opened again', () => {
   change('football', false);
   expect([document.documentElement.dataset['skin'], drawn]).toEqual(['standard', ['markets']]);
   expect(toasts()).toEqual(['Тема «Футбол» сейчас недоступна — включена «Стандартная»']);
@@ -64,14 +64,14 @@ test('a skin that the owner closes gives way, and comes back', () => {
   expect([drawn, toasts()]).toEqual([[], []]);
 });
 
-test('a page that the owner closes is left for the overview', () => {
+test('when the server’s owner closes the page that is shown, the overview opens instead', () => {
   change('markets', false);
   expect([state.view, document.querySelector('[data-nav=markets]')]).toEqual(['overview', null]);
   change('spb', false);
   expect(drawn).toEqual(['banner']);
 });
 
-test('the gallery is drawn anew, but not under an open sheet', () => {
+test('the theme gallery is rendered again after a change, but not under an open sheet', () => {
   go('themes', { noHash: true });
   change('spb', false);
   expect(drawn).toEqual(['themes']);

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { startTestApp } from '../test-app-fixture';
 
-/** An app with a page open, and what happens in it. */
+/** Starts an app with an open page, and records what happens in it. */
 async function start() {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div><div id="toast-root"></div>';
   const doc = createDiary({
@@ -63,13 +63,13 @@ it.each<[string, (started: Started) => unknown, string[]]>([
     },
     ['figures', 'renewed', 'quotes'],
   ],
-])('%s: the rest follows in its order', async (_name, change, expected) => {
+])('%s: the steps that follow run in order', async (_name, change, expected) => {
   const started = await start();
   await change(started);
   expect(started.steps).toEqual(expected);
 });
 
-it('the feeds of an edited list are asked at once', async () => {
+it('quotes of an edited list are requested at once', async () => {
   const { QZ } = await start();
   const { tv } = await import('../../market/shares/tv');
   QZ.forms?.quotesEditor?.();

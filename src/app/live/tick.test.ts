@@ -33,8 +33,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-describe('the loop goes on', () => {
-  it('when a market never answers: the others’ prices come all the same', async () => {
+describe('the price loop', () => {
+  it('updates other prices when one market never responds', async () => {
     const doc = bitcoin();
     doc.ops.push(createOperation('2024-03-06', 'deposit', { asset: 'ETH', qty: 1, price: 2000 }));
     const { app, ex, market } = await run(doc);
@@ -49,7 +49,7 @@ describe('the loop goes on', () => {
     expect(app.live?.a['BTC']?.p).toBe(52_000);
   });
 
-  it('whatever throws in it', async () => {
+  it('continues after an error in any of its steps', async () => {
     const told = vi.spyOn(console, 'error').mockReturnValue();
     const { QZ, app, engine, market } = await run(bitcoin());
     const evaluate = vi.fn<() => void>();
@@ -64,7 +64,7 @@ describe('the loop goes on', () => {
     expect(told).toHaveBeenCalled();
   });
 
-  it('tells a dead market by its first failure and keeps the last prices', async () => {
+  it('notices an unreachable market at its first failure and keeps the last prices', async () => {
     const { app, market } = await run(bitcoin());
     market.isReachable = false;
     await vi.advanceTimersByTimeAsync(6000);
@@ -74,7 +74,7 @@ describe('the loop goes on', () => {
       live: { usd: 50_000, a: { BTC: { live: true } } },
     });
     await vi.advanceTimersByTimeAsync(4 * 60 * MINUTE);
-    // Hours later it is no live price any more, and today's record doesn't take it.
+    // After hours the price no longer counts as live, and isn't stored in today's record.
     expect(app.live?.a['BTC']).toMatchObject({ p: 50_000, live: false });
     market.isReachable = true;
     await vi.advanceTimersByTimeAsync(30_000);
@@ -85,7 +85,7 @@ describe('the loop goes on', () => {
     [1, 2],
     [undefined, 5],
     [10, 10],
-  ])('every %s seconds: %s, however long the answer takes', async (pollSec, seconds) => {
+  ])('with the interval %s runs every %s seconds, however slow responses are', async (pollSec, seconds) => {
     const doc = bitcoin();
     Object.assign(doc.settings, { pollSec });
     const { ex } = await run(doc);
@@ -97,7 +97,7 @@ describe('the loop goes on', () => {
   });
 });
 
-it('waits while the app is paused, and one tick runs at a time', async () => {
+it('the loop waits while the app is paused, and only one update runs at a time', async () => {
   const { app, ex } = await run(bitcoin());
   app.paused = true;
   vi.mocked(ex.prefetch).mockClear();
@@ -115,7 +115,7 @@ it('waits while the app is paused, and one tick runs at a time', async () => {
   expect(ex.prefetch).toHaveBeenCalledOnce();
 });
 
-it('yesterday’s change ends at midnight, not with the next turn', async () => {
+it('yesterday’s change disappears at midnight, not with the next price update', async () => {
   vi.setSystemTime(new Date('2024-03-06T23:59:50'));
   const doc = bitcoin();
   doc.settings.pollSec = 60;
@@ -126,7 +126,7 @@ it('yesterday’s change ends at midnight, not with the next turn', async () => 
   expect([app.live?.d, app.catchingUp]).toEqual(['2024-03-07', true]);
 });
 
-it('asks for the shares at once after hours away', async () => {
+it('quotes of shares are requested at once after the app was inactive for hours', async () => {
   const doc = createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, market } = await startTestApp(doc);
@@ -137,7 +137,7 @@ it('asks for the shares at once after hours away', async () => {
   expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
 });
 
-it('asks at once for the shares of another portfolio: nobody has asked for them since it was left', async () => {
+it('quotes of another portfolio’s shares are requested at once when it is opened', async () => {
   const doc = createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, engine, market } = await startTestApp(doc);
@@ -159,7 +159,7 @@ it('asks at once for the shares of another portfolio: nobody has asked for them 
   expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
 });
 
-it('holds what closed days tell of a share against its old quote while its source is silent', async () => {
+it('without new quotes, a share is valued at its last closing price instead of an older quote', async () => {
   const doc = createDiary({ ops: [createOperation('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
   doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, engine } = await startTestApp(doc);
@@ -172,7 +172,7 @@ it('holds what closed days tell of a share against its old quote while its sourc
   expect(app.live).toMatchObject({ usd: 230, pnl: 0, a: { AAPL: { p: 230, live: false } } });
 });
 
-it('counts the day from an archived close only when it was stored after its day', async () => {
+it('today’s change starts from an archived close only if that was stored after its day had ended', async () => {
   vi.stubEnv('TZ', 'UTC');
   const midnight = Date.UTC(2024, 2, 6);
   vi.setSystemTime(midnight + 60 * MINUTE);
@@ -191,7 +191,7 @@ it('counts the day from an archived close only when it was stored after its day'
 });
 
 it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
-  'a coin has changed by one figure today, in quotes and among the assets: %s',
+  'a coin’s change today is the same among the quotes and the assets: %s',
   async (zone) => {
     vi.stubEnv('TZ', zone);
     vi.setSystemTime(new Date('2024-03-06T15:30'));
@@ -208,12 +208,12 @@ it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
     const [row] = app.live ? engine.assetRows(app.live) : [];
     expect(engine.lastClosed()?.d).toBe('2024-03-05');
     expect(held).toBeCloseTo(row?.pricePct ?? NaN, 12);
-    // Its last price before midnight was that of 23 o'clock.
+    // The coin's last price before midnight was that of 23:00.
     expect(other).toBeCloseTo(2150 / 2230 - 1, 12);
   },
 );
 
-it('polls what is shown until its last user has closed', async () => {
+it('a displayed market is polled until the last part of the page that shows it has closed', async () => {
   const { app } = await startTestApp(bitcoin());
   const [one, two] = [app.watchMarket('aggregate:ETHUSDT'), app.watchMarket('aggregate:ETHUSDT')];
   one();

@@ -11,7 +11,7 @@ test.each([
   ['voice', null, 'analytics'],
   ['themes', null, 'set-look'],
   ['opsall', null, 'operations'],
-])('beside %s lie %s and %s', (view, next, before) => {
+])('from %s a swipe leads to %s or %s', (view, next, before) => {
   const place = { view, lastMain: 'analytics', order: ORDER };
   expect([findSwipeDestination(place, 1), findSwipeDestination(place, -1)]).toEqual([next, before]);
 });

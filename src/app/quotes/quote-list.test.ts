@@ -13,14 +13,14 @@ const minutesAgo = (minutes: number) => ({ p: 1, ts: Date.now() - minutes * 60_0
 const names = (): string[] => quoteList().map(({ name }) => name);
 
 describe('the quote list', () => {
-  it('begins with the built-in one, a copy in the settings', () => {
+  it('starts as a copy of the built-in one, stored in the settings', () => {
     const doc = engine.set(createDiary());
     expect(quoteList()).toEqual(DEFAULT_QUOTES);
     quoteList().pop();
     expect([quoteList().length, doc.settings.quotes?.length, DEFAULT_QUOTES.length]).toEqual([6, 6, 7]);
   });
 
-  it('brings older lists up to date once; what was removed later stays away', () => {
+  it('is updated once from an older version, and quotes that are removed later don’t return', () => {
     const doc = engine.set(createDiary());
     doc.settings.quotes = [
       { src: 'bc', sym: 'X', name: 'X' },
@@ -37,7 +37,7 @@ describe('the quote list', () => {
   });
 });
 
-describe('the feed that answers', () => {
+describe('the ticker whose quote is shown', () => {
   const item: QuoteItem = { src: 'tv', sym: 'A', alt: ['B', 'C'], yf: 'Y', name: 'Index' };
 
   beforeEach(() => {

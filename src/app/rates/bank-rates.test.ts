@@ -4,7 +4,7 @@ import { fetchBankExchangeRates } from './bank-rates';
 
 afterEach(() => void vi.restoreAllMocks());
 
-test('where the Bank of Russia refuses, its last rate of the old year holds on in its mirror till the holidays end', async () => {
+test('if the Bank of Russia refuses requests, its mirror’s last rate of the old year is used until the holidays end', async () => {
   vi.spyOn(cbr, 'dynamic').mockRejectedValue(new Error('HTTP 403'));
   const own = new Map([
     ['2025-12-30', 77],
@@ -12,7 +12,7 @@ test('where the Bank of Russia refuses, its last rate of the old year holds on i
     ['2026-01-10', 79],
   ]);
   vi.spyOn(cbr, 'onDate').mockImplementation(async (day) => own.get(day) ?? Promise.reject(new Error('HTTP 404')));
-  // What was set on a day is dated the next one.
+  // The bank dates a rate with the day after the one on which it was set.
   const days = ['2025-12-30', '2026-01-01', '2026-01-08', '2026-01-09'];
   const rates = await fetchBankExchangeRates('RUB', days);
   expect(days.map((day) => rates.get(day))).toEqual([78, 78, 78, 79]);

@@ -18,7 +18,10 @@ afterEach(() => {
 
 const marketAt = (moment: number): number => (moment > SAID_AT + HOUR / 2 ? 99.96 : 98);
 
-/** In the morning: yesterday the exchangers said 100, and the market 98; by midnight it had come to 99.96. */
+/**
+ * Starts the app in the morning. Yesterday exchangers quoted 100 at a market rate of 98, which rose to 99.96 by
+ * midnight.
+ */
 async function morning(word: Partial<ExchangerQuote>) {
   const doc = createDiary({
     ops: [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
@@ -44,7 +47,7 @@ it.each<[string, Partial<ExchangerQuote>, number]>([
   ['does so, too, where only the moment is known at which it was said', { at: SAID_AT }, 102],
   ['stays where nobody knows that', {}, 100],
   ['stays where it has come there already', { market: 98, over: true }, 100],
-])('what the exchangers said on a day %s', async (_, word, expected) => {
+])('an exchanger quote of a day %s', async (_, word, expected) => {
   const { app, said, tellHours } = await morning(word);
   tellHours();
   for (const _ of ['at once', 'once more']) {
@@ -54,7 +57,7 @@ it.each<[string, Partial<ExchangerQuote>, number]>([
   }
 });
 
-it('a day that was closed while the market was silent hears of it as soon as it answers, and London’s close doesn’t do', async () => {
+it('a day that closed while the market was silent gets its adjusted exchanger quote as soon as the market responds', async () => {
   const { app, QZ, market, said, history, tellHours } = await morning({ market: 98 });
   market.rates = [{ d: YESTERDAY, v: 97 }];
   await app.closeMissing();
@@ -71,7 +74,7 @@ it('a day that was closed while the market was silent hears of it as soon as it 
   expect(said()).toEqual([expect.closeTo(102), expect.closeTo(104.04)]);
 });
 
-it('whoever closes a day while the word is underway waits for it', async () => {
+it('closing a day waits for exchanger quotes that are still being adjusted to midnight', async () => {
   const { app, said, tellHours } = await morning({ market: 98 });
   tellHours();
   const { adjustExchangerQuotesToMidnightRates } = await import('./exchanger-quotes');

@@ -32,7 +32,7 @@ vi.mock('./past-rates', () => ({
 }));
 vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
 
-test('rates that come late are on the disk, also when they are the first change after a start', async () => {
+test('exchange rates that arrive late are stored, also when they are the first change after a start', async () => {
   const files = new Map<string, string>();
   const file = JSON.stringify(
     createDiary({
@@ -52,7 +52,7 @@ test('rates that come late are on the disk, also when they are the first change 
   expect(start().doc.days).toMatchObject([{ fx: 81.5 }]);
 });
 
-test('money that the diary isn’t shown in is looked up from the day on which something quoted in it came', async () => {
+test('a currency that isn’t displayed gets exchange rates from the day on which an asset quoted in it was bought', async () => {
   const bought = createOperation('2026-03-03', 'buy', { asset: 'SAP', qty: 1, price: 100, fund: 'ext' });
   engine.set(
     createDiary({
@@ -65,7 +65,7 @@ test('money that the diary isn’t shown in is looked up from the day on which s
   expect(requireOpenDiary().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
 });
 
-test('whoever was silent for a moment is asked again a minute later', async () => {
+test('a data source that didn’t respond is asked again after a minute', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   engine.set(
@@ -82,7 +82,7 @@ test('whoever was silent for a moment is asked again a minute later', async () =
   expect(await backfillFx()).toBe(1);
 });
 
-test('nobody is asked a second time before he has answered', async () => {
+test('no second request is sent while the first one is still running', async () => {
   vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
@@ -96,7 +96,7 @@ test('nobody is asked a second time before he has answered', async () => {
   expect([await backfillFx(), source.asked]).toEqual([0, 1]);
 });
 
-test('days show a rate as soon as they have it, however long another source is silent', async () => {
+test('a day shows an exchange rate as soon as it arrives, even if another currency’s data source doesn’t respond', async () => {
   engine.set(
     createDiary({
       settings: { ...createDiary({}).settings, curList: ['RUB', 'EUR'] },
@@ -117,7 +117,7 @@ function moveTo(d: string): void {
   for (const first of requireOpenDiary().ops.slice(0, 1)) engine.updateOp({ ...first, d });
 }
 
-describe('what a dollar cost on days of operations before the first closed one', () => {
+describe('the exchange rate of an operation before the first closed day', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date('2026-03-10T12:00') });
     onTestFinished(() => void vi.useRealTimers());
@@ -127,14 +127,14 @@ describe('what a dollar cost on days of operations before the first closed one',
     vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
     engine.set(
       createDiary({
-        // The last one is still to be closed, and will have rates of its own.
+        // The last operation's day is still to be closed, and gets exchange rates of its own.
         ops: ['2021-09-10', '2023-01-05', '2026-03-01'].map(bought),
         days: [createClosedDay('2026-03-09', { ETH: 100 })],
       }),
     );
   });
 
-  test('is asked for once, also in bitcoin and in a currency that is chosen later', async () => {
+  test('is requested once, also in bitcoin and in a currency that is chosen later', async () => {
     await backfillFx();
     const both = { RUB: { rate: 81.5 }, BTC: { rate: 1 / 50_000 } };
     expect(known()).toEqual({ '2021-09-10': both, '2023-01-05': { RUB: both.RUB } });
@@ -146,14 +146,14 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: both.RUB, KZT: both.RUB });
   });
 
-  test('is asked for wherever something was paid, and for the money that it is shown in', async () => {
+  test('is requested for each day on which something was paid, and only in the chosen currencies', async () => {
     const doc = requireOpenDiary();
     doc.assets.push(createCoin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' }));
     doc.ops.push(
       createOperation('2019-02-03', 'note', { note: 'a thought' }),
       createOperation('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }),
     );
-    // A dollar that a stake brings is a dollar paid; a coin costs nothing.
+    // A stake's reward in dollars counts as a payment, a reward in coins doesn't.
     const stake = { qty: 1000, apr: 10, term: 0, payout: 'M', ended: '2022-04-10' };
     doc.stakes.push(
       { ...stake, id: 'one', asset: 'USDT', start: '2022-02-05' },
@@ -166,7 +166,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2020-01-02']).toEqual({ RUB: { rate: 81.5 } });
   });
 
-  test('is asked for in bitcoin also where exchanges tell nothing yet, and not where nobody does', async () => {
+  test('is requested in bitcoin also for days before exchanges have prices, but not before any data source has them', async () => {
     const asked = vi.spyOn(yahoo, 'history').mockResolvedValue([
       [Date.parse('2016-05-02'), 1, 1, 1, 400, 1],
       [Date.parse('2021-09-10'), 1, 1, 1, 7, 1],
@@ -179,7 +179,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(asked.mock.lastCall).toEqual(['BTC-USD', '1D', Date.parse('2016-05-02'), Date.parse('2023-01-06')]);
   });
 
-  test('is no rate that somebody has typed by hand since, and is asked for once a source counts again', async () => {
+  test('isn’t a manual rate that was entered later, and is requested once an automatic source is chosen again', async () => {
     engine.setFiatCfg('RUB', { src: 'manual', manual: 970 });
     await backfillFx();
     expect(known()?.['2023-01-05']).toBeUndefined();
@@ -188,7 +188,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
-  test('is asked for again when its portfolio is back before the answer has come', async () => {
+  test('is requested again if its portfolio was closed before the response arrived', async () => {
     const doc = requireOpenDiary();
     const answer = backfillFx();
     engine.set(createDiary({}));
@@ -198,7 +198,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
-  test('stays unknown while nobody tells it, and is asked for again', async () => {
+  test('stays unknown while no data source returns it, and is requested again', async () => {
     source.isSilent = true;
     await backfillFx();
     expect(known()?.['2023-01-05']).toBeUndefined();
@@ -208,7 +208,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
-  test('is known better once the exchangers were heard, as that of a closed day', async () => {
+  test('is replaced once exchanger quotes make a more reliable one possible, as that of a closed day is', async () => {
     source.beside = 80;
     await backfillFx();
     expect(known()?.['2023-01-05']?.['RUB']?.rate).toBe(80);
@@ -217,7 +217,7 @@ describe('what a dollar cost on days of operations before the first closed one',
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
-  test('goes with its operation, unless another portfolio may have one on that day', async () => {
+  test('is removed with its operation, unless another portfolio may have an operation on that day', async () => {
     await backfillFx();
     moveTo('2022-02-02');
     await backfillFx();

@@ -33,14 +33,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('asks a central bank every minute until it has a rate, then every three hours and on each new day', async () => {
+it('a central bank’s rate is requested every minute until it arrives, then every three hours and on each new day', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   expect(await app.refreshFx()).toBeNull();
   expect([official.mock.calls, app.fxError('RUB', 'cb'), engine.fxNow()]).toEqual([[['RUB']], 'silent', null]);
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
   vi.advanceTimersByTime(MINUTE / 2);
   expect(await app.refreshFx()).toBeNull();
-  // The turns of the loop are a minute apart, and the last try was a moment after its turn.
+  // The loop runs once a minute, and the last request was sent shortly after a run had begun.
   vi.advanceTimersByTime(MINUTE / 2 - 20);
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 91]);
   vi.advanceTimersByTime(170 * MINUTE);
@@ -57,12 +57,12 @@ it('asks a central bank every minute until it has a rate, then every three hours
   vi.advanceTimersByTime(10 * MINUTE);
   expect(await app.refreshFx()).toBe(true);
   expect([await app.refreshFx(true), app.fxError('RUB', 'cb')]).toEqual([true, null]);
-  // A clock that was wrong by a year doesn't keep the rate for so long.
+  // A rate that was stored while the clock was a year ahead is requested again.
   vi.setSystemTime(new Date('2023-03-06T12:00'));
   expect(await app.refreshFx()).toBe(true);
 });
 
-it('a day without a rate of its own goes by its last word until today’s is heard, and then as on every device', async () => {
+it('yesterday without an exchange rate uses the last received one until today’s arrives, then the one of the day before', async () => {
   const { app, doc, engine, official } = await start({ fxMode: 'cbr' });
   doc.days = [createClosedDay('2024-03-04', {}, { fx: 90 }), createClosedDay('2024-03-05', {}, { fx: null })];
   doc.ops = [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1 })];
@@ -75,7 +75,7 @@ it('a day without a rate of its own goes by its last word until today’s is hea
   expect(rates()).toEqual([90, 95]);
 });
 
-it('asks a bank again after a quarter of an hour while the market stands in for it', async () => {
+it('a bank is asked again after a quarter of an hour while the market’s rate replaces its own', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'yahoo' }));
   await app.refreshFx();
@@ -84,7 +84,7 @@ it('asks a bank again after a quarter of an hour while the market stands in for 
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 92]);
 });
 
-it('asks the market again after a quarter of an hour, too, while a bank stands in for it', async () => {
+it('the market is asked again after a quarter of an hour while a bank’s rate replaces its own', async () => {
   const { app, engine, official } = await start({ curList: ['USD', 'AUD'] });
   const { cb } = await import('../../market/rates/cb');
   official.mockImplementation(told(1.5, 'ecb'));
@@ -95,7 +95,7 @@ it('asks the market again after a quarter of an hour, too, while a bank stands i
   expect([await app.refreshFx(), engine.rate('AUD')]).toEqual([true, 1.52]);
 });
 
-it('waits only a moment for a bank that was silent the last time, and goes on with the market', async () => {
+it('a bank that didn’t respond last time gets only a few seconds before the market’s rate is used', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   const { cb } = await import('../../market/rates/cb');
   engine.setFxLive('RUB', 'cb', { value: 90, src: 'yahoo', ts: Date.now() - HOUR });
@@ -106,7 +106,7 @@ it('waits only a moment for a bank that was silent the last time, and goes on wi
   expect([await asked, engine.fxNow()]).toEqual([true, 91]);
 });
 
-it('money that nobody has counted in for weeks is asked for anew, and once is enough', async () => {
+it('a currency whose exchange rate is weeks old gets a new one with a single request', async () => {
   const { engine } = await start({ fxMode: 'cbr' });
   const { cb } = await import('../../market/rates/cb');
   const { ensureExchangeRate } = await import('./fx-rates');
@@ -116,7 +116,7 @@ it('money that nobody has counted in for weeks is asked for anew, and once is en
   expect([engine.rate('EUR'), market.mock.calls.length]).toEqual([0.8, 1]);
 });
 
-it('asks at once when the server answers again', async () => {
+it('exchange rates are requested at once when the server is reachable again', async () => {
   const { app, engine, official } = await start({ fxMode: 'cbr' });
   await app.refreshFx();
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
@@ -126,7 +126,7 @@ it('asks at once when the server answers again', async () => {
   await vi.waitFor(() => expect(engine.fxNow()).toBe(91));
 });
 
-it('keeps an exchanger’s rate while the next one is being asked for, and looks again after a minute', async () => {
+it('an exchanger quote stays while the next one is pending, which is requested again after a minute', async () => {
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
   exchangers.mockImplementation(async () => offer(95));
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 95]);
@@ -138,20 +138,20 @@ it('keeps an exchanger’s rate while the next one is being asked for, and looks
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
 });
 
-it('at a start, where several ask at once, the exchangers’ word counts from the moment at which they gave it', async () => {
+it('when rates are requested twice at startup, the bank is asked once and the exchanger quote is used', async () => {
   const { app, engine, exchangers, official } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
   const { pause } = await import('../../foundation/time/waiting');
   exchangers.mockImplementation(() => pause(100).then(() => offer(95)));
   official.mockImplementation(() => pause(200).then(told(91, 'cbr')));
-  // Their word waits for this one.
+  // The exchanger quote is stored only after the market's rate has arrived.
   vi.mocked(cb.onMarket).mockImplementation(() => pause(300).then(told(90, 'yahoo')));
   for (const _ of ['the loop', 'today’s change']) void app.refreshFx();
   await vi.advanceTimersByTimeAsync(5000);
   expect([official.mock.calls.length, engine.fxNow()]).toEqual([1, 95]);
 });
 
-it('an offer that tells only what exchangers take for a dollar changes nothing', async () => {
+it('an exchanger quote without a selling rate changes nothing', async () => {
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
   exchangers.mockImplementationOnce(async () => offer(95)).mockImplementation(async () => offer(0, { sell: null }));
   await app.refreshFx();
@@ -159,7 +159,7 @@ it('an offer that tells only what exchangers take for a dollar changes nothing',
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([null, 95]);
 });
 
-it('while the exchangers are silent the market goes on for them, and the bank only when that has been silent for long, too', async () => {
+it('without new exchanger quotes the last one follows the market, or the bank’s rate if the market is silent for long too', async () => {
   const { app, engine, exchangers, official, market } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
   const onMarket = vi.mocked(cb.onMarket);
@@ -181,7 +181,7 @@ it('while the exchangers are silent the market goes on for them, and the bank on
   expect(await after(24)).toBeCloseTo((88 * 95) / 86);
 });
 
-it('goes on from what the market paid when they were heard, also where it was silent then', async () => {
+it('the last exchanger quote follows the market from the moment of the quote, also if that market rate is fetched later', async () => {
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
   const { yahoo } = await import('../../market/shares/yahoo');
@@ -197,7 +197,7 @@ it('goes on from what the market paid when they were heard, also where it was si
   expect(engine.fxNow()).toBeCloseTo((93 * 95) / 90);
 });
 
-it('the exchangers’ own word stays, however late the market tells where they may be', async () => {
+it('a new exchanger quote is used instead of an estimate from the market, however late both arrive', async () => {
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
   exchangers.mockImplementationOnce(async () => offer(95, { market: 90 }));
@@ -210,7 +210,7 @@ it('the exchangers’ own word stays, however late the market tells where they m
   expect([await asked, engine.fxNow()]).toEqual([true, 97]);
 });
 
-it('counts by the bank while the exchangers have been silent since midnight, as far from it as they stood last', async () => {
+it('without an exchanger quote since midnight the bank’s rate is used, adjusted by the last difference between the two', async () => {
   const { app, engine, doc, market, official, exchangers } = await start({ fxMode: 'bestchange' });
   engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));
   let dollar = 91;
@@ -238,7 +238,7 @@ it('counts by the bank while the exchangers have been silent since midnight, as 
   expect(engine.fiatCfg('RUB').src).toBe('bestchange');
 });
 
-it('what exchangers said in the evening stays that day’s word after a flight to where the next day had begun', async () => {
+it('an exchanger quote keeps the day on which it was received when the user travels to another time zone', async () => {
   vi.stubEnv('TZ', 'Europe/London');
   vi.setSystemTime(new Date('2024-03-06T21:00'));
   const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
@@ -251,7 +251,7 @@ it('what exchangers said in the evening stays that day’s word after a flight t
   expect(engine.heardSoFar()).toMatchObject({ '2024-03-06': { RUB: { rate: 95 } } });
 });
 
-it('what exchangers said yesterday is told together with that day, and by itself where no day is to be closed', async () => {
+it('yesterday’s exchanger quote is saved together with that day’s close, or by itself if no day is to be closed', async () => {
   const { app, engine, changes, exchangers } = await start({ fxMode: 'bestchange' });
   exchangers.mockImplementation(async () => offer(95));
   const nextMorning = async () => {

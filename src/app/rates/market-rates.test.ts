@@ -4,7 +4,7 @@ import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
 import { fetchMarketExchangeRates, addMarketRatesToExchangerQuotes } from './market-rates';
 
-/** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
+/** Each close encodes its own moment: the day of the month, the hour and the minute, in UTC. */
 function hours(from: string, to: string, length = HOUR): YahooCandleRows {
   const rows: YahooCandleRows = [];
   for (let t = Date.parse(from); t < Date.parse(to); t += length) {
@@ -28,7 +28,7 @@ afterEach(() => {
 test.each([
   ['Europe/Moscow', 0.2],
   ['Asia/Kolkata', 0.1815],
-])('in %s a day ends with the person’s own midnight; a weekend keeps Friday’s last price', async (zone, last) => {
+])('in %s a day ends at the user’s own midnight, and a weekend has Friday’s last exchange rate', async (zone, last) => {
   vi.stubEnv('TZ', zone);
   const [from, to] = ['2024-03-06T00:00Z', '2024-03-12T09:00Z'];
   vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf) => hours(from, to, tf === '1h' ? HOUR : HOUR / 4));
@@ -37,7 +37,7 @@ test.each([
   expect([...rates.values()]).toEqual([7 + last, 8 + last, friday, 11 + last].map((rate) => ({ rate, away: 0 })));
 });
 
-test('a day of months ago ends with the person’s own midnight, too: in Sydney that is ten hours before London’s', async () => {
+test('a day of months ago also ends at the user’s own midnight, which in Sydney is ten hours before London’s', async () => {
   vi.stubEnv('TZ', 'Australia/Sydney');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2023-04-10T00:00Z', '2024-03-12T09:00Z'));
   vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2023-06-21', v: 21.23 }]);
@@ -46,7 +46,7 @@ test('a day of months ago ends with the person’s own midnight, too: in Sydney 
   );
 });
 
-test('where the hours break off a day may be told better later; where there are none it takes London’s close', async () => {
+test('a day with incomplete hourly rates may get a better rate later, and one without any gets London’s close', async () => {
   vi.spyOn(yahoo, 'history').mockResolvedValueOnce(hours('2024-03-06T00:00Z', '2024-03-07T12:00Z'));
   expect(await fetchMarketExchangeRates('EUR', ['2024-03-07'])).toEqual(
     new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]),
@@ -61,7 +61,7 @@ test('where the hours break off a day may be told better later; where there are 
   );
 });
 
-test('a Friday that another device has closed further east isn’t over here: its rate of noon doesn’t hold for good', async () => {
+test('a Friday that another device further east has closed isn’t over here, so its exchange rate isn’t final', async () => {
   vi.stubEnv('TZ', 'America/Sao_Paulo');
   vi.setSystemTime('2024-03-08T15:00Z');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2024-03-06T00:00Z', '2024-03-08T15:00Z'));
@@ -73,7 +73,7 @@ test('a Friday that another device has closed further east isn’t over here: it
 test.each([
   ['a quarter of an hour', '2024-03-11T20:52Z', 11.203],
   ['an hour, after months', '2024-01-11T20:52Z', 11.2],
-])('what the market paid when the exchangers were heard is known to %s', async (_, at, market) => {
+])('the market rate at the moment of an exchanger quote is known to %s', async (_, at, market) => {
   vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf, from, to) =>
     hours(new Date(from).toISOString(), new Date(to ?? 0).toISOString(), tf === '1h' ? HOUR : HOUR / 4),
   );

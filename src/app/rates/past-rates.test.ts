@@ -12,7 +12,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('days that were reckoned by the exchangers stay among theirs when the bank counts from now on', async () => {
+it('days with estimated exchanger rates keep them when the user switches to the bank’s rate', async () => {
   vi.useFakeTimers({ now: new Date('2024-03-12T09:00') });
   const doc = createDiary({
     ops: [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
@@ -20,7 +20,7 @@ it('days that were reckoned by the exchangers stay among theirs when the bank co
       createClosedDay('2024-03-04', {}, { fx: 76, fxBuy: 77 }),
       createClosedDay('2024-03-05', {}, { fx: 76.2, fxAway: { RUB: 1 } }),
       createClosedDay('2024-03-06', {}, { fx: 76.4, fxBuy: 77.4 }),
-      // The market stood in for the bank.
+      // The market's rate replaced the bank's on this day.
       createClosedDay('2024-03-07', {}, { fx: 77.3, fxAway: { RUB: 0.5 } }),
     ],
   });
@@ -31,7 +31,7 @@ it('days that were reckoned by the exchangers stay among theirs when the bank co
   expect(doc.days.map(({ fx }) => fx)).toEqual([76, 76.2, 76.4, 78]);
 });
 
-/** Two days before, the bank set 95, and somebody looks twice at roubles for some minutes. */
+/** The bank set 95 two days before, and the user looks at amounts in rubles twice, for some minutes each. */
 it.each<[string, string, string, string, number, string[], number]>([
   [
     'a bank that speaks after midnight changes yesterday, and today begins with that',
@@ -67,7 +67,7 @@ it.each<[string, string, string, string, number, string[], number]>([
   vi.mocked(cb.today).mockImplementation(async () => ({ value, date: '', src: 'cbr', ts: Date.now() }));
   market.rates = [{ d: addDays(day, -1), v: value }];
   app.startLoop();
-  /** What a dollar cost at midnight and costs now, whenever today's change is told. */
+  /** The exchange rates of midnight and of now, whenever today's change isn't pending. */
   const seen = new Set<string>();
   const look = async (): Promise<void> => {
     await vi.advanceTimersByTimeAsync(5 * SECOND);

@@ -34,7 +34,7 @@ async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05'
   const started = await startTestApp(doc);
   const { currency } = await import('../../market/currency');
   const { cb } = await import('../../market/rates/cb');
-  /** Whether "—" stands there after so long. */
+  /** Lets this time pass and returns whether today's change is pending. */
   const waits = (ms = 0): boolean => {
     vi.setSystemTime(Date.now() + ms);
     started.app.refreshLive();
@@ -46,7 +46,7 @@ async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05'
 
 const never = (): Promise<never> => new Promise(() => {});
 
-it('waits for today’s rate for a minute; then money costs what it did at midnight, and no word of before counts', async () => {
+it('today’s change waits a minute for today’s exchange rate, then uses the one of midnight instead of an older quote', async () => {
   const { app, waits, engine, exchangers } = await morning();
   exchangers.mockImplementation(never);
   void app.refreshFx();
@@ -54,7 +54,7 @@ it('waits for today’s rate for a minute; then money costs what it did at midni
   expect([waits(SECOND), waits(HOUR / 20), engine.fxNow()]).toEqual([false, false, 97]);
 });
 
-it('who turns to another money sees no change of the day in it before its rate has come', async () => {
+it('after a switch of the display currency today’s change is pending until that currency’s exchange rate arrives', async () => {
   const { app } = await morning({ displayCur: 'USD' });
   const { vc } = await import('../vc');
   app.refreshLive();
@@ -66,7 +66,7 @@ it('who turns to another money sees no change of the day in it before its rate h
 it.each([
   ['the first euros have', { id: 'EUR', cur: 'EUR', tv: 'FX_IDC:EURUSD' }],
   ['the first share in euros has', { id: 'SAP', cur: 'EUR', tv: 'XETR:SAP' }],
-])('%s no use for what a dollar cost at midnight', async (_, { id, ...fields }) => {
+])('%s no need for midnight’s exchange rate', async (_, { id, ...fields }) => {
   const { app, waits, doc, engine } = await morning({ fxMode: 'manual', fxManual: 97, displayCur: 'USD' });
   doc.assets.push(createCoin(id, { source: 'tv', sym: null, ...fields }));
   engine.addOp(createOperation('2024-03-06', 'buy', { asset: id, qty: 5, price: 1.1, time: '08:00' }));
@@ -74,11 +74,11 @@ it.each([
   expect(waits()).toBe(false);
 });
 
-it('after weeks away it counts from what the exchangers’ word of now tells of midnight, not from the one of weeks ago', async () => {
+it('after weeks away, midnight’s exchange rate is estimated from today’s exchanger quote, not from the old one', async () => {
   const heard = { '2024-01-05': { RUB: { rate: 97, market: 95, over: true } } };
   const { app, market, waits, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-01-05']);
   prices.rates = ['2024-01-04', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
-  // They answer while the days are being closed by what is known.
+  // The exchangers respond while the missed days are being closed.
   prices.delay = 2 * SECOND;
   market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
   exchangers.mockImplementation(() => pause(SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
@@ -95,7 +95,7 @@ it.each([
   ['answers late', { delay: 4 * SECOND }],
   ['answers only at the second try', { rates: [] }],
 ])(
-  'after a weekend away late exchangers neither take away the change that stands there nor bring one that never was, though the past %s',
+  'after a weekend away late exchanger quotes neither hide today’s change nor show a false one, even if the source of past rates %s',
   async (_, line) => {
     const heard = { '2024-03-02': { RUB: { rate: 97, market: 95, over: true } } };
     const { app, market, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-03-02']);
@@ -116,7 +116,7 @@ it.each([
   },
 );
 
-it('who has never heard the exchangers and turns to a rate of his own sees his total by it at once', async () => {
+it('a user without exchanger quotes who enters a manual rate sees the total at this rate at once', async () => {
   const fxCbr = { value: 98, beside: 98, src: 'yahoo', ts: Date.now(), date: '' };
   const { app, waits, doc, engine, QZ } = await morning({ fxBest: null, fxCbr });
   doc.settings.heard = {};
@@ -127,7 +127,7 @@ it('who has never heard the exchangers and turns to a rate of his own sees his t
   expect(app.live?.fx).toBe(200);
 });
 
-it('on a bad line midnight’s rate is asked for again within seconds, or weeks of the money’s moves would be today’s', async () => {
+it('on a bad connection midnight’s exchange rate is requested again within seconds, and today’s change waits for it', async () => {
   const { app, market, waits, doc, prices } = await morning({ displayCur: 'AUD', curList: ['AUD', 'USD'] }, [
     '2024-02-24',
   ]);
@@ -140,12 +140,12 @@ it('on a bad line midnight’s rate is asked for again within seconds, or weeks 
   expect([doc.days.at(-1)?.fxs, waits()]).toEqual([{ AUD: 1.5 }, false]);
 });
 
-it('begins anew after a sleep', async () => {
+it('the wait for today’s exchange rate starts again after the device slept', async () => {
   const { waits } = await morning();
   expect([waits(), waits(2 * MINUTE), waits(5 * HOUR), waits(2 * MINUTE)]).toEqual([true, false, true, false]);
 });
 
-it('then the first turn of the prices asks, and not only the next one of the rates', async () => {
+it('the first price update requests exchange rates, without waiting for the loop of the rates', async () => {
   const { app, waits, exchangers } = await morning();
   exchangers.mockImplementation(async () => ({ at: Date.now(), sell: { rate: 98 } }));
   void app.tick(true);
@@ -153,14 +153,14 @@ it('then the first turn of the prices asks, and not only the next one of the rat
   expect([exchangers.mock.calls.length, waits()]).toEqual([1, false]);
 });
 
-it('goes on in another portfolio', async () => {
+it('the wait for today’s exchange rate continues when another portfolio is opened', async () => {
   const { waits, engine, doc } = await morning();
   expect([waits(), waits(40 * SECOND)]).toEqual([true, true]);
   engine.set({ ...structuredClone(doc), pfId: 'other' });
   expect([waits(), waits(20 * SECOND)]).toEqual([true, false]);
 });
 
-it('at midnight itself a word of a moment before is good', async () => {
+it('right after midnight, an exchanger quote from shortly before it is recent enough', async () => {
   vi.setSystemTime(new Date('2024-03-06T00:05'));
   const { waits } = await morning({ fxBest: { at: Date.now() - 15 * MINUTE, sell: { rate: 97 } } });
   expect(waits()).toBe(false);
@@ -177,7 +177,7 @@ it.each<[string, object, boolean[]]>([
   expect([waits(), waits(10 * SECOND), waits(5 * SECOND)]).toEqual(expected);
 });
 
-it('a refusal by everybody ends it sooner', async () => {
+it('the wait for today’s exchange rate ends sooner if all data sources refuse', async () => {
   const { app, waits, exchangers } = await morning();
   exchangers.mockRejectedValue(new Error('silent'));
   expect(waits()).toBe(true);
@@ -185,7 +185,7 @@ it('a refusal by everybody ends it sooner', async () => {
   expect([waits(5 * SECOND), waits(5 * SECOND)]).toEqual([true, false]);
 });
 
-it('where the server is still asking the exchangers, the market tells within seconds where they are', async () => {
+it('while the server still waits for the exchangers, their rate is estimated from the market within seconds', async () => {
   const { app, waits, engine, exchangers, market } = await morning();
   exchangers.mockImplementation(never);
   market.mockImplementation(async () => ({ value: 96, date: '', src: 'yahoo', ts: Date.now() }));
@@ -199,7 +199,7 @@ it.each<[string, object]>([
   ['the rate is the person’s own', { fxMode: 'manual', fxManual: 91 }],
   ['nothing is shown or held in that money', { displayCur: 'USD' }],
   ['nobody has ever told one', { fxBest: null }],
-])('waits for nothing where %s', async (_, settings) => {
+])('today’s change doesn’t wait for an exchange rate where %s', async (_, settings) => {
   const { waits } = await morning(settings);
   expect(waits()).toBe(false);
 });

@@ -5,7 +5,7 @@ import type { Diary } from '../../diary/types';
 import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
 import { migrateOpenDiaryFromFirstVersion } from './migrate-first-version';
 
-test('days of the oldest format, put right in the first moment of a start, outlive a kill', () => {
+test('migrated days of the oldest format are still there if the app is killed right after its start', () => {
   const files = new Map<string, string>();
   const doc = engine.newDb();
   doc.days.push({

@@ -24,19 +24,22 @@ afterEach(() => {
 test.each([
   [false, 'Браузер не открывает ваши записи'],
   [true, 'Файл с записями не читается'],
-])('a start waits for the records and says so (inside a host: %s)', async (host, title) => {
-  native.available = host;
-  const answers: (() => void)[] = [];
-  vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => answers.push(done)));
-  const started = openStorageWithHelpIfSlow();
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(splash()).toContain(title);
-  answers[0]?.();
-  await started;
-  expect(splash()).toBe('');
-});
+])(
+  'the start waits for the stored diary and says so if that takes long (in a native host: %s)',
+  async (host, title) => {
+    native.available = host;
+    const answers: (() => void)[] = [];
+    vi.spyOn(store, 'open').mockReturnValue(new Promise((done) => answers.push(done)));
+    const started = openStorageWithHelpIfSlow();
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(splash()).toContain(title);
+    answers[0]?.();
+    await started;
+    expect(splash()).toBe('');
+  },
+);
 
-test('a host’s file that never comes back keeps nobody out, and one press gives up nothing', async () => {
+test('a user can start anew if the native host’s file never loads, but only after confirming', async () => {
   native.available = true;
   vi.spyOn(store, 'open').mockReturnValue(new Promise(() => {}));
   const done = vi.fn<() => void>();

@@ -48,7 +48,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('an empty diary takes the shipped history once for a device', async () => {
+test('an empty diary gets the bundled history, once per device', async () => {
   const doc = open((empty) => empty.ops.push({ id: 'n', d: '2026-01-01', t: 1, type: 'note', note: 'hello' }));
   await importBundledHistoryOrMigrate();
   expect(days(doc)).toEqual(['2025-11-30', '2025-12-31', '2026-01-31']);
@@ -60,7 +60,7 @@ test('an empty diary takes the shipped history once for a device', async () => {
   expect(days(emptied)).toEqual([]);
 });
 
-test('a diary with reports takes only what is older, once for a version', async () => {
+test('a diary with imported reports gets only the older part of the bundled history, once per version', async () => {
   const doc = open((old) => {
     old.days.push({ ...day('2026-01-31', 500), src: 'excel' });
   });
@@ -79,7 +79,7 @@ test('a diary with reports takes only what is older, once for a version', async 
   expect(fetch).toHaveBeenCalledTimes(1);
 });
 
-test('another portfolio than the first is left alone', async () => {
+test('only the first portfolio gets the bundled history', async () => {
   const doc = open((second) => {
     second.pfId = 'second';
   });
@@ -87,7 +87,7 @@ test('another portfolio than the first is left alone', async () => {
   expect([days(doc), vi.mocked(fetch).mock.calls.length]).toEqual([[], 0]);
 });
 
-test('the oldest format gets its stablecoins back from the categories that were booked as assets', async () => {
+test('a diary of the oldest format gets back its stablecoins from categories that were stored as assets', async () => {
   ship(new Response('', { status: 404 }));
   const doc = open();
   doc.days.push({

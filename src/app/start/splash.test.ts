@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers());
 
 const shown = () => [...document.querySelectorAll('.toast:not(.out)')].map(({ textContent }) => textContent);
 
-test('what is told beneath the splash stays for its whole time once that fades, and is told once', () => {
+test('a message shown under the splash screen stays for its full time after the splash has gone, and appears once', () => {
   showSplash();
   toast('early', 'alert', 5000);
   vi.advanceTimersByTime(state.SPLASH_MS - 1000);

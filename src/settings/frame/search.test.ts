@@ -14,7 +14,7 @@ test.each([
   ['ru', 'ОФОРМЛЕНИЕ', ['theme', 'skins', 'lang', 'tz', 'scale']],
   ['ru', 'трей', []],
   ['ru', 'восстановить', ['accrestore', 'files']],
-  // Without a code no finger can stand for it.
+  // The fingerprint setting needs a PIN, so the search finds the PIN setting instead.
   ['ru', 'отпечаток', ['pin']],
   ['en', 'logout', ['accdel', 'accout']],
   ['en', 'timezone', ['tz']],

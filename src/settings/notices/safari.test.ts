@@ -51,11 +51,11 @@ test.each<[who: string, Visit, concerned: boolean]>([
   ['one with the native app', { host: true }, false],
   ['one in Chrome', { vendor: 'Google Inc.' }, false],
   ['one in Firefox', { vendor: '' }, false],
-])('who hears that the browser may delete the diary: %s, %j: %s', async (_who, given, concerned) => {
+])('the warning that the browser may delete the diary is shown to %s, %j: %s', async (_who, given, concerned) => {
   expect((await visit(given)).told()).toEqual([concerned, concerned]);
 });
 
-test('once put away the notice stays away, and the page of exports goes on saying it', async () => {
+test('a dismissed warning doesn’t return, but the export page still shows it', async () => {
   const { place, told } = await visit({});
   place.querySelector<HTMLElement>('[data-dismiss]')?.click();
   expect(told()).toEqual([false, true]);

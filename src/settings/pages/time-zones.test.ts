@@ -12,7 +12,7 @@ test.each([
   expect(formatTimeZone(zone, WINTER)).toMatch(label);
 });
 
-test('a stored zone that the list lacks stands in its place by offset', () => {
+test('a stored time zone that the list lacks is inserted by its offset', () => {
   const zones = listTimeZoneOptions('America/St_Johns', WINTER).map(([zone]) => zone);
   expect(zones).toHaveLength(49);
   expect(zones.slice(4, 8)).toEqual(['America/New_York', 'America/St_Johns', 'America/Sao_Paulo', 'UTC']);

@@ -49,7 +49,7 @@ afterEach(() => {
   delete QZ.forms;
 });
 
-it('opens a category and comes back, one change at a time', () => {
+it('a category opens and closes again, and clicks during the animation are ignored', () => {
   const live = open();
   const onPaint = vi.fn<() => void>();
   const card = vi.fn<() => void>();
@@ -78,7 +78,7 @@ it('opens a category and comes back, one change at a time', () => {
     '#7B61FF',
   ]);
 
-  // Still turning: the press is lost, a live view waits for the next one.
+  // During the animation a click is ignored, and a live update is shown only by the next one.
   press('[data-sdback]');
   vi.advanceTimersByTime(260);
   expect(ring.drill()).toBe('constructor');
@@ -110,7 +110,7 @@ it('shows all categories when the open one has been emptied', () => {
   expect([ring.drill(), legend()]).toEqual([null, ['constructor100,0%']]);
 });
 
-it('without categories: six assets and the rest, and nothing to press', () => {
+it('without categories the donut shows seven parts, the last for all other assets, and nothing can be clicked', () => {
   const ring = StructDonut(host);
   ring.update(open(false));
   expect(legend()).toEqual(['C822,2%', 'C719,4%', 'C616,7%', 'C513,9%', 'C411,1%', 'C38,3%', 'Прочее8,3%']);
@@ -120,7 +120,7 @@ it('without categories: six assets and the rest, and nothing to press', () => {
   expect(ring.drill()).toBeNull();
 });
 
-it.each([true, false])('tells debts too, so that all is worth what the portfolio is (categories: %s)', (useCats) => {
+it.each([true, false])('includes debts, so that its parts add up to the total (categories: %s)', (useCats) => {
   open(useCats);
   engine.addOp({ d: '2024-03-06', type: 'withdraw', asset: 'C1', qty: 5, price: 1 });
   const live = engine.liveView({});
@@ -129,7 +129,7 @@ it.each([true, false])('tells debts too, so that all is worth what the portfolio
   expect(sum(parts, ({ share }) => share)).toBeCloseTo(1, 9);
 });
 
-describe('fills a box', () => {
+describe('the donut fits a box', () => {
   it.each([
     [400, 500, 4, 150, { scale: 1.35, ring: 288 }],
     [300, 300, 6, 210, null],
@@ -137,7 +137,7 @@ describe('fills a box', () => {
     expect(fitDonutToBox(width, height, rows, size)).toEqual(found);
   });
 
-  it('and goes back to the plain layout', () => {
+  it('the donut returns to its plain layout when the box is too small', () => {
     const ring = StructDonut(host);
     ring.update(open());
     ring.fit(400, 500);

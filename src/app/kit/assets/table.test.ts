@@ -57,7 +57,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('counts sums in billions before they take the tickers their room', () => {
+it('amounts in billions are shortened, so that tickers keep their space', () => {
   open();
   engine.addOp(createOperation('2024-03-05', 'buy', { asset: 'BTC', qty: 2e11, price: 120, fund: 'ext' }));
   const live = engine.liveView(PRICES);
@@ -65,7 +65,7 @@ it('counts sums in billions before they take the tickers their room', () => {
   expect([cells[2], cells[6], cells[7]]).toEqual(['22 000,00B $', '−2 000,00B $', '−8,33%']);
 });
 
-it('a table row, its totals, and what has no quote', () => {
+it('the table shows a row for each asset, its totals, and which assets have no quote', () => {
   const live = open();
   const rows = assetRowsSorted(live);
   const table = assetsBlock(rows, live, null, 3, assetTotals(rows, live));
@@ -112,7 +112,7 @@ it('a table row, its totals, and what has no quote', () => {
   ]);
 });
 
-it('what nobody has told the price of yet doesn’t cost nothing', () => {
+it('an asset whose price isn’t known yet shows dashes instead of zero', () => {
   open();
   engine.addAsset({ id: 'PLN', ticker: 'PLN', source: 'tv', tv: 'FX_IDC:PLNUSD' });
   engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'PLN', qty: 100 }));
@@ -121,7 +121,7 @@ it('what nobody has told the price of yet doesn’t cost nothing', () => {
   expect(figures.slice(1, 4)).toEqual(['100', '—', '—']);
 });
 
-it('until the days before are closed no asset tells a change of the day, and the largest stand first', () => {
+it('while today’s change is pending no asset shows one, and assets are sorted by value', () => {
   const live = open();
   Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
   state.catchingUp = true;
@@ -132,7 +132,7 @@ it('until the days before are closed no asset tells a change of the day, and the
   );
 });
 
-it('a share that is counted in the units of before its split says so', () => {
+it('a share whose split isn’t entered yet is marked', () => {
   QZ.forms = { missesSplit: ({ id }) => id === 'BTC' } as typeof QZ.forms;
   const live = open();
   const rows = assetRowsSorted(live);
@@ -158,7 +158,7 @@ describe('a list row shows what the list is sorted by', () => {
   });
 });
 
-it('only the layout that is seen is built; the phone may show other rows', () => {
+it('only the visible layout is rendered, and the phone’s list may have other rows', () => {
   const live = open();
   const rows = assetRowsSorted(live);
   expect(textOf(assetsBlock(rows, live), 'table, .row')).toHaveLength(1);
@@ -166,7 +166,7 @@ it('only the layout that is seen is built; the phone may show other rows', () =>
   expect(textOf(assetsBlock(rows, live, rows.slice(0, 2), 1), 'table, .row')).toHaveLength(2);
 });
 
-it('totals leave out what has no cost, and count what was sold out today', () => {
+it('totals leave out the gain of assets without a cost, and include assets that were sold today', () => {
   const live = open();
   const row = { v: 5, cost: null, gain: null } as AssetRow;
   expect(assetTotals([row], live)).toMatchObject({
@@ -194,7 +194,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
     ['BTC', 30],
   ]);
   expect(assetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
-  // Its own line makes the day add up.
+  // The sold asset has a row of its own, so that the rows add up to the day's total.
   const lists = () =>
     [assetsBlock(rows, after), renderGroupedAssets([{ head: html``, rows }], after)].map((list) =>
       textOf(list, '[data-asset=BTC]').join(''),
@@ -204,7 +204,7 @@ it('totals leave out what has no cost, and count what was sold out today', () =>
   for (const sold of lists()) expect(sold).toMatch(/BTC Позиция закрыта \+30,00% \+30,00 \$$/);
 });
 
-it('a press sorts, the same again turns the order round, and the diary is saved', () => {
+it('a click sorts, a second one reverses the order, and the diary is saved', () => {
   open();
   const root = document.createElement('div');
   setInnerHtml(root, sortBar(getAssetSort()));
@@ -225,7 +225,7 @@ it('a press sorts, the same again turns the order round, and the diary is saved'
   expect(store.save).toHaveBeenCalledTimes(4);
 });
 
-it('the chosen chip comes into the middle of its row', () => {
+it('the chosen sort button is scrolled to the middle of its row', () => {
   media(false);
   const bar = document.createElement('div');
   setInnerHtml(bar, sortBar({ key: 'gain', dir: 'asc', group: false }));

@@ -37,12 +37,12 @@ it.each([
   ['RUB', 1500 * 73],
   ['KZT', 1500 * 425],
   ['BTC', 1500 / 45_000],
-  // Nobody has told it yet: the first closed day's, today as well as tomorrow.
+  // An unknown exchange rate is replaced by that of the first closed day.
   ['PLN', 1500 * 4],
-])('what was paid long before the first closed day is in %s what a dollar cost then', (cur, sum) => {
+])('a purchase before the first closed day is converted to %s at the rate of its own day', (cur, sum) => {
   expect(paid(cur)).toEqual([expect.closeTo(sum, 8), expect.closeTo(sum, 8)]);
 });
 
-it('a day that a backup brings back closed tells it itself', () => {
+it('a restored closed day’s own exchange rate is used for its purchase', () => {
   expect(paid('RUB', [createClosedDay(BOUGHT, { AAPL: 149 }, { fx: 74 })])).toEqual([expect.closeTo(111_000), 111_000]);
 });

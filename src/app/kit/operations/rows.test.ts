@@ -43,7 +43,7 @@ function typed(type: OperationType, fields: Partial<NewOperation>): JournalRecor
   return createOperation(DAY, type, { time: '09:05', ...fields });
 }
 
-it('money on display is moved as so many units of itself, wherever its rate ended that day', () => {
+it('an operation with the display currency itself shows its amount unchanged, whatever the exchange rate was', () => {
   const doc = engine.get();
   doc?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
@@ -57,7 +57,7 @@ it('money on display is moved as so many units of itself, wherever its rate ende
   ]);
 });
 
-it('interest is what was paid, whatever a dollar has cost since', () => {
+it('interest in the display currency shows the paid amount, whatever the exchange rate is now', () => {
   const doc = engine.get();
   doc?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
@@ -80,7 +80,7 @@ it('interest is what was paid, whatever a dollar has cost since', () => {
   delete state.prices['RUB'];
 });
 
-describe('a row says of', () => {
+describe('an operation’s row shows', () => {
   it.each<[OperationType, Partial<NewOperation>, ...string[]]>([
     [
       'buy',
@@ -149,14 +149,14 @@ describe('a row says of', () => {
   it.each([
     [1400, '+400 USDT'],
     [999.5, '−0,5 USDT'],
-  ])('a correction to %d first by how much', (value, difference) => {
+  ])('the difference first for a correction to %d', (value, difference) => {
     const found = createOperation(DAY, 'adjust', { asset: 'USDT', value, time: '09:05' });
     engine.get()?.ops.push(found);
     engine.replay();
     expect(read(found)[1]).toMatch(`09:05 · ${difference} · Новое количество `);
   });
 
-  it('a finished stake and a changed one', () => {
+  it('the details of a finished and of a changed stake', () => {
     const stake = { asset: 'BTC', ex: 'okx', stake: 's1', gen: true, d: DAY, t: 0, time: '10:00' } as const;
     const end = {
       ...stake,
@@ -187,7 +187,7 @@ describe('a row says of', () => {
   });
 });
 
-it('the amount is that of the day, and a deposit in the currency on display what was paid', () => {
+it('an amount is converted at its day’s exchange rate, and a deposit paid in the display currency shows what was paid', () => {
   const deposit = typed('deposit', { asset: 'USDT', qty: 10, price: 1, cur: 'RUB', rub: 1234, rubRate: 123.4 });
   const settings = engine.get()?.settings;
   Object.assign(settings ?? {}, { displayCur: 'RUB' });
@@ -197,7 +197,7 @@ it('the amount is that of the day, and a deposit in the currency on display what
   expect(opAmount(deposit)).toEqual({ v: 10, cls: 'pos' });
 });
 
-it('operations of the time before the imported report say so; notes don’t', () => {
+it('operations from before the imported report are marked, notes aren’t', () => {
   const doc = createDiary({ baseline: { d: DAY, q: {}, alloc: {}, flow: 0 } });
   engine.set(doc);
   expect(read(typed('deposit', { asset: 'USDT', qty: 1 }))).toContain('в истории Excel');
@@ -205,7 +205,7 @@ it('operations of the time before the imported report say so; notes don’t', ()
   expect(read(createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 1 }))).not.toContain('в истории Excel');
 });
 
-it('the latest records: imported ones left out, later ones first', () => {
+it('the latest operations leave out imported ones and start with the newest', () => {
   const ops = [
     createOperation(DAY, 'note', { id: 'early', time: '08:00' }),
     createOperation('2024-03-01', 'note', { id: 'old' }),
@@ -225,7 +225,7 @@ it('an unknown type has the colour of a note', () => {
   expect([opColor('buy'), opColor('new-asset'), opColor('constructor')]).toEqual(['#2F80FF', '#2F80FF', '#8FA1C4']);
 });
 
-it('the filter offers what there is, and what is chosen', () => {
+it('the filter offers the types that exist, and the chosen one', () => {
   const records = [{ type: 'buy' }, { type: 'stake-end' }, { type: 'stake-change' }];
   const options = String(typeOptions(records, 'note')).match(/value="[^>]*>[^<]*/g);
   expect(options).toEqual([
@@ -252,7 +252,7 @@ it.each([
   expect(String(pagerHtml(0, 1, 5, 10))).toBe('');
 });
 
-it('what rate and price have made of deposits in roubles', () => {
+it('the result of deposits in rubles is split into the effects of exchange rate and price', () => {
   const paid = { cur: 'RUB', price: 50_000, asset: 'BTC' };
   engine.set(
     createDiary({
@@ -293,13 +293,13 @@ it('what rate and price have made of deposits in roubles', () => {
   });
   expect(depCurs()).toEqual(['EUR', 'RUB']);
 
-  // Roubles that were paid in as such have bought nothing.
+  // Rubles that are held as an asset are left out, since they bought nothing.
   engine.get()?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   engine.addOp(
     createOperation('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }),
   );
   expect(rubDeposits()).toMatchObject(sums);
-  // Nobody had told yet what the coins cost that came the day before.
+  // A deposit without a price of its own takes its day's closing price.
   engine.closeDay('2024-03-04', { BTC: 40_000 }, { src: 'auto', fx: 80 });
   engine.addOp(createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
   expect(rubDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
