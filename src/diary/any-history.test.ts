@@ -47,8 +47,8 @@ function unitsOf({ alloc }: LedgerState): number[] {
   return ASSET_IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }
 
-describe('any history', () => {
-  it('has every unit in one category, on every day', () => {
+describe('for any history of operations', () => {
+  it('the units in all categories add up to the units held, on every day', () => {
     forAny((doc, { ledger }) => {
       for (const state of [ledger.finalState, ...doc.days.map(({ d }) => getLedgerStateAt(ledger, d))]) {
         expect(unitsOf(state)).toEqual(ASSET_IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
@@ -56,7 +56,7 @@ describe('any history', () => {
     });
   });
 
-  it('has days that are worth what was held, and whose money and income explain the change', () => {
+  it('a day’s value is that of its holdings, and its flow and income add up to the change since the previous day', () => {
     forAny((_, computed) => {
       for (const [place, view] of computed.views.entries()) {
         const { alloc } = getLedgerStateAt(computed.ledger, view.d);
@@ -75,7 +75,7 @@ describe('any history', () => {
     });
   });
 
-  it('knows which assets its days have held, also those that came and went within one', () => {
+  it('the assets ever held include those that were bought and sold within one day', () => {
     forAny((_, computed) => {
       const first = firstAssetDay(computed, TODAY) ?? '2024-03-01';
       const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
@@ -86,7 +86,7 @@ describe('any history', () => {
     });
   });
 
-  it('is the same after an operation was changed and put back, however often it is replayed', () => {
+  it('changing an operation and restoring it gives the same figures as before', () => {
     forAny((doc, computed) => {
       const before = written(computed.views);
       const changed = doc.ops[0];
@@ -101,7 +101,7 @@ describe('any history', () => {
     });
   });
 
-  it('goes on from one more closed day as if it had been there from the start', () => {
+  it('appending a closed day gives the same figures as computing the whole diary with it', () => {
     forAny((doc, whole) => {
       const last = doc.days.pop();
       if (!last) return;
@@ -119,7 +119,7 @@ describe('any history', () => {
     });
   });
 
-  it('knows what was held before each operation, also before one that is being moved', () => {
+  it('the holdings before each operation are known, also before one that is being moved to another day', () => {
     forAny((doc, computed) => {
       const state = copyLedgerState(computed.ledger.initialState);
       for (const { op, flow } of computed.ledger.steps.flatMap(({ entries }) => entries)) {
@@ -133,7 +133,7 @@ describe('any history', () => {
     });
   });
 
-  it('is the same when the device has travelled eight hours west or east of where it was written', () => {
+  it('the holdings stay the same when the device moves eight time zones west or east', () => {
     forAny((doc, { ledger }) => {
       for (const hours of [-8, 8]) {
         const ops = doc.ops.map((op) => ({ ...op, t: op.t + hours * HOUR }));
@@ -142,7 +142,7 @@ describe('any history', () => {
     });
   });
 
-  it('is worth the same now as a whole, by category and by asset', () => {
+  it('the current values of the categories and those of the assets add up to the portfolio’s value', () => {
     forAny((_, computed) => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const parts = composition(computed, live);
@@ -156,7 +156,7 @@ describe('any history', () => {
     });
   });
 
-  it.each(['USD', 'BTC'])('has a first day that its assets have earned together, in %s', (currency) => {
+  it.each(['USD', 'BTC'])('the first day’s asset gains add up to the portfolio’s income, in %s', (currency) => {
     forAny((doc) => {
       const computed = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
@@ -169,7 +169,7 @@ describe('any history', () => {
     });
   });
 
-  it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (currency) => {
+  it.each(['USD', 'KZT', 'RUB'])('today’s asset gains add up to the portfolio’s income, in %s', (currency) => {
     forAny((_, computed) => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const closed = lastClosed(computed);

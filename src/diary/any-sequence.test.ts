@@ -1,6 +1,6 @@
 /**
- * A diary lives through many changes, each derived from what the one before left, with screens that read in between.
- * After any of them every figure is that of a diary made anew, to the last digit.
+ * This test applies many changes to a diary and reads some figures in between, as screens do. After the last change,
+ * all figures must equal those of a full rebuild, to the last digit.
  */
 import { array, assert, constantFrom, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -76,7 +76,7 @@ const figures = (): Record<string, string> =>
 
 const turn = record({ change: anyDiaryChange, read: array(constantFrom(...Object.keys(reads)), { maxLength: 3 }) });
 
-it('has the figures of a diary made anew, after any sequence of changes', () => {
+it('after any sequence of changes, all figures equal those of a full rebuild', () => {
   assert(
     property(anyDiary, array(turn, { minLength: 1, maxLength: 12 }), anyNewOperation, (doc, turns, last) => {
       openDiaryOnToday(doc);

@@ -15,7 +15,7 @@ afterEach(() => {
 });
 
 describe('the open diary', () => {
-  it('is the very document that was opened, and every change makes its figures anew', () => {
+  it('is the same object that was opened, and every change recomputes its figures', () => {
     const doc = createDiary({ days: [createClosedDay('2024-03-06', {})] });
     const heard = vi.fn<() => void>();
     const remove = QZ.on('db:rebuilt', heard);
@@ -30,7 +30,7 @@ describe('the open diary', () => {
     remove();
   });
 
-  it('lists each category that something lies in, and none that only the past knows', () => {
+  it('gets a category for each name under which something is held, but not for names that only the past has', () => {
     const lost = createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 3, cat: 'Трейдинг' });
     const emptied = createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, cat: 'Продано' });
     const stored = createDiary({
@@ -50,7 +50,7 @@ describe('the open diary', () => {
     expect(engine.isManualCat('Трейдинг')).toBe(false);
   });
 
-  it("stays open with its figures when another can't be read", () => {
+  it('stays open with its figures when another diary can’t be read', () => {
     const doc = engine.set(createDiary({ ops: [createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 5 })] }));
     const rev = engine.rev();
     const broken = createDiary();
@@ -70,7 +70,7 @@ const conversion = (d: string) =>
   engine.addOp({ d, type: 'transfer', asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 });
 
 describe('a conversion', () => {
-  it('of today keeps the prices of its moment, one of the past takes those of its day', () => {
+  it('of today stores the current prices, and one of the past uses the prices of its day', () => {
     engine.set(
       createDiary({
         days: [createClosedDay('2024-03-05', { BTC: 300, ETH: 15 })],
@@ -86,7 +86,7 @@ describe('a conversion', () => {
 
 const at = (time: string, d = TODAY) => engine.momentOf(d, time);
 
-describe('the moment of an operation', () => {
+describe('the time of an operation', () => {
   it.each<[name: string, fields: Partial<Operation>, time: string | null, moment: number]>([
     ['typed', { time: '9:05', t: at('18:00') }, '09:05', at('18:00')],
     ['taken from the clock', { t: at('10:15') }, '10:15', at('10:15')],
@@ -99,7 +99,7 @@ describe('the moment of an operation', () => {
   });
 });
 
-it('tells before and after the report from which the ledger starts', () => {
+it('only operations after the report from which the ledger starts affect the history', () => {
   engine.set(createDiary({ baseline: { d: '2024-03-31', q: {}, alloc: {}, flow: 0 } } satisfies Partial<Diary>));
   expect(['2024-03-31', '2024-04-01'].map((d) => engine.opAffectsHistory({ d }))).toEqual([false, true]);
 });

@@ -36,12 +36,12 @@ test.each<[name: string, settings: Record<string, unknown>, found: string[]]>([
     },
     [`${'n'.repeat(60)}: sell ${ALL.filter((id) => id !== 'sell' && id !== 'buy').join(' ')}`, 'Операции: buy'],
   ],
-])('settings with %s read as a whole arrangement', (_, settings, found) => {
+])('settings with %s give a complete arrangement of the shortcuts', (_, settings, found) => {
   open(settings);
   expect(shown()).toEqual(found);
 });
 
-test('shortcuts and groups move; what isn’t there or not allowed changes nothing', () => {
+test('shortcuts and groups can be moved, and invalid changes do nothing', () => {
   const trades = create(' Trades ') ?? '';
   expect(trades).toMatch(/^opg_\w+$/);
   expect([move('sell', trades), move('buy', trades, -5), move('stake', trades, 99), move('buy', trades, 1.9)]).toEqual([

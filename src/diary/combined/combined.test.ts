@@ -70,8 +70,8 @@ const operation = record({
 }).map((fields) => ({ ...fields, id: '', t: momentOf(fields.d) }));
 const ops = array(operation, { maxLength: 12 }).map((list) => list.map((one, i) => ({ ...one, id: `op${i}` })));
 
-describe('a sum of portfolios', () => {
-  it('is worth what its members are worth, and took in what they took in, whatever their operations', () => {
+describe('a combined portfolio', () => {
+  it('has the total value, units and flow of its members, whatever their operations', () => {
     const days = [1, 2, 3, 4, 5, 6, 7].map((n) => createClosedDay(`2024-03-0${n}`, { BTC: 100 + 7 * n, ETH: 20 - n }));
     assert(
       property(ops, ops, ops, (...lists) => {
@@ -98,7 +98,7 @@ describe('a sum of portfolios', () => {
     );
   });
 
-  it('has nothing left of what all members have sold or moved on, however much it was', () => {
+  it('holds nothing of an asset that all members have sold, however large the amounts were', () => {
     const gone = { heir: 'BTC', d: '2024-03-08', t: momentOf('2024-03-08'), assets: [], manual: [] };
     const member = (first: number, second: number, sold: string): Diary =>
       createDiary({
@@ -116,7 +116,7 @@ describe('a sum of portfolios', () => {
     expect([q['ETH'], Object.values(alloc).flatMap(({ a }) => Object.keys(a))]).toEqual([0, []]);
   });
 
-  it('joins a history of reports with a portfolio kept by hand', () => {
+  it('adds up a member with imported reports and one with manual entries', () => {
     const reported = createDiary({
       days: [
         report('2024-03-01', 1000, 0, { BTC: [1, 600], USDT: [400, 1] }),
@@ -154,7 +154,7 @@ describe('a sum of portfolios', () => {
     expect(views[2]?.a?.['BTC']).toEqual({ q: 1, p: 750, v: 750 });
   });
 
-  it('takes a day’s price from who held the coin then: who had sold it may have kept that of the sale', () => {
+  it('takes a day’s closing price from a member that held the coin then, not from one that had sold it', () => {
     const sold = createDiary({
       ops: [
         createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 10 }),
@@ -170,7 +170,7 @@ describe('a sum of portfolios', () => {
   it.each([
     ['had another midnight', { BTC: 9 }],
     ['never heard one', {}],
-  ])('has no income of a coin that came without a price into a portfolio that %s', (_, prices) => {
+  ])('counts a coin deposited without a price as a flow, not as income, if its member %s', (_, prices) => {
     const ops = [createOperation('2024-03-02', 'deposit', { asset: 'BTC', qty: 2 })];
     const other = createDiary({ ops, days: [createClosedDay('2024-03-02', prices)] });
     const days = ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 10 }));
@@ -181,7 +181,7 @@ describe('a sum of portfolios', () => {
     ]);
   });
 
-  it('keeps a close for good that a member has also under another name, merely seen', () => {
+  it('keeps a final closing price if the member has the same coin under a second id with only a live price', () => {
     const twice = createDiary({
       assets: [createCoin('BTC'), createCoin('BTC-2', { ticker: 'BTC' })],
       ops: ['BTC', 'BTC-2'].map((asset) => createOperation('2024-03-01', 'deposit', { asset, qty: 1, price: 10 })),
@@ -192,13 +192,13 @@ describe('a sum of portfolios', () => {
     expect(days[0]?.awaits).toBeUndefined();
   });
 
-  it('finds a member’s prices also where its file has the days out of their order', () => {
+  it('finds a member’s closing prices if its file lists the days out of order', () => {
     const days = [3, 4, 5, 1, 2].map((n) => createClosedDay(`2024-03-0${n}`, { BTC: 10 * n }));
     const ops = [createOperation('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];
     expect(computeDiaryOn(sumOf([createDiary({ ops, days })]), TODAY).ledger.steps[0]?.flow).toBe(-10);
   });
 
-  it('has a gap, not a loss, where a member’s reports without quantities end', () => {
+  it('has a gap instead of a loss after the last report of a member whose reports have no quantities', () => {
     const totals = createDiary({ days: [{ d: '2024-03-02', src: 'excel', usd: 50, pnl: 0 }] });
     const kept = reportedOn('2024-03-02', 0, 90);
     kept.days.push(createClosedDay('2024-03-03', {}), createClosedDay('2024-03-04', {}));
@@ -210,7 +210,7 @@ describe('a sum of portfolios', () => {
     ]);
   });
 
-  it('takes a flow that the youngest baseline brings, and rates of the day before older ones', () => {
+  it('starts from the latest baseline with the flows of all baselines, and prefers a day’s own exchange rate to an older one', () => {
     const sum = sumOf([reportedOn('2024-03-01', 5, 80), reportedOn('2024-03-02', 7, 90)]);
     // The first member's flow belongs to the 2nd, for which this member has no view, so the combined baseline includes
     // it.
@@ -221,7 +221,7 @@ describe('a sum of portfolios', () => {
     ]);
   });
 
-  it('makes one asset of the same one, and one category of those of one name', () => {
+  it('merges equal assets, and categories with the same name', () => {
     const first = createDiary({
       assets: [
         createCoin('USDT', { kind: 'cash', cat: 'Cash' }),
@@ -280,12 +280,12 @@ describe('a sum of portfolios', () => {
     expect(computeDiaryOn(sum, TODAY).ledger.finalState.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
   });
 
-  it('calls the category that pays as its first member does, also where none is marked as such', () => {
+  it('names the cash fund as its first member does, even if that member has no category marked as the fund', () => {
     const sum = sumOf([paying('Деньги'), paying('Валютный фонд', true)]);
     expect(sum.categories.map(({ name, fund }) => [name, fund])).toEqual([['Деньги', true]]);
   });
 
-  it('adds up what is there: deleted members, itself and other sums are missing', () => {
+  it('leaves out deleted members, itself and other combined portfolios, and lists them as missing', () => {
     vi.spyOn(console, 'error').mockReturnValue();
     const member = createDiary({
       ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
@@ -310,7 +310,7 @@ describe('a sum of portfolios', () => {
     expect(openable(broken)).toBe(broken);
   });
 
-  it("gives the heir what was left in a member's deleted category, and leaves another member's of that name alone", () => {
+  it('moves units left in a member’s deleted category to its replacement, but not those of another member’s category of that name', () => {
     const deleted = holding(2);
     deleted.categories = deleted.categories.filter(({ name }) => name !== 'BTC');
     deleted.formerCats = [
@@ -320,7 +320,7 @@ describe('a sum of portfolios', () => {
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([5, 2]);
   });
 
-  it('gives the heir the rewards of a deleted category once', () => {
+  it('adds the staking rewards of a deleted category only once to the category that replaces it', () => {
     const member = createDiary({
       ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1 })],
       stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
@@ -335,7 +335,7 @@ describe('a sum of portfolios', () => {
     expect(alloc['ETH']?.a['BTC']).toBeCloseTo(109);
   });
 
-  it('has the rewards where each portfolio has its stake, also those that come while it is open', () => {
+  it('adds each member’s staking rewards to the category that holds the member’s stake', () => {
     const members = ['BTC', 'ETH', 'ETH'].map((cat) =>
       createDiary({
         assets: [createCoin('BTC', { cat })],
@@ -347,7 +347,7 @@ describe('a sum of portfolios', () => {
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([120, 240].map((units) => expect.closeTo(units)));
   });
 
-  it('has its stakes in the units in which each portfolio counts, also when only one knows of a split', () => {
+  it('counts stakes in each member’s own units, also if only one member has entered a split', () => {
     const terms = { id: 's', asset: 'BTC', qty: 5, apr: 365, term: 0, start: '2024-03-01', payout: 'D' };
     const split = createOperation('2024-03-05', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const members = [[split], []].map((ops) => {
@@ -365,7 +365,7 @@ describe('a sum of portfolios', () => {
     );
   });
 
-  it('keeps the days that it closed itself, and lets its members know better', () => {
+  it('stores the days that it closed itself, and prefers the closing prices of its members', () => {
     const member = createDiary({
       ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
       days: [createClosedDay('2024-03-01', { BTC: 10 }), createClosedDay('2024-03-03', { BTC: 30 })],
@@ -387,7 +387,7 @@ describe('a sum of portfolios', () => {
     expect(again.days.at(-1)?.ohlc).toEqual(ohlc);
   });
 
-  it('knows what the exchangers said, though its member was closed then', () => {
+  it('applies its own exchanger quotes to a day for which its member had none', () => {
     const member = createDiary({
       ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
       days: [createClosedDay('2024-03-01', {}, { fx: 90, fxAway: { RUB: 2 } })],

@@ -21,7 +21,7 @@ function heardBy(fields: Partial<Diary['settings']>): Diary {
   return doc;
 }
 
-it('every portfolio says the same of a day, but for reports and the person’s own rate', () => {
+it('stored exchanger quotes replace the rates of closed days, except in reports and on days with the manual rate', () => {
   const doc = heardBy({
     fxManual: 77,
     heard: { '2024-03-06': rub(80), '2024-03-07': rub(90), '2024-03-08': rub(100) },
@@ -39,7 +39,7 @@ it('every portfolio says the same of a day, but for reports and the person’s o
   expect(applyExchangerQuotesToClosedDays(doc, createAssetsByCurrencyLookup(doc))).toBe(0);
 });
 
-it('takes on what earlier versions kept in the diary itself', () => {
+it('quotes that earlier versions stored in the diary are moved to the settings', () => {
   const doc = heardBy({ heard: { '2024-03-07': rub(92) } });
   doc.days = [
     createClosedDay('2024-03-07', {}, { fx: 93, fxBuy: 94 }),
@@ -56,7 +56,7 @@ it('takes on what earlier versions kept in the diary itself', () => {
   expect(doc.live).not.toHaveProperty('offered');
 });
 
-it('keeps the last word of a day once that is over, for good', () => {
+it('the last quote of a day is archived once the day is over, and later quotes don’t replace it', () => {
   const { settings } = heardBy({ fxBest: best(TODAY, 95) });
   expect([archivePastExchangerQuotes(settings, TODAY), settings.heard]).toEqual([false, undefined]);
   expect([archivePastExchangerQuotes(settings, '2024-03-11'), settings.heard]).toEqual([
@@ -70,7 +70,7 @@ it('keeps the last word of a day once that is over, for good', () => {
   ]);
 });
 
-it('keeps the word of a day that had begun before a flight to the west, but not of one to which a clock had run ahead', () => {
+it('a quote dated one day ahead, as after a flight to the west, is archived, but one dated two days ahead by a wrong clock is not', () => {
   const heardOn = (today: string) => {
     const { settings } = heardBy({ fxBest: best(TODAY, 95) });
     archivePastExchangerQuotes(settings, today);
@@ -79,7 +79,7 @@ it('keeps the word of a day that had begun before a flight to the west, but not 
   expect(['2024-03-09', '2024-03-08'].map(heardOn)).toEqual([{ [TODAY]: rubAt(TODAY, 95) }, undefined]);
 });
 
-it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
+it('a day that ended with the manual rate keeps it after the user switches back to exchanger quotes', () => {
   const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
   doc.days = [createClosedDay('2024-03-08', {}, { fx: 85 })];
   archivePastExchangerQuotes(doc.settings, TODAY);
@@ -90,7 +90,7 @@ it('a day that ended with the person’s own rate keeps it when the exchangers c
   ]).toEqual([false, 0]);
 });
 
-it('a copy that takes the diary’s place gets what was heard here, also when it has heard later', () => {
+it('a copy that replaces the diary gets the quotes received on this device, also if the copy has newer ones', () => {
   const { settings } = heardBy({ fxBest: best('2024-03-09', 95) });
   const copy = heardBy({ fxBest: best(TODAY, 97), heard: { '2024-03-08': rub(90) } }).settings;
   carryOverExchangeRates(settings, copy, TODAY, false);
@@ -102,7 +102,7 @@ it('a copy that takes the diary’s place gets what was heard here, also when it
 
 const told = (rate: number, more = {}) => ({ [TODAY]: { RUB: { rate, ...more } } });
 
-it('of two devices’ words about a day that counts which has come furthest to its midnight, else the account’s', () => {
+it('of two devices’ quotes for a day, the one adjusted furthest to midnight counts, and of equal ones the account’s', () => {
   const words = [told(90), told(91, { at: 5 }), told(92, { market: 89 }), told(93, { market: 89, over: true })];
   const kept = (account: number, device: number) =>
     mergeExchangerQuotes(words[account], words[device])[TODAY]?.['RUB']?.rate;
@@ -110,7 +110,7 @@ it('of two devices’ words about a day that counts which has come furthest to i
   expect(mergeExchangerQuotes(told(95, { over: true }), words[3])).toEqual(told(95, { over: true }));
 });
 
-it('remembers the newest of more days than anybody asks for', () => {
+it('only the quotes of the newest 400 days are kept', () => {
   const days = Array.from({ length: 500 }, (_, i) => new Date(Date.UTC(2023, 0, 1 + i)).toISOString().slice(0, 10));
   const heard = mergeExchangerQuotes(undefined, Object.fromEntries(days.map((day) => [day, rub(90)])));
   expect(Object.keys(heard)).toEqual(days.slice(-400));

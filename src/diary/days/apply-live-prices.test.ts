@@ -14,7 +14,7 @@ const live = (more: object): Diary['live'] => ({
   ...more,
 });
 
-it('offers what was seen and heard to the days that another device has closed, once, and keeps it for open ones', () => {
+it('this device’s live prices and exchanger quotes complete days that another device has closed, and are kept for unclosed days', () => {
   const doc = createDiary({
     ops: ['BTC', 'ETH', 'SBER'].map((asset) => createOperation('2024-03-07', 'deposit', { asset, qty: 1, price: 1 })),
     days: [
@@ -37,7 +37,7 @@ it('offers what was seen and heard to the days that another device has closed, o
   expect(applyLivePricesToClosedDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(false);
 });
 
-it('of what two devices saw on a day the look nearer to midnight stays, whichever tells first', () => {
+it('of two devices’ live prices for a day, the one received closest to midnight is kept, whichever comes first', () => {
   const [noon, evening] = [Date.parse('2024-03-08T12:00'), Date.parse('2024-03-08T20:00')];
   const doc = createDiary({
     ops: [createOperation('2024-03-07', 'deposit', { asset: 'BTC', qty: 1, price: 1 })],

@@ -19,8 +19,8 @@ const bought = createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 100
 const holding = (ops: Operation[], days: DayRecord[], asset = FUND): ComputedDiary =>
   computeDiaryOn(createDiary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
 
-describe('a listed fund with the ticker BTC is no bitcoin', () => {
-  it('nor is it worth one on days that were closed before it was put in', () => {
+describe('an exchange-traded fund with the ticker BTC', () => {
+  it('is not valued at bitcoin’s price on days that were closed before the fund was entered', () => {
     const days = ['2024-03-05', '2024-03-06'].map((d) => createClosedDay(d, {}, { btcPx: 50_000 }));
     const { views } = holding([bought], days);
     expect(views.map(({ usd, btc }) => [usd, btc])).toEqual([
@@ -29,7 +29,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     ]);
   });
 
-  it('so bitcoin’s own price tells what it is worth in bitcoin, now and at each close', () => {
+  it('is converted to bitcoin at bitcoin’s own price, now and at each close', () => {
     const computed = holding([bought], [createClosedDay('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
     const live = createLiveView(
       computed,
@@ -42,7 +42,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
   });
 
-  it('and days that an earlier version closed at the price of its share are told bitcoin’s', () => {
+  it('has bitcoin’s price looked up again for days that an earlier version closed at the fund’s price', () => {
     const days = [
       createClosedDay('2024-03-05', { BTC: 40 }, { rules: 3 }),
       createClosedDay('2024-03-06', { BTC: 41 }, { btcPx: 61_500, rules: 3 }),
@@ -58,7 +58,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     expect(computeDiaryOn(doc, TODAY).views.map(({ btc }) => btc)).toEqual([0.08, 4100 / 61_500]);
   });
 
-  it('and leaves the name of bitcoin to bitcoin itself, also when that is bought later', () => {
+  it('gets another id, so that bitcoin itself can have the id BTC later', () => {
     const doc = createDiary({ assets: [{ ...USDT }] });
     const fund = addAsset(doc, { ticker: 'BTC', source: 'tv', tv: 'AMEX:BTC' });
     const itself = addAsset(doc, { ticker: 'BTC', source: 'aggregate', sym: 'BTCUSDT' });
@@ -68,7 +68,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
     ]);
   });
 
-  it('but a pair that somebody has typed by hand is bitcoin itself, and its days stay as they are', () => {
+  it('counts as bitcoin itself if the user has typed a bitcoin pair as its symbol, and its days stay unchanged', () => {
     const days = [createClosedDay('2024-03-05', { BTC: 50_000 }, { rules: 3 })];
     const { doc, views } = holding([bought], days, { ...FUND, tv: 'BITSTAMP:BTCUSD' });
     expect([markOutdatedDaysForRecheck(doc), views[0]?.btc]).toEqual([0, 100]);

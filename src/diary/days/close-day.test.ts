@@ -91,7 +91,7 @@ describe('the days to close', () => {
 });
 
 describe('closing a day', () => {
-  it('keeps the closes and the rates, not the holdings; cash has no close', () => {
+  it('stores closing prices and exchange rates, but no holdings and no price of cash', () => {
     const doc = createDiary({
       ops: [deposit('2024-03-08')],
       days: [createClosedDay('2024-03-08', { BTC: 1000, ETH: 50 })],
@@ -118,7 +118,7 @@ describe('closing a day', () => {
     expect(computed && closeDay(computed, '2024-03-09', { BTC: 5 }, {}, NO_BITCOIN_AND_USDC_PRICES, TODAY)).toBeNull();
   });
 
-  it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
+  it('stores no prices for other days: missing prices are interpolated when they are read', () => {
     const doc = createDiary({
       ops: [deposit('2024-03-01')],
       days: [createClosedDay('2024-03-01', { BTC: 1000 }), createClosedDay('2024-03-08', { BTC: 5000, ETH: 50 })],
@@ -129,7 +129,7 @@ describe('closing a day', () => {
     expect(computed.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
   });
 
-  it('leaves nothing behind of a purchase that was dated wrongly', () => {
+  it('is possible again for a day before the first operation, after that operation was moved to a later date', () => {
     const doc = createDiary({ ops: [deposit('2024-03-01')] });
     let computed = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 1000 });
     computed = close(computed, '2024-03-02', { BTC: 1500 });
@@ -151,7 +151,7 @@ describe('closing a day', () => {
     qty: integer({ min: 1, max: 5 }),
   });
 
-  it('gives the same views whatever the order, one by one or all at once', () => {
+  it('gives the same figures in whatever order days are closed, one by one or all at once', () => {
     const days = Array.from({ length: 9 }, (_, i) => addDays('2024-03-01', i));
     assert(
       property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
@@ -171,8 +171,8 @@ describe('closing a day', () => {
 
 const seen = (day: Day, prices: Amounts) => createClosedDay(day, prices, { awaits: Object.keys(prices) });
 
-describe('closes that come later', () => {
-  it('are missing where nothing is known of the day, and where a price was merely seen', () => {
+describe('closing prices that arrive later', () => {
+  it('are missing where a day has no price or only a live price', () => {
     const doc = createDiary({
       assets: [
         createCoin('BTC'),
@@ -196,7 +196,7 @@ describe('closes that come later', () => {
     ]);
   });
 
-  it('make a day better, never worse, unless they are doubted', () => {
+  it('replace only less reliable prices, except prices that are marked for a recheck', () => {
     const doc = createDiary({
       ops: [deposit('2024-03-01')],
       days: [

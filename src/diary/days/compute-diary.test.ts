@@ -27,7 +27,7 @@ function views(fields: Partial<Diary>): DayView[] {
   return computeDiaryOn(createDiary(fields), TODAY).views;
 }
 
-describe('the days of a history', () => {
+describe('the figures of closed days', () => {
   it.each<[name: string, fields: Partial<Diary>, expected: Figures[]]>([
     [
       'reports: the flow is what the income leaves of the change',
@@ -113,7 +113,7 @@ describe('the days of a history', () => {
     expect(views(fields)).toMatchObject(expected.map(near));
   });
 
-  it('carry rates on from day to day', () => {
+  it('use the last known exchange rates on days without their own', () => {
     const days = [
       createClosedDay('2024-03-01', { BTC: 100 }, { fx: 80, fxs: { KZT: 450 } }),
       createClosedDay('2024-03-02', {}, { fx: null, btcPx: null }),
@@ -129,7 +129,7 @@ describe('the days of a history', () => {
   });
 });
 
-describe('a baseline', () => {
+describe('a baseline from an imported report', () => {
   const doc = createDiary({
     days: [
       report('2024-03-31', 100, { cats: { BTC: 100 }, assets: { BTC: { q: 1, p: 105 } } }),
@@ -144,7 +144,7 @@ describe('a baseline', () => {
   doc.baseline = makeBaseline(doc, doc.days[0] ?? { d: '' });
   const computed = computeDiaryOn(doc, TODAY);
 
-  it('holds what the report told, whatever was written down up to its day', () => {
+  it('has the holdings of the report, and ignores operations up to the report’s day', () => {
     expect(computed.ledger.finalState.q).toEqual({ BTC: 2 });
     // The holdings are worth 5 dollars more than the report's total. The difference counts as a flow on the next day.
     expect(computed.views).toMatchObject([
@@ -154,7 +154,7 @@ describe('a baseline', () => {
     ]);
   });
 
-  it('parts the days that reports know from those of the ledger', () => {
+  it('separates days whose holdings come from reports from days that the ledger computes', () => {
     expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(computed, day))).toEqual([
       null,
       { BTC: 1 },
@@ -171,7 +171,7 @@ describe('a baseline', () => {
 it.each([
   ['written down later', createOperation('2024-03-09', 'note').t],
   ['whose moment is the next midnight since a flight', new Date('2024-03-02T00:00').getTime()],
-])('an operation %s counts from the start of its day, and until its end', (_, t) => {
+])('an operation %s counts from the start of its own day', (_, t) => {
   const late = { ...createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t };
   const computed = computeDiaryOn(
     createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }),
@@ -180,8 +180,8 @@ it.each([
   expect(intraday(computed, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
 });
 
-describe('the first days', () => {
-  it('are those of the first operation, 400 days back at most', () => {
+describe('the first day with an operation', () => {
+  it('is at most 400 days ago, and notes do not count', () => {
     const started = (d: string, days: DayRecord[] = []) =>
       computeDiaryOn(createDiary({ ops: [createOperation(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
     expect(firstOpDay(started('2024-06-01'), TODAY)).toBe('2024-06-01');
@@ -193,7 +193,7 @@ describe('the first days', () => {
   });
 });
 
-it('a day that joins the others adds its assets up as a rebuild does, also a share whose ticker is a number', () => {
+it('appending a day adds up its assets in the same order as a rebuild, also with a numeric ticker', () => {
   const bought = ['BTC', 'ETH', '600519'].map((asset, i) =>
     createOperation('2024-03-01', 'buy', { asset, qty: [0.1, 0.7, 0.3][i] ?? 0, price: 1, fund: 'ext' }),
   );
@@ -206,7 +206,7 @@ it('a day that joins the others adds its assets up as a rebuild does, also a sha
   expect(grown?.views.map(({ assetSum }) => assetSum)).toEqual([0.1 + 0.7 + 0.3, 0.1 + 0.7 + 0.3]);
 });
 
-it('a new day may bring staking rewards', () => {
+it('staking rewards are outdated when a new day begins', () => {
   const stakes: Stake[] = [{ id: 's', asset: 'ETH', qty: 365, apr: 100, term: 0, start: '2024-06-01', payout: 'D' }];
   const computed = computeDiaryOn(createDiary({ stakes }), '2024-06-03');
   expect(computed.ledger.finalState.q).toEqual({ ETH: 2 });

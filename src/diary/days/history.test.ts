@@ -79,12 +79,12 @@ const AS_IT_WAS = [
   [2080 + 2120 + 5065, 0, 155],
 ];
 
-describe('a week with every kind of operation', () => {
+describe('a week with every type of operation', () => {
   beforeEach(() => {
     engine.set(week());
   });
 
-  it('gives each day its value, its money and its income', () => {
+  it('gives each day its value, flow and income', () => {
     expect(figures()).toEqual(AS_IT_WAS);
     expect(engine.views().map((view) => view.ret)).toEqual(
       [0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) => expect.closeTo(ret, 12)),
@@ -104,7 +104,7 @@ describe('a week with every kind of operation', () => {
     });
   });
 
-  it('goes on today at live prices', () => {
+  it('computes today’s figures from live prices', () => {
     const today = engine.liveView({ BTC: { p: 53_000 }, ETH: { p: 1900 } });
     // 0.04 BTC gained 1000 dollars per unit, and 1.06 ETH lost 100 per unit.
     expect(today).toMatchObject({
@@ -116,7 +116,7 @@ describe('a week with every kind of operation', () => {
     expect(today.ret).toBeCloseTo(-66 / 9265, 12);
   });
 
-  it('takes a forgotten deposit into all days since, moves it, and forgets it again', () => {
+  it('counts a deposit that is entered late on all days since its date, also after the deposit is moved or deleted', () => {
     const before = engine.views().map((view) => ({ ...view }));
     const forgotten = engine.addOp({ d: '2024-03-02', type: 'deposit', asset: 'USDT', qty: 100, price: 1 });
     expect(figures()).toEqual(
@@ -132,7 +132,7 @@ describe('a week with every kind of operation', () => {
     expect(engine.views().map((view) => ({ ...view }))).toEqual(before);
   });
 
-  it('counts money of days that stayed open with the next closed one', () => {
+  it('counts the flows of unclosed days on the next closed day', () => {
     const doc = week();
     doc.days = doc.days.filter(({ d }) => d !== '2024-03-05');
     engine.set(doc);
@@ -146,7 +146,7 @@ describe('a week with every kind of operation', () => {
     expect([live.usd, live.flow, live.pnl].map(cents)).toEqual([9265, -500, 155]);
   });
 
-  it('tells what was held before an operation and during a day', () => {
+  it('knows the holdings before an operation and during a day', () => {
     const sale = engine.get()?.ops.find(({ type }) => type === 'sell');
     expect(sale && engine.stateBefore(sale).q['BTC']).toBeCloseTo(0.08);
     expect(sale && engine.opEffects(sale)).toEqual({

@@ -16,7 +16,7 @@ function live(doc: Diary, prices: PriceTable = {}, today = TODAY): LiveView {
 const bitcoin = (day: string, qty: number) => createOperation(day, 'deposit', { asset: 'BTC', qty, price: 1000 });
 
 describe('today', () => {
-  it('counts the money of all days that stayed open, and of operations dated after today', () => {
+  it('counts the flows of all unclosed days, and of operations dated after today', () => {
     const doc = createDiary({
       ops: [
         bitcoin('2024-03-07', 1),
@@ -37,7 +37,7 @@ describe('today', () => {
     });
   });
 
-  it('on the first day shows what 24 hours made of the value; deposits are no income', () => {
+  it('on the first day shows the gain of the last 24 hours, and does not count deposits as income', () => {
     const doc = createDiary({
       ops: [bitcoin(TODAY, 1), createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 100 })],
     });
@@ -45,7 +45,7 @@ describe('today', () => {
     expect(view).toMatchObject({ usd: 1100, pnl: 200, prevUsd: 900, ret: 200 / 900, flow: 0, inflow: 1100 });
   });
 
-  it('on the first day has earned nothing with bitcoin for who counts in it, and with all else what it did beside', () => {
+  it('on the first day, bitcoin earns nothing in bitcoin, and other assets earn what they gained against it', () => {
     const doc = createDiary({ ops: [bitcoin(TODAY, 2)] });
     expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
     doc.ops.push(createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
@@ -55,7 +55,7 @@ describe('today', () => {
     expect(currency['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);
   });
 
-  it('values what one category owes another by the live price, not by the last close', () => {
+  it('values a debt between categories at the live price, not at the last close', () => {
     const doc = createDiary({
       ops: [
         createOperation('2024-03-07', 'deposit', { asset: 'ETH', qty: 1, price: 1000 }),
@@ -76,7 +76,7 @@ describe('today', () => {
     expect(Object.keys(view.a)).toEqual(['BTC']);
   });
 
-  it('is flat when nothing is known yet', () => {
+  it('has no income while no price is known', () => {
     const view = live(createDiary({ ops: [createOperation(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
     expect(view).toMatchObject({
       usd: 0,
@@ -89,7 +89,7 @@ describe('today', () => {
     });
   });
 
-  it('takes what was paid for a share until its first quote: a purchase is no loss', () => {
+  it('values an asset bought today at its purchase price until the first quote, so that the purchase is no loss', () => {
     const doc = createDiary({
       ops: [
         createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }),
@@ -100,7 +100,7 @@ describe('today', () => {
     expect(live(doc)).toMatchObject({ usd: 500, pnl: 0, a: { ETH: { p: 100, live: false } } });
   });
 
-  it('takes the last close where there is no live price; cash is always worth a dollar', () => {
+  it('uses the last close of an asset without a live price, and values cash at one dollar', () => {
     const doc = createDiary({
       ops: [bitcoin('2024-03-09', 1), createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 5 })],
       days: [createClosedDay('2024-03-09', { BTC: 1000 })],
@@ -111,7 +111,7 @@ describe('today', () => {
     });
   });
 
-  it('books the correction of the reports on the day after them, once', () => {
+  it('counts the difference between the last report’s total and its holdings as a flow once, on the next day', () => {
     const baseline: Baseline = { d: '2024-03-08', q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 50 };
     const report = { d: '2024-03-08', src: 'excel', usd: 950, assets: { BTC: { q: 1, p: 1000 } } };
     const open = createDiary({ baseline, days: [report] });
@@ -120,7 +120,7 @@ describe('today', () => {
     expect(live(done, { BTC: { p: 1000 } })).toMatchObject({ usd: 1000, flow: 0, pnl: 0 });
   });
 
-  it('begins anew after reports that never told quantities', () => {
+  it('starts without income after reports that have no quantities', () => {
     const doc = createDiary({ days: [{ d: '2024-02-01', src: 'excel', usd: 50_000 }], ops: [bitcoin(TODAY, 1)] });
     expect(live(doc, { BTC: { p: 1000 } })).toMatchObject({
       usd: 1000,
@@ -132,7 +132,7 @@ describe('today', () => {
     });
   });
 
-  it('gives a portfolio that was emptied and filled again the return on the new money', () => {
+  it('computes the return of a portfolio that was emptied and refilled from the new money', () => {
     const doc = createDiary({
       ops: [
         bitcoin('2024-01-01', 1),
@@ -153,8 +153,8 @@ function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveVie
   return view;
 }
 
-describe('the record of today', () => {
-  it('notes no price that was heard before midnight: the day would close with one of days ago', () => {
+describe('the stored live data of today', () => {
+  it('ignores prices received before midnight, with which the day would close at an old price', () => {
     const doc = createDiary({ ops: [bitcoin('2024-03-07', 1)], days: [createClosedDay('2024-03-09', { BTC: 1000 })] });
     const midnight = new Date(2024, 2, 10).getTime();
     const seen = (ts: number): unknown => {
@@ -167,7 +167,7 @@ describe('the record of today', () => {
 
   const doc = createDiary({ ops: [bitcoin('2024-03-09', 1)], days: [createClosedDay('2024-03-09', { BTC: 1000 })] });
 
-  it('opens at the last close and keeps the extremes over a restart', () => {
+  it('opens at the last close, and keeps the high and low after a restart', () => {
     const computed = computeDiaryOn(structuredClone(doc), TODAY);
     for (const p of [1010, 1100, 990]) tick(computed, { BTC: { p } });
     const restarted = computeDiaryOn(structuredClone(computed.doc), TODAY);
@@ -176,14 +176,14 @@ describe('the record of today', () => {
     expect(restarted.doc.live).toMatchObject({ d: '2024-03-11', prices: { BTC: 1020 }, fx: 99.875, btcPx: 1020 });
   });
 
-  it('remembers the prices of assets seen earlier in the day', () => {
+  it('keeps the prices of assets that were quoted earlier in the day', () => {
     const computed = computeDiaryOn(structuredClone(doc), TODAY);
     tick(computed, { BTC: { p: 1010 }, ETH: { p: 50 } });
     tick(computed, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
     expect(computed.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 99.875 });
   });
 
-  it('leaves high and low alone while a coin bought today has no price', () => {
+  it('keeps the high and low while a coin bought today has no price', () => {
     const bought = structuredClone(doc);
     bought.ops.push(createOperation(TODAY, 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'BTC', fundPrice: 1000 }));
     const computed = computeDiaryOn(bought, TODAY);
@@ -198,7 +198,7 @@ describe('the record of today', () => {
 const buy = (qty: number, ex?: string) =>
   createOperation('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
 
-describe('where an asset lies', () => {
+describe('the exchanges where an asset is held', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
     [
       'the rest is at its home exchange',
@@ -248,7 +248,7 @@ describe('where an asset lies', () => {
     expect(getPrimaryExchange(computed, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
   });
 
-  it('does not change how it is quoted', () => {
+  it('do not change where its price comes from', () => {
     expect(mk(createCoin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
     expect(mk(createCoin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
     expect(mk(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();

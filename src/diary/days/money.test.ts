@@ -28,7 +28,7 @@ function holding(days: Diary['days']): Diary {
 const tengeOf = (view: { usd: number; fxs?: Readonly<Record<string, number>> | null }): number =>
   view.usd * (view.fxs?.['KZT'] ?? 0);
 
-it('money is worth its own number on every day and now, whatever was stored of its price, and earns nothing', () => {
+it('a currency held as an asset keeps its amount and earns nothing in that currency, whatever price was stored', () => {
   // A day with a market price of the tenge, as earlier versions stored it, a day without a price, and a day without an
   // exchange rate.
   const days = [
@@ -53,7 +53,7 @@ it('money is worth its own number on every day and now, whatever was stored of i
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
 });
 
-it('who brings in a tenge before its rate changes has earned the change in dollars, and nothing in tenge', () => {
+it('tenge deposited before the exchange rate changes gain or lose in dollars, but not in tenge', () => {
   const doc = holding([500, 505, 510].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
   doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
   doc.ops.push(createOperation(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
@@ -63,14 +63,14 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
 });
 
-it('the first day has nothing before it to which money could have come, in whatever it is counted', () => {
+it('a deposit on the first day is no flow, in any currency', () => {
   const doc = holding([]);
   Object.assign(doc, { ops: [createOperation(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
   const live = createLiveView(computeDiaryOn(doc, TODAY), {}, TODAY, NO_BITCOIN_AND_USDC_PRICES);
   expect([getFlowInCurrency(live, 'USD'), getFlowInCurrency(live, 'KZT')]).toEqual([0, 0]);
 });
 
-it('dollars that went for as much in tenge from outside were exchanged at that rate', () => {
+it('a withdrawal of dollars and an equal deposit of tenge on one day count as an exchange at the deposit’s rate', () => {
   const doc = holding([500, 512].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
   doc.ops.push(createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 2000 }));
   for (const d of ['2024-03-05', TODAY]) {
@@ -85,7 +85,7 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
   expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
-it('what came without a price counts at the rate of its day, also when that is closed later', () => {
+it('a deposit without a price is valued at the exchange rate of its day, also when the day is closed later', () => {
   const doc = holding([createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })]);
   doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
   const computed = appendClosedDayToDocument(
@@ -97,7 +97,7 @@ it('what came without a price counts at the rate of its day, also when that is c
   expect(computed.views[1]?.flow).toBe(1_000_000 / 520);
 });
 
-it('a day whose rate nobody has told yet goes by the last word of that very day, and so does the morning after it', () => {
+it('a closed day without an exchange rate uses the last rate received on that day, and so does the next morning', () => {
   const days = [
     createClosedDay('2024-03-05', {}, { fx: 90, fxs: { KZT: 500 } }),
     createClosedDay('2024-03-06', {}, { fx: null }),
@@ -119,7 +119,7 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
 
 const worth = ({ views }: ComputedDiary) => views.map(({ usd }) => usd);
 
-it('the first rate in weeks tells what money was worth meanwhile, at once', () => {
+it('the first known exchange rate also values the days before it, as in a full rebuild', () => {
   const day = createClosedDay('2024-03-06', {}, { fxs: { KZT: 520 } });
   const days = ['2024-03-04', '2024-03-05'].map((d) => createClosedDay(d, {}));
   const doc = createDiary({
@@ -133,14 +133,14 @@ it('the first rate in weeks tells what money was worth meanwhile, at once', () =
   );
 });
 
-it('money that has just joined the assets counts at the rate of its day at once', () => {
+it('a currency just added to the assets is valued at the exchange rate of the day at once', () => {
   const doc = createDiary({ days: [createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })] });
   const index = new DiaryIndex(doc);
   doc.assets.push(tenge);
   expect(index.getDefaultPrice('KZT', '2024-03-04')).toBe(1 / 500);
 });
 
-it('so it is with bitcoin, also where a day knows its price by another exchange, or only that of somebody else', () => {
+it('bitcoin keeps its amount and earns nothing in bitcoin, also on days with another bitcoin price or none', () => {
   const days = [
     createClosedDay('2024-03-04', { BTC: 50_000 }, { btcPx: 50_020 }),
     createClosedDay('2024-03-05', {}, { btcPx: 53_000 }),

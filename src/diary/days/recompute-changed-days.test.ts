@@ -157,7 +157,7 @@ beforeAll(() => {
   return () => vi.useRealTimers();
 });
 
-it('is the same as made anew, after any changes of any journal', () => {
+it('recomputing the changed days gives the same figures as a full rebuild, after any changes', () => {
   const change = constantFrom(...Object.values(changes)).chain((one) => one);
   assert(
     property(journal, array(change, { minLength: 1, maxLength: 6 }), (doc, list) => {

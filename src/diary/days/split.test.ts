@@ -28,7 +28,7 @@ function seen(doc: Diary, prices: PriceTable = {}) {
   return { book: computed, live, all: [...computed.views, live] };
 }
 
-describe('a share that was split ten to one is worth what it was', () => {
+describe('a ten-to-one share split does not change the value of the holding', () => {
   it.each([
     ['today, without a line', [1000, 1000, 1000, 1000, 1000], TODAY],
     ['while the app was away', [1000, 1000, 0, 0, 0], '2024-03-06'],
@@ -43,7 +43,7 @@ describe('a share that was split ten to one is worth what it was', () => {
     expect(computed.index.getLastPrice('AAPL') || 100).toBeCloseTo(100, 8);
   });
 
-  it('also to what is given without a price, before it and after', () => {
+  it('units deposited without a price before or after the split are valued in the units of their day', () => {
     const gifts = ['2024-03-05', '2024-03-07'].map((d) => createOperation(d, 'deposit', { asset: 'AAPL', qty: 1 }));
     const { all, book: computed } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
     expect(all.map(({ flow }) => flow)).toEqual([5000, 0, 1000, 0, expect.closeTo(100, 8), 0]);
@@ -51,7 +51,7 @@ describe('a share that was split ten to one is worth what it was', () => {
     expect(costBasis(computed)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
   });
 
-  it('in its row of a day on which some of it was bought', () => {
+  it('the asset’s row shows the right gain if units are also bought on the day of the split', () => {
     const more = createOperation(TODAY, 'buy', { asset: 'AAPL', qty: 10, price: 100, fund: 'ext' });
     const { book: computed, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), {
       AAPL: { p: 101 },
@@ -63,7 +63,7 @@ describe('a share that was split ten to one is worth what it was', () => {
   });
 });
 
-it('a split that is put in, moved or taken out changes the prices between two closes at once', () => {
+it('adding, moving or deleting a split changes the interpolated prices between two closes at once', () => {
   const gift = createOperation('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
   const doc = holding([1000, 0, 0, 0, 100], gift);
   let computed = computeDiaryOn(doc, TODAY);
@@ -84,13 +84,13 @@ it.each([
   ['three of two that its market doesn’t count yet', 1.5, 1000, 1000 / 1.5],
   ['one of ten', 0.1, 9000, 9000],
   ['one of ten that its market doesn’t count yet', 0.1, 1000, 10_000],
-])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
+])('a quote near a split is converted only if too far from the last price: %s', (_, times, quote, counted) => {
   const made = { ...splitOn(TODAY), value: 5 * times, times };
   const computed = computeDiaryOn(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
   expect(correctQuoteNearSplit(computed, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });
 
-it('on the days after a split its market’s own close tells in which units a quote counts', () => {
+it('on the days after a split, the market’s last close tells in which units a quote counts', () => {
   const made = { ...splitOn('2024-03-07'), value: 7.5, times: 1.5 };
   const fallen = computeDiaryOn(holding([1000, 1000, 1000, 1000, 470], made), TODAY);
   expect(correctQuoteNearSplit(fallen, 'AAPL', 460, TODAY)).toBe(460);

@@ -21,7 +21,7 @@ function withCategories(...names: string[]): Diary {
 }
 
 describe('renaming a category', () => {
-  it('reaches everything that names it, and leaves the former name for old reports', () => {
+  it('changes the name everywhere in the diary, and keeps the old name as an alias for old reports', () => {
     const doc = withCategories('Альта');
     Object.assign(doc.settings, { catsShown: ['c:Альта', 'a:ETH'], kpiCat: 'Альта' });
     doc.assets.push(createCoin('SOL', { cat: 'Альта' }));
@@ -43,7 +43,7 @@ describe('renaming a category', () => {
     expect(doc.catAlias).toEqual({ Альткоины: 'Альта' });
   });
 
-  it('onto a name that only old reports know adds their figures up', () => {
+  it('to a name that only old reports use adds up the figures of both', () => {
     const doc = withCategories('Альта');
     doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Старое: 7, BTC: 1, Альта: 5 } });
     doc.baseline = {
@@ -57,7 +57,7 @@ describe('renaming a category', () => {
     expect(doc.baseline.alloc).toEqual({ Старое: { a: { SOL: 3 } } });
   });
 
-  it('refuses a name that is taken, and changes nothing then', () => {
+  it('fails if the name is taken, and then changes nothing', () => {
     const doc = withCategories('Альта', 'Акции');
     const before = JSON.stringify(doc);
     expect(() => renameCategory(doc, 'Альта', 'Акции')).toThrow('Акции');
@@ -70,7 +70,7 @@ describe('renaming a category', () => {
   });
 });
 
-it('a new category has a colour that none beside it has', () => {
+it('a new category gets a colour that no other category has', () => {
   const doc = withCategories();
   doc.categories = [PALETTE[1], PALETTE[2], PALETTE[3]].map((color, place) => ({ name: `${place}`, plan: 0, color }));
   const colors = PALETTE.map((_, place) => ensureCategory(doc, `new ${place}`).color);
@@ -78,8 +78,8 @@ it('a new category has a colour that none beside it has', () => {
   expect(colors.slice(0, -3)).not.toContain(PALETTE[3]);
 });
 
-describe('names of categories', () => {
-  it('lead to the current one, but never past a category that exists', () => {
+describe('category names', () => {
+  it('lead through aliases to the current name, but never past a category that exists', () => {
     const doc = withCategories('Альта', 'Крипта');
     Object.assign(doc.catAlias, { Старое: 'Крипта', Крипта: 'Альта', А: 'Б', Б: 'А' });
     expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual([
@@ -90,7 +90,7 @@ describe('names of categories', () => {
     ]);
   });
 
-  it('that are given anew leave the deleted categories names that a person reads', () => {
+  it('that are used again give the deleted categories readable names with their last day', () => {
     const doc = withCategories();
     for (const t of [1, 2]) {
       findOrCreateCategoryByExactName(doc, 'Крипта');
@@ -103,7 +103,7 @@ describe('names of categories', () => {
     expect([doc.ops.map(({ cat }) => cat), doc.formerCats?.map(({ name }) => name)]).toEqual([names, names]);
   });
 
-  it('may be any word', () => {
+  it('may be names of built-in object properties, such as "constructor"', () => {
     const doc = withCategories();
     for (const name of ['constructor', '__proto__', 'toString']) {
       expect(ensureCategory(doc, name).name).toBe(name);
@@ -122,7 +122,7 @@ describe('names of categories', () => {
 });
 
 describe('assets', () => {
-  it('get an id of their own and the current category', () => {
+  it('get a unique id and the current name of their category', () => {
     const doc = withCategories('Альта');
     doc.catAlias['Крипта'] = 'Альта';
     const first = addAsset(doc, { ticker: 'SOL', cat: 'Крипта' });
@@ -148,7 +148,7 @@ describe('assets', () => {
     });
   });
 
-  it('bring built-in stablecoins when they are first used, or back from the archive', () => {
+  it('include built-in stablecoins once they are used, and restore archived ones', () => {
     const doc = createDiary({ assets: [createCoin('USDT', { archived: true, kind: 'cash' })] });
     expect(missingBuiltins(doc).map(({ id }) => id)).toEqual(['USDT', 'USDC']);
     expect(ensureBuiltin(doc, 'USDT')).toMatchObject({ archived: false });
@@ -157,7 +157,7 @@ describe('assets', () => {
     expect([missingBuiltins(doc), doc.assets.length]).toEqual([[], 2]);
   });
 
-  it('know what is worth a dollar', () => {
+  it('are recognised as stablecoins by their ticker', () => {
     const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => createCoin('X', { ticker })), null];
     expect(assets.map(isStable)).toEqual([true, false, false, false]);
     expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);

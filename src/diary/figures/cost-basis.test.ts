@@ -25,7 +25,7 @@ function basis(ops: Operation[], id = 'BTC', fields: Partial<Diary> = {}) {
   return costBasis(computeDiaryOn(createDiary({ ops, ...fields }), TODAY))[id];
 }
 
-describe('what an asset cost', () => {
+describe('the cost of an asset', () => {
   it.each<[name: string, ops: Operation[], expected: object]>([
     ['fees belong to the cost', [buy(1, 2, 100, { fee: 2 }), buy(2, 2, 200)], { q: 4, cost: 602, since: '2024-03-01' }],
     ['a fee in units makes the others dearer', [buy(1, 10, 5, { fee: 0.1, feeIn: 'asset' })], { q: 9.9, cost: 50 }],
@@ -66,14 +66,14 @@ describe('what an asset cost', () => {
     expect(basis(ops, id)).toMatchObject(expected);
   });
 
-  it('comes from the reports as long as they tell quantities', () => {
+  it('comes from the imported reports as long as these have quantities', () => {
     const days = [report('2024-03-01', 1, 100), report('2024-03-02', 3, 200), report('2024-03-03', 1.5, 400)];
     const baseline = { d: '2024-03-03', q: { BTC: 1.5 }, alloc: { BTC: { a: { BTC: 1.5 } } }, flow: 0 };
     const ops = [buy(2, 50, 1), buy(4, 1, 100)];
     expect(basis(ops, 'BTC', { days, baseline })).toMatchObject({ q: 2.5, cost: 250 + 100, since: '2024-03-01' });
   });
 
-  it('is kept in every currency at the rate of the purchase day; today has no rate yet, and a bitcoin cost one', () => {
+  it('is kept in every currency at the rate of the purchase day, and today’s part stays in dollars until the day has a rate', () => {
     const days = [
       createClosedDay('2024-03-01', { BTC: 100 }, { fx: 80 }),
       createClosedDay('2024-03-02', { BTC: 100 }, { fx: 90 }),
@@ -84,7 +84,7 @@ describe('what an asset cost', () => {
     });
   });
 
-  it('of money is in that money what it was, with its fee, wherever the day’s rate ended', () => {
+  it('of a currency held as an asset is its own amount with the fee, whatever the day’s exchange rate was', () => {
     const euros = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
     const doc = createDiary({
       ops: [
@@ -149,7 +149,7 @@ describe('what an asset cost', () => {
     asFlow: boolean(),
   });
 
-  it('is a sum of money after any history', () => {
+  it('is a finite amount and never negative, after any history', () => {
     assert(
       property(array(anything, { maxLength: 25 }), (all) => {
         const computed = computeDiaryOn(
@@ -168,7 +168,7 @@ describe('what an asset cost', () => {
 });
 
 describe('a sale', () => {
-  it('is measured against the average before it', () => {
+  it('is compared with the average price before it', () => {
     const ops = [
       buy(1, 2, 100, { fee: 2 }),
       buy(2, 2, 200),
@@ -187,7 +187,7 @@ describe('a sale', () => {
     expect(tradeResult(computed, ops[3]?.id ?? '')).toBeNull();
   });
 
-  it('of something that was never bought has no result', () => {
+  it('of units that were never bought has no result', () => {
     const ops = [sell(3, 1, 300)];
     expect(tradeResult(computeDiaryOn(createDiary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
       avg: null,
@@ -206,7 +206,7 @@ function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 1
 }
 
 describe('the rows of the asset tables', () => {
-  it('show the day and the result since the purchase', () => {
+  it('show today’s change and the gain since the purchase', () => {
     const doc = { ops: [buy(9, 2, 100)], days: [createClosedDay('2024-03-09', { BTC: 110 })] };
     expect(rows(doc, { BTC: { p: 121 } })[0]).toMatchObject({
       id: 'BTC',
@@ -257,7 +257,7 @@ describe('the rows of the asset tables', () => {
       0.098,
     ],
     ['rewards in money', createOperation(TODAY, 'income', { asset: 'USDT', qty: 7 }), 100, 0.1, 7],
-  ])('tell what the asset earned on a day with %s', (_, change, dayAbs, dayPct, usdt = 0) => {
+  ])('show what the asset earned on a day with %s', (_, change, dayAbs, dayPct, usdt = 0) => {
     const doc = {
       ops: [buy(9, 10, 100), createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 5000 }), change],
       days: [createClosedDay('2024-03-09', { BTC: 100 })],
@@ -268,7 +268,7 @@ describe('the rows of the asset tables', () => {
     });
   });
 
-  it('count a day of trading by the most that was in it, however much was sold again', () => {
+  it('relate the day’s gain to the largest amount invested during the day, however much was sold again', () => {
     const trades = [
       createOperation(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
       createOperation(TODAY, 'sell', { asset: 'BTC', qty: 5, price: 110, fund: 'ext' }),
@@ -281,7 +281,7 @@ describe('the rows of the asset tables', () => {
     expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
   });
 
-  it('take a split for no loss: ten times the units at a tenth of the price', () => {
+  it('do not show a split as a loss: ten times the units at a tenth of the price', () => {
     const doc = {
       ops: [buy(9, 10, 1000), createOperation(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
       days: [createClosedDay('2024-03-09', { BTC: 1000 })],
@@ -289,7 +289,7 @@ describe('the rows of the asset tables', () => {
     expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01, pricePct: 0.01 });
   });
 
-  it('tell the move of the price apart from what a purchase of today earned', () => {
+  it('show the change of the price separately from the gain of a purchase made today', () => {
     const doc = {
       ops: [buy(9, 1, 100), createOperation(TODAY, 'buy', { asset: 'BTC', qty: 9, price: 110, fund: 'ext' })],
       days: [createClosedDay('2024-03-09', { BTC: 100 })],
@@ -301,7 +301,7 @@ describe('the rows of the asset tables', () => {
     });
   });
 
-  it('count in the chosen currency: dollars rose when the ruble fell', () => {
+  it('are computed in the chosen currency: dollars gain when the ruble falls', () => {
     const doc = {
       ops: [createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],
       days: [createClosedDay('2024-03-09', {}, { fx: 90 })],
@@ -314,7 +314,7 @@ describe('the rows of the asset tables', () => {
     expect(rows(doc, {}, 'EUR', 92)[0]).toMatchObject({ dayPct: 0, dayAbs: 0, gain: 0 });
   });
 
-  it('know nothing of the day of a coin without an earlier price, and sort it last', () => {
+  it('show no change today for a coin without an earlier price, and sort it last', () => {
     const list = rows(
       { ops: [buy(10, 2, 100), createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] },
       { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } },

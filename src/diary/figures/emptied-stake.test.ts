@@ -45,11 +45,11 @@ it.each<[name: string, bought: number, changes: [string, number][], gone: string
     undefined,
   ],
   ['it always lay elsewhere', 5, [['2024-02-01', -8]], undefined],
-])('the operation that took a stake’s coins out of the portfolio: %s', (_, bought, changes, gone) => {
+])('the operation that took the last units of a stake out of the portfolio: %s', (_, bought, changes, gone) => {
   expect(findOperationEmptyingStake(bookWith(bought, changes), STAKE)?.d).toBe(gone);
 });
 
-it('a stake that ends on the day on which its coins left has earned nothing since', () => {
+it('a stake that ends on the day on which its units were withdrawn earns nothing after that day', () => {
   const units = calculateStakePlan(STAKE, '2024-02-01').principal;
   const left = [['2024-02-01', -units]] as const;
   expect(bookWith(100, left).ledger.finalState.q['ETH']).toBeGreaterThan(3);

@@ -27,8 +27,8 @@ const bitcoin = (n: number, qty: number, price = 1000) =>
 const cash = (n: number, qty: number) =>
   createOperation(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'USDT', qty: Math.abs(qty) });
 
-describe('a period', () => {
-  it('can be worked out by hand', () => {
+describe('the statistics of a period', () => {
+  it('equal those of a calculation by hand', () => {
     // The value starts at 1000 and rises by 10 %. Then 1100 are deposited and the value rises by 5 %, before it falls
     // by 20 %.
     const seen = book([bitcoin(1, 1), bitcoin(3, 1, 1100)], closes([1000, 1100, 1155, 924]));
@@ -50,7 +50,7 @@ describe('a period', () => {
     expect(result?.base).toBeCloseTo(1000 + (1100 * 2) / 4, 9);
   });
 
-  it('counts a day neither up nor down for what rounding left of it', () => {
+  it('count a day with only a rounding error as neither a gain nor a loss', () => {
     const seen = book([cash(1, 1000)], closes([1, 1, 1]));
     const crumbs = { ...seen, views: seen.views.map((view, i) => ({ ...view, pnl: (i - 1) * 1e-12 })) };
     expect(stats(crumbs)).toMatchObject({ pos: 0, neg: 0 });
@@ -69,14 +69,14 @@ describe('a period', () => {
     ]);
   });
 
-  it("without a day has no statistics; in a currency without days of its own it has the dollar's", () => {
+  it('are missing without a day, and are those in dollars for a currency that the diary does not use', () => {
     const seen = book([bitcoin(1, 1)], closes([1000, 1100]));
     expect(stats(seen, '2025-01-01')).toBeNull();
     expect(stats(seen, null, null, null, 'EUR')).toMatchObject({ cur: 'USD', pnl: 100 });
     expect(stats(seen, null, null, null, 'BTC')).toMatchObject({ cur: 'BTC', pnl: 0 });
   });
 
-  it("follows today's income, not only its value", () => {
+  it('use today’s income, not the change of its value', () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
     const live = createLiveView(seen, { BTC: { p: 1000 } }, day(2), NO_BITCOIN_AND_USDC_PRICES);
     expect(stats(seen, null, null, live)?.pnl).toBe(0);
@@ -84,7 +84,7 @@ describe('a period', () => {
   });
 });
 
-describe('the return on the money', () => {
+describe('the money-weighted return', () => {
   it.each<[name: string, flow: Operation, base: number]>([
     ['money brought in works from the start of its day', cash(6, 1000), 1000 + (1000 * 5) / 10],
     ['money taken out works until the end of its day', cash(6, -500), 1000 - (500 * 4) / 10],
@@ -96,14 +96,14 @@ describe('the return on the money', () => {
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
-  it('grows smoothly with the size of a top-up', () => {
+  it('has no jumps as a deposit gets larger', () => {
     for (const dollars of [1990, 2000, 2010, 2190, 9000]) {
       const seen = book([bitcoin(1, 1), cash(51, dollars)], closes([...Array(99).fill(1000), 1200]));
       expect(stats(seen)?.mwr).toBeCloseTo(200 / (1000 + dollars / 2), 12);
     }
   });
 
-  it('is missing where it would be a loss of more than everything', () => {
+  it('is missing if the loss is larger than the average capital', () => {
     const joined = book(
       [
         bitcoin(1, 1),
@@ -125,7 +125,7 @@ const act = record({
   fund: constantFrom('USDT', 'ext'),
 });
 
-it('chains the days of any history: periods side by side multiply to the whole', () => {
+it('the returns of two adjacent periods multiply to that of the whole period, for any history', () => {
   assert(
     property(array(act, { maxLength: 20 }), integer({ min: 1, max: 11 }), (acts, cut) => {
       const ops = acts.map(({ at, type, ...fields }) =>
@@ -161,14 +161,14 @@ describe('the days of a period', () => {
     expect(rangeViews(seen, day(4), day(5), live)).toEqual([]);
   });
 
-  it('hold for the days after them that have no view', () => {
+  it('also cover the days after them that have no figures', () => {
     expect([0, 1, 2, 5, 6, 7].map((n) => findViewCoveringDay(seen, day(n))?.d ?? null)).toEqual(
       [1, 1, 1, 3, 6].map(day).concat(null as never),
     );
   });
 });
 
-it('draws a day without quotes as its income alone', () => {
+it('the candle of a day without live prices shows only the day’s income', () => {
   const seen = book(
     [bitcoin(1, 1), cash(2, 500), cash(4, 600)],
     [
@@ -187,7 +187,7 @@ it('draws a day without quotes as its income alone', () => {
   expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 148_500, c: 158_400 }]);
 });
 
-it('begins the figures in a currency at the first day that has its rate', () => {
+it('the figures in a currency start on the first day with its exchange rate', () => {
   const seen = book(
     [bitcoin(1, 1)],
     [createClosedDay(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
@@ -207,7 +207,7 @@ describe('the categories', () => {
     { name: 'ETH', plan: 0, color: '#444444' },
   ];
 
-  it("stand against their plan; one that is planned shows at zero, one worth nothing doesn't", () => {
+  it('are compared with their plan, and an empty category is listed only if it has a planned share', () => {
     const seen = book([bitcoin(1, 1)], closes([1000]), { categories });
     const { total, rows } = allocation(seen, {
       ...seen.views[0],

@@ -6,7 +6,7 @@ const TODAY = '2024-06-20';
 const FUND = 'Валютный фонд';
 const money = (day: string, qty: number) => createOperation(day, 'deposit', { asset: 'USDT', qty, price: 1 });
 
-it('foretells what stays after a later correction, and the average price', () => {
+it('the preview of a removal considers later corrections, and shows the new average price', () => {
   const first = money('2024-03-01', 200);
   const cheap = createOperation('2024-03-02', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' });
   const ops = [
@@ -33,14 +33,14 @@ it('foretells what stays after a later correction, and the average price', () =>
   });
 });
 
-it('foretells no money that a later correction brings in instead', () => {
+it('the preview of a removal shows no flow if a later correction brings in the money instead', () => {
   const first = money('2024-03-01', 200);
   const counted = createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
   const computed = computeDiaryOn(createDiary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
   expect(previewOperationRemoval(computed, first, true, TODAY).flow).toBe(0);
 });
 
-it('says from when to when money would be missing that was there', () => {
+it('the preview of a removal or an edit shows from when to when money would newly be missing', () => {
   const first = money('2024-01-01', 1000);
   const ops = [
     first,

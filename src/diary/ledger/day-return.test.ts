@@ -16,7 +16,7 @@ function closes(prices: Record<string, number>): DayRecord[] {
 const percent = (fraction: number | null | undefined) => Number(((fraction ?? NaN) * 100).toFixed(2)) + 0;
 
 /** Histories for which a simple calculation gives returns such as −100 % or −248 %. */
-describe('the returns of an odd history', () => {
+describe('the returns of unusual histories', () => {
   it.each<[name: string, doc: Partial<Diary>, days: number[], whole: number]>([
     [
       'a deposit on a day that stayed open is no income',

@@ -36,8 +36,8 @@ const short = (doc: Diary, from: string | null, to: string | null) =>
     ...(edited ? ['edited'] : []),
   ]);
 
-describe('what the money of a period is made of', () => {
-  it("lists operations, the report's correction and the reports, newest first", () => {
+describe('the flows of a period', () => {
+  it('come from operations, the difference between the last report and its holdings, and reports, newest first', () => {
     expect(short(april(), '2024-04-01', null)).toEqual([
       ['op:found', 1, 1],
       ['op:outside', 10, 10],
@@ -47,7 +47,7 @@ describe('what the money of a period is made of', () => {
     expect(short(april(), null, '2024-03-31')).toEqual([['excel:2024-03-31', 300, 300]]);
   });
 
-  it('can be corrected by hand, and that changes nothing but the inflow', () => {
+  it('can be corrected by the user, which changes only the inflow', () => {
     const doc = april();
     const { items, extra } = inflowEdits(doc);
     Object.assign(items, { 'op:in': 0, 'op:own money': 7, baseline: 100, 'excel:2024-03-31': 290, 'op:gone': 5 });
@@ -70,7 +70,7 @@ describe('what the money of a period is made of', () => {
     expect(computeDiaryOn(doc, '2024-04-10').views).toEqual(computeDiaryOn(april(), '2024-04-10').views);
   });
 
-  it('mends corrections that are none', () => {
+  it('have no corrections if the stored ones are invalid', () => {
     const doc = createDiary({ inflowEdits: 'x' as unknown as Diary['inflowEdits'] });
     expect(inflowEdits(doc)).toEqual({ items: {}, extra: [] });
     expect(doc.inflowEdits).toBe(inflowEdits(doc));

@@ -34,7 +34,7 @@ describe('importing reports', () => {
     expect(computeDiaryOn(doc, '2024-03-10').views.map((view) => view.usd)).toEqual([900, 1000, 1100]);
   });
 
-  it('replaces the days that it brings again, and those that the app closed up to its end', () => {
+  it('replaces days that are imported again, and days that the app closed up to the last imported one', () => {
     const doc = createDiary({
       days: [
         report('2024-02-29', 1),
@@ -52,7 +52,7 @@ describe('importing reports', () => {
     ]);
   });
 
-  it('takes the plan of the newest reports only; a first import clears the plan of the others', () => {
+  it('takes planned shares only from the newest reports, and the first import clears those of other categories', () => {
     const doc = createDiary();
     const plans = () => doc.categories.map(({ name, plan }) => `${name} ${plan}`);
     Object.assign(doc.categories[2] ?? {}, { plan: 0.3 });
@@ -69,14 +69,14 @@ describe('importing reports', () => {
     ['the rate of an earlier report', { fxManual: 90.13 }, 95],
     ['a rate that somebody typed', { fxManual: 84 }, 84],
     ['one that somebody chose to count by', { fxMode: 'manual', fxManual: 90.13 } as const, 90.13],
-  ])('renews no rate of the ruble but its own: %s', (_, settings, expected) => {
+  ])('replaces the manual ruble rate only if the user did not choose it: %s', (_, settings, expected) => {
     const doc = createDiary({ days: [report('2024-03-01', 1)] });
     Object.assign(doc.settings, settings);
     imported(doc, { days: [report('2024-03-02', 1, { fx: 95 })] });
     expect(doc.settings.fxManual).toBe(expected);
   });
 
-  it('follows the new names of categories', () => {
+  it('uses the current names of renamed categories', () => {
     const doc = createDiary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
     const given = {
       days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })],
@@ -87,14 +87,14 @@ describe('importing reports', () => {
     expect(doc.categories.find((one) => one.name === 'BTC')?.plan).toBeCloseTo(0.3, 12);
   });
 
-  it('brings a note once', () => {
+  it('adds a note only once if it is imported twice', () => {
     const doc = createDiary();
     const notes = [{ d: '2024-03-01', text: 'Купил' }];
     imported(imported(doc, { notes }), { notes });
     expect(doc.ops).toMatchObject([{ type: 'note', d: '2024-03-01', note: 'Купил', imported: true }]);
   });
 
-  it('turns the categories that were once kept as assets into categories', () => {
+  it('converts categories that an earlier version stored as assets', () => {
     const doc = createDiary({
       assets: [createCoin('BTC'), createCoin('M:Трейдинг'), createCoin('USDT', { kind: 'cash' })],
       ops: [

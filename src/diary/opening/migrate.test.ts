@@ -22,7 +22,7 @@ const compose = (cat: string, fields: Partial<Operation> = {}) =>
   createOperation('2024-03-01', 'compose', { cat, ...fields });
 
 describe('opening a stored diary', () => {
-  it('leaves a new one as it is, and changes nothing the second time', () => {
+  it('leaves a new diary as it is, and changes nothing the second time', () => {
     const doc = opened(newDb());
     expect(doc.categories).toEqual([{ name: 'Валютный фонд', plan: 0, color: '#26A17B', fund: true }]);
     expect(doc.settings).toMatchObject({
@@ -36,7 +36,7 @@ describe('opening a stored diary', () => {
     expect(opened(doc)).toEqual(doc);
   });
 
-  it('makes a portfolio ordinary that has lost the account that filled it', () => {
+  it('turns a portfolio that has lost its account connection into an ordinary one', () => {
     expect(linked({ ex: 'okx' })).toMatchObject({ settings: { pfKind: 'api' }, api: { ex: 'okx' } });
     for (const lost of ['okx', null]) {
       const doc = linked(lost);
@@ -44,7 +44,7 @@ describe('opening a stored diary', () => {
     }
   });
 
-  it("leaves the corrections of accounts to a sum's members, and takes them for what they found in an ordinary portfolio", () => {
+  it('keeps an account’s corrections in a combined portfolio, and converts them to income or losses in an ordinary one', () => {
     const ops = [{ ...createOperation('2024-03-01', 'adjust', { asset: 'USDT', value: 5 }), api: 'adjust' }];
     const types = [{ sum: { members: [] } }, {}].map((of) =>
       opened({ ...newDb(), ...of, ops }).ops.map(({ type }) => type),
@@ -52,7 +52,7 @@ describe('opening a stored diary', () => {
     expect(types).toEqual([['adjust'], ['income']]);
   });
 
-  it("keeps every key that it doesn't know", () => {
+  it('keeps unknown keys', () => {
     const doc = opened({
       ...newDb(),
       later: { made: 'by a newer version' },
@@ -104,14 +104,14 @@ describe('opening a stored diary', () => {
         ],
       },
     ],
-  ])('mends %s', (_, stored, expected) => {
+  ])('repairs %s', (_, stored, expected) => {
     expect(opened({ ...newDb(), ...stored })).toMatchObject(expected);
   });
 
   it.each([
     ['filled', { assets: [createCoin('BTC')] }, 'done'],
     ['empty', {}, 'new'],
-  ])('knows whether a diary from before the first setup is %s', (_, fields, setup) => {
+  ])('sets the setup state of an older diary that is %s', (_, fields, setup) => {
     expect(opened({ ...newDb(), ...fields, settings: { lang: 'ru' } }).settings.setup).toBe(setup);
   });
 
@@ -120,11 +120,11 @@ describe('opening a stored diary', () => {
     [['usd'], 'USD', ['USD']],
     [null, 'RUB', ['USD', 'RUB', 'BTC']],
     [[], 'KZT', ['USD', 'RUB', 'BTC', 'KZT']],
-  ])('tidies the currencies %j shown as %s', (curList, displayCur, expected) => {
+  ])('cleans up the currency list %j with the display currency %s', (curList, displayCur, expected) => {
     expect(settings({ curList, displayCur }).curList).toEqual(expected);
   });
 
-  it('gives operations their time once, and a typed time the end of its minute', () => {
+  it('adds missing times to operations once, and moves a typed time to the end of its minute', () => {
     const ops = [
       one({ t: at('14:05') + 7000 }),
       one({ t: at('00:00'), type: 'note', imported: true }),
@@ -144,7 +144,7 @@ describe('opening a stored diary', () => {
     expect(opened(doc).ops).toEqual(doc.ops);
   });
 
-  it('counts what a trading bot won as its own result', () => {
+  it('counts the result of a trading bot as income', () => {
     const doc = opened({
       ...newDb(),
       ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })],
@@ -157,7 +157,7 @@ describe('opening a stored diary', () => {
     ]);
   });
 
-  it('takes the compositions and the last report of the second version into the ledger', () => {
+  it('converts the compositions and the last report of schema 2 to operations and a baseline', () => {
     const doc = opened({
       ...newDb(),
       schema: 2,
@@ -224,7 +224,7 @@ describe('opening a stored diary', () => {
     [1, true],
     [undefined, undefined],
     [3, undefined],
-  ])('wants the reports of schema %s again: %s', (schema, expected) => {
+  ])('marks whether the reports of schema %s must be imported again: %s', (schema, expected) => {
     expect(opened({ ...newDb(), schema })).toMatchObject({ schema: 3, ...(expected && { needsReimport: true }) });
     expect(opened({ ...newDb(), schema }).needsReimport).toBe(expected);
   });

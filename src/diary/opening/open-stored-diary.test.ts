@@ -15,7 +15,7 @@ test.each([
   ['none that can be read', null, 1],
   ['one that has lost its operations', { ...newDb(), ops: 'damaged' }, 1],
   ['one with an operation of no day', { ...newDb(), ops: [{ id: 'a', d: 7 }] }, 1],
-])('whether the account’s copy hears that the diary begins anew: %s', (_, file, times) => {
+])('the synchronisation is told of a new start only if the file is damaged: %s', (_, file, times) => {
   const begunAnew = vi.fn<() => void>();
   QZ.cloud = { begunAnew } as never;
   vi.spyOn(store, 'load').mockReturnValue(file as never);

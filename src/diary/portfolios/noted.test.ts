@@ -45,7 +45,7 @@ function entered(doc: Diary): unknown {
   return { ...plain, days, live: null, updatedAt: 0 };
 }
 
-it('holds every change, also one that was made in the first moment after a start', () => {
+it('the diary’s file and the change notes together contain every change, also one made right after the start', () => {
   assert(
     property(anyDiary, array(anyDiaryChange, { minLength: 1, maxLength: 6 }), (doc, changes) => {
       files.clear();

@@ -154,7 +154,7 @@ const CHANGES: [name: string, act: (app: App) => unknown, done: object, halfway?
 ];
 
 test.each(CHANGES)(
-  '%s: stopped after any write, the next start finds every entry',
+  '%s: if the app stops after any write, the next start finds every entry',
   async (_, act, done, halfway = done) => {
     const files = await three();
     const app = await start(files);
@@ -180,7 +180,7 @@ test.each(CHANGES)(
   },
 );
 
-test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or not at all', async (_, act, done) => {
+test.each(CHANGES.slice(0, -1))('%s: a failed write leaves either all or nothing changed', async (_, act, done) => {
   const files = await three();
   for (const lasting of [true, false]) {
     for (let failing = 1, writes = failing; writes >= failing; failing++) {
@@ -217,7 +217,7 @@ function full(files: Disk): (name: string, text: string) => boolean {
 test.each<[name: string, act: (app: App) => unknown, found: object]>([
   ['deleting another portfolio', (app) => app.pf.remove(idOf(app, 'Third')), { Основной: ['a', 'new'], Second: ['b'] }],
   ['a smaller copy', (app) => app.pf.restoreSet({ db: { ...app.doc(), ops: [] } }), { ...THREE, Основной: [] }],
-])('%s is a way out of a full storage', async (_, act, found) => {
+])('%s works while the storage is full', async (_, act, found) => {
   const files = await three();
   const app = await start(files, full(files));
   app.note('new');
@@ -226,7 +226,7 @@ test.each<[name: string, act: (app: App) => unknown, found: object]>([
   expect((await start(files)).all()).toEqual(found);
 });
 
-test('an open sum: stopped after any write, the next start puts it together from the newest entries', async () => {
+test('an open combined portfolio is built from the newest entries at the next start if the app stops after any write', async () => {
   const files = await three();
   const { pf } = await start(files);
   pf.create('All', { sum: pf.list().map(({ id }) => id) });
@@ -249,7 +249,7 @@ const REGISTRY = 'portfolios.json';
 const without = (text: string | undefined, key: string): string =>
   JSON.stringify({ ...(JSON.parse(text ?? '{}') as object), [key]: undefined });
 
-test('an open sum no longer counts a portfolio that another device has deleted', async () => {
+test('an open combined portfolio no longer counts a portfolio that another device has deleted', async () => {
   const app = await start(await three());
   app.pf.create('All', { sum: app.pf.list().map(({ id }) => id) });
   const gone = idOf(app, 'Third');
@@ -308,7 +308,7 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
     },
     THREE,
   ],
-])('a start on what is left: %s', async (_, damage, found) => {
+])('the app starts with every portfolio that can be recovered when %s', async (_, damage, found) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const files = await three();
   damage(files);
@@ -324,7 +324,7 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   expect(notes).toEqual([...Object.values(found).flat(), 'new'].toSorted());
 });
 
-test('a host that gives nothing, or half, once a start has the diary itself, loses no portfolio', async () => {
+test('no portfolio is lost if the native host returns nothing or half of the files after the diary itself was read', async () => {
   const base = await three();
   for (const part of [0, 0.5]) {
     for (let good = 1; good < 9; good++) {
@@ -383,7 +383,7 @@ test.each<[name: string, file: (whole: Diary) => unknown, notes: string[], told:
     ['a'],
     null,
   ],
-])('a main file of a wrong shape is put aside and told, and entries hold again: %s', async (_, file, notes, told) => {
+])('a main file with unreadable parts is set aside with a message: %s', async (_, file, notes, told) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const files = await three();
   const text = JSON.stringify(file(JSON.parse(files.get(MAIN) ?? '') as Diary));
@@ -400,7 +400,7 @@ test.each<[name: string, file: (whole: Diary) => unknown, notes: string[], told:
   expect(aside(files)).toEqual([]);
 });
 
-test('a closed portfolio that opens only in part is put aside first', async () => {
+test('a closed portfolio that can only be read in part is copied aside before it opens', async () => {
   const files = await three();
   const app = await start(files);
   const name = `pf-${idOf(app, 'Second')}.json`;
@@ -410,7 +410,7 @@ test('a closed portfolio that opens only in part is put aside first', async () =
   expect(aside(files)).toEqual([text]);
 });
 
-test('a copy from outside: damaged entries delete nothing, ids are safe as names of files', async () => {
+test('damaged entries of a restored backup delete nothing, and its ids become safe file names', async () => {
   const files = await three();
   const app = await start(files);
   const sum = stored(app, 'p7', 'Sum', 'sum');
@@ -436,7 +436,7 @@ test('a copy from outside: damaged entries delete nothing, ids are safe as names
   await expect(app.pf.restoreSet({ db: {} })).rejects.toThrow('Неверный формат резервной копии');
 });
 
-test('a portfolio that comes back from a copy isn’t listed with the worth of the one that it replaces', async () => {
+test('a restored portfolio is not listed with the value of the one that it replaces', async () => {
   const app = await start(await three());
   const id = idOf(app, 'Second');
   Object.assign(app.pf.entry(id) ?? {}, { usd: 518, d: 1 });
@@ -447,7 +447,7 @@ test('a portfolio that comes back from a copy isn’t listed with the worth of t
   expect(app.pf.list().find((one) => one.id === id)).toEqual({ id, name: 'Second', created: expect.any(Number) });
 });
 
-test('the app’s settings and alerts go along to the portfolio that opens, its own stay', async () => {
+test('the app’s settings and alerts move to the portfolio that opens, which keeps its own settings', async () => {
   const app = await start(await three());
   const { settings } = app.doc();
   Object.assign(settings, { theme: 'light', paper: { cash: 1 }, kpiCat: 'BTC', m181t: false });
@@ -461,7 +461,7 @@ test('the app’s settings and alerts go along to the portfolio that opens, its 
   expect(app.doc().settings.kpiCat).toBe('BTC');
 });
 
-test('names: the default one keeps its meaning, the last portfolio stays', async () => {
+test('portfolios can be renamed, and the last one can’t be deleted', async () => {
   const app = await start(new Disk());
   expect([app.pf.count(), app.pf.remove('main')]).toEqual([1, false]);
   app.pf.rename('main', ' Mine ');
@@ -476,7 +476,7 @@ test('names: the default one keeps its meaning, the last portfolio stays', async
   expect([app.pf.remove(id), app.pf.remove('main')]).toEqual([true, false]);
 });
 
-test('a device that stops again and again in the midst of something loses nothing', async () => {
+test('no entry is lost if the app stops again and again in the middle of changes', async () => {
   const files = await three();
   const step = fc.record({
     change: fc.constantFrom(...CHANGES.slice(0, -1)),
@@ -511,7 +511,7 @@ test('a device that stops again and again in the midst of something loses nothin
 test.each([
   ['that it heard last', {}, 92],
   ['of the bank that the copy has chosen', { fiats: { RUB: { bank: 7 } } }, 80],
-])('whatever copy takes the diary’s place, a device counts by the rates %s', async (_, settings, rate) => {
+])('after a copy replaces the diary, the device uses the exchange rates %s', async (_, settings, rate) => {
   const app = await start(await three());
   const copy = structuredClone(app.doc());
   Object.assign(copy.settings, { fxBest: { at: 5, sell: { rate: 80 } }, ...settings });
@@ -521,7 +521,7 @@ test.each([
 });
 
 test.each(['main', 'other'])(
-  'a copy that comes by itself leaves the device what it heard of past days: %s',
+  'a synchronised copy keeps the exchanger quotes that this device has stored for past days: %s',
   async (id) => {
     const app = await start(await three());
     const copy = { ...structuredClone(app.doc()), pfId: id };
@@ -531,7 +531,7 @@ test.each(['main', 'other'])(
   },
 );
 
-test('of the day on which a file was made its last word stays, unless this device has heard that day out', async () => {
+test('the last exchanger quote in a restored file is stored for its day, unless this device has a final one for that day', async () => {
   const app = await start(await three());
   const copy = structuredClone(app.doc());
   const day = '2026-01-06';

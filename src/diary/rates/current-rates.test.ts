@@ -5,7 +5,7 @@ import { createClosedDay, createCoin, createDiary, createOperation } from '../fi
 
 const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
 
-it('while nobody tells what a dollar costs, it costs what the person has just paid, also once that is corrected', () => {
+it('without a known exchange rate, the price of the user’s latest purchase of the currency counts, also after it is edited', () => {
   const [before, today] = [addDays(dayNow(), -1), dayNow()];
   const doc = createDiary({
     ops: [createOperation(before, 'deposit', { asset: 'USDT', qty: 100 })],

@@ -78,7 +78,7 @@ describe('the currencies of a diary', () => {
     ]);
   });
 
-  it('keeps what the ruble is counted by in its own keys', () => {
+  it('keeps the settings of the ruble’s rate in separate keys', () => {
     const own = settings({ fxBest: { bank: { id: 42, name: 'Сбербанк' }, sell: { rate: 91 } } });
     setFiatCfg(own, 'RUB', { manual: 0 });
     setFiatCfg(own, 'RUB', { src: 'bestchange', bank: 42, bankName: 'Сбербанк' });
@@ -88,7 +88,7 @@ describe('the currencies of a diary', () => {
     expect(own.fiats['RUB']).toEqual({ bank: 7, bankName: 'Другой' });
   });
 
-  it('drops the rate of a bank that is no longer asked', () => {
+  it('removes the stored rate of a bank once another bank is chosen', () => {
     const own = settings();
     setFxLive(own, 'KZT', 'cb', { value: 450 });
     setFxLive(own, 'KZT', 'best', { bank: 1, sell: { rate: 460 } });
@@ -97,7 +97,7 @@ describe('the currencies of a diary', () => {
   });
 });
 
-describe('the rate now', () => {
+describe('the current exchange rate', () => {
   const NEXT_DAY = new Date('2024-03-02T12:00').getTime();
   const day = view({ fx: 88, btcPx: 50_000, fxs: { KZT: 440 } });
   const own: Partial<Settings> = { fiats: { KZT: { src: 'manual' } } };
@@ -159,13 +159,13 @@ describe('the rate now', () => {
     expect(getCurrentExchangeRate(book(fields, views), currency, market)).toBe(expected);
   });
 
-  it('sells dollars only where a bank does', () => {
+  it('has a separate buying rate only if it comes from exchangers', () => {
     const best = { at: Date.now(), buy: { rate: 93 }, sell: { rate: 92 } };
     expect(rateBuy(book({ fxBest: best }), 'RUB')).toBe(93);
     expect(rateBuy(book({ fxBest: best, fxMode: 'cbr' }), 'RUB')).toBeNull();
   });
 
-  it('is kept by a day for the other currencies only', () => {
+  it('is stored with a day only for currencies other than the ruble and bitcoin', () => {
     expect(
       getRatesExceptRubleAndBitcoin(book({ fxLive: { KZT: { cb: { value: 450 } } } }), NO_BITCOIN_AND_USDC_PRICES),
     ).toEqual({
@@ -176,7 +176,7 @@ describe('the rate now', () => {
   });
 });
 
-describe('the rate of a day', () => {
+describe('the exchange rate of a day', () => {
   it.each<[name: string, fields: Partial<DayView>, code: string, value: number | null, cost: number | null]>([
     ['rubles: the totals of a report for values, its stated rate for costs', { rub: 91_000, fx: 90 }, 'RUB', 91, 90],
     ['rubles of an empty portfolio', { usd: 0, rub: 0, fx: 90 }, 'RUB', 90, 90],
@@ -192,14 +192,14 @@ describe('the rate of a day', () => {
     ]);
   });
 
-  it('of today is that of the moment when the view lacks it', () => {
+  it('is the current rate if the view of today has none', () => {
     expect(convertDollarsAtDayRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
     expect(convertDollarsAtDayRate(view(), 10, 'KZT', () => 450)).toBeNull();
   });
 });
 
-describe('a day in other currencies', () => {
-  it('is their own day: a falling dollar takes rubles from a portfolio that stood still', () => {
+describe('a day’s results in other currencies', () => {
+  it('include the change of the exchange rate: a falling dollar causes a loss in rubles', () => {
     const before = view({ usd: 1000, rub: 100_000, fx: 100 });
     const day = view({ usd: 1500, rub: 135_000, fx: 90, flow: 500, pnl: 0 });
     setDayResultsByCurrency(day, before, ['RUB']);
@@ -234,8 +234,8 @@ describe('a day in other currencies', () => {
   });
 });
 
-describe('a currency chosen later', () => {
-  it('gives the days before its first rate that rate, and marks them', () => {
+describe('a currency that is added later', () => {
+  it('uses its first known rate for the days before it, and marks them', () => {
     const views = [view(), view({ fxs: { EUR: 0.9 } }), view({ fxs: { KZT: 450 } }), view({ fxs: { KZT: 460 } })];
     fillExchangeRatesBeforeFirstKnown(views, ['RUB', 'BTC', 'KZT'], () => 1);
     expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([
@@ -247,7 +247,7 @@ describe('a currency chosen later', () => {
     expect(views[1]).toMatchObject({ fxs: { EUR: 0.9, KZT: 450 }, fxGuessed: ['KZT'] });
   });
 
-  it('takes the rate of the moment when no day has one', () => {
+  it('uses the current rate if no day has one', () => {
     const views = [view(), view()];
     fillExchangeRatesBeforeFirstKnown(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
     expect(views.map((one) => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);

@@ -13,7 +13,7 @@ function stake(terms: Partial<Stake>): Stake {
 }
 
 describe('staking in a diary', () => {
-  it('adds its rewards to the holdings of their days, and takes them away with the stake', () => {
+  it('adds the rewards to the holdings on their days, and removes them with the stake', () => {
     const doc = createDiary({
       ops: [createOperation('2024-01-01', 'deposit', { asset: 'USDT', qty: 1000 })],
       days: [createClosedDay('2024-01-31', {}), createClosedDay('2024-02-01', {})],
@@ -39,7 +39,7 @@ describe('staking in a diary', () => {
     expect(computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['USDT']).toBe(1000);
   });
 
-  it("counts what still lies there and what can't be moved", () => {
+  it('sums up the units in staking and those that are locked', () => {
     const doc = createDiary({
       stakes: [
         stake({}),
@@ -61,7 +61,7 @@ describe('staking in a diary', () => {
     expect([fresh.createdAt, fresh.id.length > 8]).toEqual([NOW, true]);
   });
 
-  it.each(['2024-02-15', '2024-03-01'])('counts in the units of now once its share was split on %s', (d) => {
+  it.each(['2024-02-15', '2024-03-01'])('is counted in current units after a share split on %s', (d) => {
     const split = createOperation(d, 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const ops = [createOperation('2024-01-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000 }), split];
     const doc = createDiary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
@@ -94,7 +94,7 @@ describe('staking in a diary', () => {
     ['before the split', [['2024-02-10', 4, 40]], 400],
     ['by a little, before the split was put in', [['2024-02-20', 4, 5]], 50],
     ['in this version', [['2024-03-01', 40, 45]], 45],
-  ])('knows the units of a deposit that was corrected from the start %s', (_, corrections, now) => {
+  ])('converts a deposit to current units if it was corrected from the start %s', (_, corrections, now) => {
     const split = createOperation('2024-02-15', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const log = corrections.map(([d, from, to]) => ({ t: 0, d, ch: [['qty', from, to]], fix: true }));
     const typed = corrections.at(-1)?.[2] ?? 0;
@@ -137,7 +137,7 @@ describe('the journal of stakes', () => {
     expect(listStakeEnds(new DiaryIndex(doc), NOW + 3_600_000)).toEqual(listStakeEnds(new DiaryIndex(doc), NOW));
   });
 
-  it('shows every change of terms', () => {
+  it('lists every change of terms', () => {
     const log: Stake['log'] = [
       { t: NOW, d: '2024-03-10', ch: [['apr', 12, 10]], auto: true },
       { t: NOW, d: '2024-03-10', ch: [] },

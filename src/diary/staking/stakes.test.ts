@@ -78,19 +78,19 @@ describe('the payouts of a stake', () => {
     expect(pays(terms, until)).toEqual(expected);
   });
 
-  it('runs a renewed term on, numbers and all', () => {
+  it('continue after the renewal of a term, with consecutive numbers', () => {
     const plan = calculateStakePlan(stake({ payout: 'D', term: 30, autoRenew: true }), '2024-02-15');
     expect(plan).toMatchObject({ status: 'locked', lockEnd: '2024-03-01', cycles: 2, next: { d: '2024-02-16' } });
     expect(plan.pays.filter((pay) => pay.d <= '2024-01-31')).toHaveLength(30);
     expect(plan.pays.map((pay) => pay.n)).toEqual(plan.pays.map((_, i) => i + 1));
   });
 
-  it('gives up on a schedule without end', () => {
+  it('end after 40,000, however long the schedule is', () => {
     expect(calculateStakePlan(stake({ payout: 'D' }), '9999-01-01').pays).toHaveLength(40_000);
   });
 });
 
-describe('how a stake stands', () => {
+describe('the status of a stake', () => {
   it.each<[name: string, terms: Partial<Stake>, expected: object]>([
     ['flexible', {}, { status: 'active', lockEnd: null, termEnd: null, next: { d: '2024-04-01', q: 10 } }],
     ['in its term', { term: 90 }, { status: 'locked', lockEnd: '2024-03-31', termEnd: '2024-03-31' }],
@@ -111,13 +111,13 @@ describe('how a stake stands', () => {
     expect(calculateStakePlan(stake(terms), '2024-03-10')).toMatchObject(expected);
   });
 
-  it('yields more with compound interest', () => {
+  it('compound interest gives a higher annual yield', () => {
     expect(stakeApy(stake({}))).toBeCloseTo(0.12, 12);
     expect(stakeApy(stake({ compound: true }))).toBeCloseTo(0.126825, 6);
   });
 });
 
-describe('terms that change on 15 March, at one unit a day', () => {
+describe('terms that change on 15 March, with a reward of one unit a day', () => {
   const RENEWING = { term: 30, autoRenew: true };
 
   it.each<[name: string, before: Partial<Stake>, after: Partial<Stake>, end: string, earned: number]>([
@@ -136,7 +136,7 @@ describe('terms that change on 15 March, at one unit a day', () => {
     expect(plan.earned).toBeCloseTo(earned, 9);
   });
 
-  it('renews on the days it always did', () => {
+  it('a larger deposit does not change the days of renewal', () => {
     const now = stake({ ...RENEWING, qty: 2000 });
     now.vers = [stakeSnap(stake(RENEWING), '2024-01-01'), stakeSnap(now, '2024-03-15')];
     expect(calculateStakePlan(now, '2024-04-05')).toMatchObject({ status: 'locked', lockEnd: '2024-04-30', cycles: 4 });
@@ -154,7 +154,7 @@ const anyStake = record({
   ended: option(days),
 }).map(stake);
 
-it('asked later, a plan only adds payouts: none of the past ones changes', () => {
+it('a plan that is computed later only adds payouts, and never changes past ones', () => {
   assert(
     property(anyStake, days, days, (one, a, b) => {
       const [early, late] = a < b ? [a, b] : [b, a];
@@ -169,7 +169,7 @@ it('asked later, a plan only adds payouts: none of the past ones changes', () =>
   );
 });
 
-it('moves by months over the ends of years', () => {
+it('months can be added and subtracted across the ends of years', () => {
   expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual([
     '2023-12-31',
     '2024-02-29',
