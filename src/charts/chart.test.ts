@@ -32,7 +32,7 @@ const minuteOf = (chart: CanvasChart<Candle>, index = NaN): number => (chart.poi
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-describe('the view', () => {
+describe('the visible range of a chart', () => {
   it.each<[string, number, ViewOptions, number, [number, number]]>([
     ['the newest bars', 200, {}, 360, [201, 51]],
     ['a lone candle', 1, {}, 360, [2, 8]],
@@ -47,7 +47,7 @@ describe('the view', () => {
     ['older ones came in front', createMinuteCandles(500, 700)],
     ['the window moved on', createMinuteCandles(1030, 200)],
     ['newer ones came behind', createMinuteCandles(1000, 260)],
-  ])('stays on the same moments when %s', (_, points) => {
+  ])('shows the same times as before when %s', (_, points) => {
     const chart = chartOf(createMinuteCandles(1000, 200));
     Object.assign(chart, { vp: { right: 100, bars: 40 }, cross: { i: 90, y: 1 }, measure: { i1: 70, i2: 80 } });
     chart.set({ points }, { keepView: true });
@@ -55,7 +55,7 @@ describe('the view', () => {
     expect(named.map((index) => minuteOf(chart, index))).toEqual([1100, 1090, 1070, 1080]);
   });
 
-  it('follows new bars only from the end', () => {
+  it('moves along with new candles only when it shows the newest one', () => {
     const chart = chartOf(createMinuteCandles(0, 100));
     chart.set({ points: createMinuteCandles(0, 103) }, { keepView: true });
     chart.updateLast(createFlatCandle(103 * MINUTE, 1));
@@ -65,7 +65,7 @@ describe('the view', () => {
     expect([chart.vp.right, chart.points().length]).toEqual([50, 105]);
   });
 
-  it('keeps the bar under the pointer through many turns of the wheel between two frames', () => {
+  it('keeps the same bar under the pointer when the wheel turns several times between two frames', () => {
     const chart = chartOf(createMinuteCandles(0, 1000));
     chart.vp = { right: 600, bars: 100 };
     const x = plan(chart).layout.X(540);
@@ -76,7 +76,7 @@ describe('the view', () => {
   });
 });
 
-describe('the scale', () => {
+describe('the price scale', () => {
   it.each<[string, number[], ChartData, [number, number]]>([
     ['opens a flat line', [100, 100], {}, [98.86, 101.14]],
     ['opens a line of zeros', [0, 0], {}, [-1.14, 1.14]],
@@ -96,15 +96,18 @@ describe('the scale', () => {
     [0.00000001, 0.00000001],
     [1_000_100, 1_000_900],
     [3e12, 9e12],
-  ])('has ticks that differ between %f and %f, however far it is squeezed', (low, high) => {
-    for (const priceAxis of [true, false]) {
-      const chart = chartOf([createFlatCandle(0, low), createFlatCandle(1, high)]);
-      const texts = plan(chart, { priceAxis }).ticks.map(({ text }) => text);
-      expect(new Set(texts).size).toBe(Math.max(2, texts.length));
-      for (let move = 0; move < 200; move++) chart.scaleY(-100);
-      expect(plan(chart).ticks.length).toBeGreaterThan(1);
-    }
-  });
+  ])(
+    'has labels with different texts between %f and %f, and several labels however far it is compressed',
+    (low, high) => {
+      for (const priceAxis of [true, false]) {
+        const chart = chartOf([createFlatCandle(0, low), createFlatCandle(1, high)]);
+        const texts = plan(chart, { priceAxis }).ticks.map(({ text }) => text);
+        expect(new Set(texts).size).toBe(Math.max(2, texts.length));
+        for (let move = 0; move < 200; move++) chart.scaleY(-100);
+        expect(plan(chart).ticks.length).toBeGreaterThan(1);
+      }
+    },
+  );
 });
 
 function asking() {
@@ -113,8 +116,8 @@ function asking() {
   return { piece, onNeedOlder, chart: chartOf(createMinuteCandles(100, 20), {}, { onNeedOlder }) };
 }
 
-describe('older history', () => {
-  it('comes in front, and all that names a bar moves along', async () => {
+describe('loading older history', () => {
+  it('puts older candles before the loaded ones and shifts all stored bar indexes', async () => {
     const { chart, piece, onNeedOlder } = asking();
     Object.assign(chart, { picking: { cb() {}, i: 3 }, pinchedBarIndex: 4 });
     chart.checkOlder();
@@ -124,16 +127,19 @@ describe('older history', () => {
     expect([chart.points().length, chart.vp?.right, chart.picking?.i, chart.pinchedBarIndex]).toEqual([70, 71, 53, 54]);
   });
 
-  it.each([[null], [[]], [createMinuteCandles(100, 5)], [new Error('no line')]])('ends with %o', async (answer) => {
-    const { chart, piece, onNeedOlder } = asking();
-    if (answer instanceof Error) piece.fail(answer);
-    else piece.give(answer);
-    await vi.runAllTimersAsync();
-    chart.checkOlder();
-    expect([chart.exhausted, chart.points().length, onNeedOlder.mock.calls.length]).toEqual([true, 20, 1]);
-  });
+  it.each([[null], [[]], [createMinuteCandles(100, 5)], [new Error('no line')]])(
+    'stops for good after the result %o',
+    async (answer) => {
+      const { chart, piece, onNeedOlder } = asking();
+      if (answer instanceof Error) piece.fail(answer);
+      else piece.give(answer);
+      await vi.runAllTimersAsync();
+      chart.checkOlder();
+      expect([chart.exhausted, chart.points().length, onNeedOlder.mock.calls.length]).toEqual([true, 20, 1]);
+    },
+  );
 
-  it('that was asked for other data is dropped', async () => {
+  it('ignores a response that was requested for other data', async () => {
     const { chart, piece } = asking();
     chart.set({ points: createMinuteCandles(1000, 500) });
     piece.give(createMinuteCandles(50, 50));
@@ -142,7 +148,7 @@ describe('older history', () => {
   });
 });
 
-it('live values keep the volume, and paint once at once and once when the gap is over', () => {
+it('live prices keep the volume of the candle, and many of them in a short time repaint the chart only twice', () => {
   const chart = chartOf(createMinuteCandles(0, 5));
   const draw = vi.spyOn(chart, 'draw');
   for (let c = 1; c <= 10; c++) chart.updateLast({ t: 4 * MINUTE, o: 1, h: 10, l: 1, c });
@@ -154,7 +160,7 @@ it('live values keep the volume, and paint once at once and once when the gap is
   expect([chart.points()[0]?.c, chart.points()[4]]).toMatchObject([100, { c: 10, v: 1 }]);
 });
 
-it('says that there are no data only when none are on their way', () => {
+it('the message that there is no data appears only after loading has ended', () => {
   const chart = chartOf([]);
   const said = (): boolean => chart.el.querySelector('.chart-empty:not([hidden])') !== null;
   chart.setLoading(true);

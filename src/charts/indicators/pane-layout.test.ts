@@ -28,12 +28,12 @@ it.each([
   [['rsi'], { ratio: 0.88 }, 435],
   [['rsi', 'macd'], { ratio: 0.08 }, 96],
   [['rsi'], 'damaged', 98],
-])('gives %j with the layout %j %i of 600 px', (ids, stored, height) => {
+])('the panes of %j with the layout %j take %i of 600 px', (ids, stored, height) => {
   chartWith(ids, stored, 0);
   expect(computeIndicatorPanesHeight(key, 600, 30, 25)).toBe(height);
 });
 
-it('shares the height by weights, and keeps those of panes that are away', () => {
+it('panes share the height by their weights, and the weights of panes that are not shown are kept', () => {
   const {
     host: studyState,
     heights,
@@ -48,7 +48,7 @@ it('shares the height by weights, and keeps those of panes that are away', () =>
   expect(resizePanes(studyState, 0, -85, null, false)).toMatchObject({ ratio: 0.5 });
 });
 
-it("zooms a pane's scale around its middle, within reason, until it is reset", () => {
+it('the scale of a pane can be zoomed around its middle, within limits, until it is reset', () => {
   const { host: studyState, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
   expect(getCustomPaneValueRange(key, 'rsi')).toBeNull();
   studyState.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
@@ -63,7 +63,7 @@ it("zooms a pane's scale around its middle, within reason, until it is reset", (
   expect(saves).toHaveBeenCalled();
 });
 
-it('keeps the layouts of 120 instruments, and never drops the one just written', () => {
+it('the layouts of 120 instruments are kept, always with the one that was just saved', () => {
   const others = Array.from({ length: 120 }, (_, index) => [`tv:${index}`, {}]);
   const { settings } = openTestDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
   const kept = (): string[] => Object.keys(settings.chartPaneLayout as object);

@@ -12,7 +12,7 @@ import {
   setStudyEnabled,
 } from './enabled-studies';
 
-describe('stored parameters', () => {
+describe('stored indicator parameters', () => {
   it.each([
     ['sma20', { period: 12.5, width: 5, source: 'constructor' }, { period: 20, width: 1.6, source: 'close' }, 'SMA 20'],
     ['bb', { mult: 2.5, period: '30', fill: 0 }, { fill: true }, 'Bollinger 30, 2.5'],
@@ -22,7 +22,7 @@ describe('stored parameters', () => {
     ['volume', { maType: 'ema' }, { height: 22 }, 'Volume · EMA 20'],
     ['bigtrades', { min: null }, { min: 100_000 }, 'Big Trades'],
     ['atr', 'damaged', { period: 14 }, 'ATR 14'],
-  ])('of %s %j read soundly', (id, patch, read, name) => {
+  ])('of %s: invalid values in %j are replaced by defaults', (id, patch, read, name) => {
     openTestDiary({ chartStudyParams: { [id]: patch } });
     expect(studyParams(id)).toMatchObject(read);
     expect(studyName(id)).toBe(name);
@@ -39,13 +39,13 @@ describe('stored parameters', () => {
       { upColor: '#2F80FF', width: 2 },
     ],
     [{}, undefined],
-  ])('take the change %j', (change, stored) => {
+  ])('are checked when they are changed by %j', (change, stored) => {
     const { settings } = openTestDiary({ chartStudyParams: { macd: { signal: 5, hist: false, color: '#112233' } } });
     setStudyParams('macd', change);
     expect(settings.chartStudyParams).toEqual({ macd: stored });
   });
 
-  it('lose only their colours to the look, also within a frame', () => {
+  it('keep all values except the colours when the colours are reset', () => {
     openTestDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
     frameStart();
     expect(studyParams('rsi').color).toBe('#112233');
@@ -58,7 +58,7 @@ describe('stored parameters', () => {
     ]);
   });
 
-  it('are saved once after a run of quiet changes', () => {
+  it('are saved once after several quick changes', () => {
     vi.useFakeTimers();
     const { saves } = openTestDiary();
     for (const period of [5, 6, 7]) {
@@ -72,7 +72,7 @@ describe('stored parameters', () => {
   });
 });
 
-it('draws what is switched on and not hidden; switched off and on again, an indicator comes last and shows', () => {
+it('only enabled indicators that are not hidden are drawn; one that is enabled again comes last and is visible', () => {
   const { settings } = openTestDiary({ chartStudies: 'damaged' });
   expect(studies()).toEqual([]);
   setStudies(['rsi', 'rsi', 'constructor', 'macd']);

@@ -29,7 +29,7 @@ function eventsAt(candles: readonly Candle[]): EventSeries {
   return { ...createEmptyEventSeries('unavailable'), state: 'partial', events };
 }
 
-/** The questions that were asked, each waiting for its answer. */
+/** The requests for events, each with the functions that settle it. */
 let asked: { answer(events: LoadedEvents): void; fail(): void }[];
 
 beforeEach(() => {
@@ -42,7 +42,7 @@ afterEach(() => {
   delete QZ.cond;
 });
 
-/** How often the list of candles is looked into for one live price. */
+/** Counts how often the list of candles is read for one price update. */
 function looksOfOneTick(length: number): number {
   let looks = 0;
   const candles = createRandomCandles(length);
@@ -55,33 +55,36 @@ function looksOfOneTick(length: number): number {
   return looks;
 }
 
-describe('live prices', () => {
-  it.each([{}, EXPONENTIAL])('leave every indicator as if it were worked out anew (%j)', (chartStudyParams) => {
-    openTestDiary({ chartStudies: ALL, chartStudyParams });
-    const coming = createRandomCandles(230);
-    const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
-    const points = coming.splice(0, 3);
-    const studyState = { ...createStudyHost(), eventData };
-    for (const [index, candle] of coming.entries()) {
-      points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
-      // Some candles come and close between two frames.
-      if (index % 3 > 0) getVisibleStudyValues(studyState, points);
-      points[points.length - 1] = candle;
-      if (index % 2 > 0) getVisibleStudyValues(studyState, points);
-    }
-    expect(getVisibleStudyValues(studyState, points).size).toBe(16);
-    expect(getVisibleStudyValues(studyState, points)).toEqual(
-      getVisibleStudyValues({ ...createStudyHost(), eventData }, points),
-    );
-  });
+describe('a price update', () => {
+  it.each([{}, EXPONENTIAL])(
+    'gives every indicator the same values as a complete computation (%j)',
+    (chartStudyParams) => {
+      openTestDiary({ chartStudies: ALL, chartStudyParams });
+      const coming = createRandomCandles(230);
+      const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
+      const points = coming.splice(0, 3);
+      const studyState = { ...createStudyHost(), eventData };
+      for (const [index, candle] of coming.entries()) {
+        points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
+        // Some candles come and close between two frames.
+        if (index % 3 > 0) getVisibleStudyValues(studyState, points);
+        points[points.length - 1] = candle;
+        if (index % 2 > 0) getVisibleStudyValues(studyState, points);
+      }
+      expect(getVisibleStudyValues(studyState, points).size).toBe(16);
+      expect(getVisibleStudyValues(studyState, points)).toEqual(
+        getVisibleStudyValues({ ...createStudyHost(), eventData }, points),
+      );
+    },
+  );
 
-  it('cost the same whatever the length of the history', () => {
+  it('reads the same number of candles whatever the length of the history', () => {
     openTestDiary({ chartStudies: ALL, chartStudyParams: EXPONENTIAL });
     expect(looksOfOneTick(20_000)).toBe(looksOfOneTick(1000));
   });
 });
 
-it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
+it('indicator values follow changed parameters and removed candles, without indicators that the server owner disabled', () => {
   openTestDiary({ chartStudies: ['sma20', 'liqheat'] });
   const studyState = createStudyHost();
   const points = createRandomCandles(30);
@@ -102,7 +105,7 @@ describe('big trades and liquidations', () => {
   it.each([
     ['bigtrades', 12_000],
     ['liqmap', 30_000],
-  ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
+  ] as const)('%s are kept when new candles arrive, and are requested again after %i ms', async (id, every) => {
     openTestDiary({ chartStudies: [id] });
     const studyState = createStudyHost();
     const coming = createRandomCandles(12);
@@ -123,7 +126,7 @@ describe('big trades and liquidations', () => {
     expect(studyState.eventData[id]?.events).toHaveLength(11);
   });
 
-  it.each(['bigtrades', 'liqmap'])('%s of a replayed candle show only when it has ended', async (id) => {
+  it.each(['bigtrades', 'liqmap'])('%s of a replayed candle appear only when the candle has ended', async (id) => {
     openTestDiary({ chartStudies: [id] });
     const points = createRandomCandles(3);
     const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
@@ -139,7 +142,7 @@ describe('big trades and liquidations', () => {
     expect(getVisibleStudyValues(studyState, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
   });
 
-  it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
+  it('are requested at once for older history, cleared when their options change, and ignored if they arrive too late', async () => {
     openTestDiary({ chartStudies: ['bigtrades'] });
     const studyState = createStudyHost();
     const points = createRandomCandles(10);

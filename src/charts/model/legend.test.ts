@@ -21,7 +21,7 @@ function lines(rows: (number | null)[][], data: ChartData<ValuePoint> = {}): Plo
   return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
 }
 
-/** Fifty came to a hundred, and 99 went again. */
+/** A portfolio of 100 with a deposit of 50 and then a withdrawal of 99. */
 const portfolio: PlotData = {
   shape: 'line',
   data: {},
@@ -38,14 +38,14 @@ function bars(values: number[], data: ChartData<ValuePoint>): PlotData {
 
 afterEach(() => i18n.set('ru'));
 
-it('a candle tells its prices and its change from the close before', () => {
+it('the legend of a candle shows its prices and its change from the previous close', () => {
   const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, createFlatCandle(1, 10), createFlatCandle(2, 0.00001234)];
   const plotData: PlotData = { shape: 'candles', data: {}, points };
   expect(read(renderBarLegend(plotData, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
   i18n.set('en');
   expect(read(renderBarLegend(plotData, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
   expect(read(renderBarLegend({ ...plotData, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
-  // Money that came or went is no change; what went was at work until then.
+  // Deposits and withdrawals don't count as a change.
   const told = [1, 2].map((index) => read(renderBarLegend(portfolio, index)));
   expect(told).toEqual(['165.00 +15.00 (+10.00%)', '33.00 −33.00 (−20.00%)']);
 });
@@ -57,7 +57,7 @@ function change(...closes: number[]): string {
   return read(renderBarLegend({ shape: 'line', data: { fmt: dollars }, points }, 1));
 }
 
-it('a change has the decimals of the prices beside it, and a tiny price four digits', () => {
+it('a change has the decimals of the prices beside it, and a tiny price has four digits', () => {
   expect([change(82_050, 82_050.5), change(223.45, 223.4513), change(0.000_003_754, 0.000_003_75)]).toEqual([
     '82 050,50 $ +0,50 $ (0,00%)',
     '223,45 $ 0,00 $ (0,00%)',
@@ -65,7 +65,7 @@ it('a change has the decimals of the prices beside it, and a tiny price four dig
   ]);
 });
 
-it('few lines are all named; of many, the largest that have a value', () => {
+it('the legend names all lines if they are few, otherwise those with the largest values', () => {
   expect(read(renderBarLegend(lines([[1], [null]]), 0))).toBe('s0 1,00 s1 —');
   const forecast = lines([
     [1, 2, null],
@@ -76,7 +76,7 @@ it('few lines are all named; of many, the largest that have a value', () => {
   expect(read(renderBarLegend(many, 0))).toBe('s2 −9,00 s5 3,00 s0 1,00');
 });
 
-it('a mark falls on the bar that holds its moment, and is placed anew when the list changes', () => {
+it('a trade mark belongs to the candle that contains its time, and is assigned again when the list of marks changes', () => {
   const marks: TradeMark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
   const chart = { data: { marks, tfMs: MINUTE } };
   const points = createMinuteCandles(0, 3);
@@ -87,7 +87,7 @@ it('a mark falls on the bar that holds its moment, and is placed anew when the l
   expect(markIndex(chart, points).get(0)?.out).toHaveLength(1);
 });
 
-it('three marks of a bar are named, the rest counted, and no text is taken for markup', () => {
+it('the legend names three trade marks of a candle and counts the others, and escapes HTML in their texts', () => {
   const marks = (['out', 'in', 'sell', 'buy', 'buy'] as const).map((side) => ({ t: 0, side, text: `<${side}>` }));
   expect(read(renderTradeMarksLegend({ shape: 'line', data: { marks }, points: createMinuteCandles(0, 1) }, 0))).toBe(
     '▲ &lt;buy&gt; ▲ &lt;buy&gt; ▼ &lt;sell&gt; +2',

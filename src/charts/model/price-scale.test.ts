@@ -39,7 +39,7 @@ describe('a label', () => {
     expect(axisLabel(value, step, mode).replaceAll('\u00a0', ' ')).toBe(text);
   });
 
-  it('of a price has the decimals of the price it goes with', () => {
+  it('of a price has as many decimals as the price that it is shown with', () => {
     expect([priceLabel(61_563.3), priceLabel(0.5, 61_563.3), priceLabel(0.000123)]).toEqual([
       '61\u00a0563,30',
       '0,50',

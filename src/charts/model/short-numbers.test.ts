@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { compact, formatWithAdaptiveDecimals, roundPrice } from './short-numbers';
 
-it('writes sums short, values with the decimals of their size, and prices fit for a field', () => {
+it('large amounts are shortened, values get decimals by their size, and prices are rounded for an input field', () => {
   expect([999, 120, 1000, 1500, 5_600_000, 2e9, 0.5].map(compact)).toEqual([
     '999',
     '120',

@@ -35,7 +35,7 @@ function labels(start: string, bar: number, count: number, shown: number, width:
 beforeEach(() => zone('UTC'));
 afterEach(() => i18n.set('ru'));
 
-describe('labels stand where the calendar turns', () => {
+describe('time labels stand where a new hour, day, month or year begins', () => {
   it.each<[string, Parameters<typeof labels>, string[]]>([
     ['hours over days', ['2024-03-04T00:00Z', HOUR, 51, 51, 300], ['5 мар', '6 мар']],
     [
@@ -59,7 +59,7 @@ describe('labels stand where the calendar turns', () => {
     ['seconds', ['2024-03-04T10:00:00Z', 1000, 31, 31, 300], ['10:00:15', '10:00:30']],
   ])('%s', (_, plot, texts) => expect(labels(...plot)).toEqual(texts));
 
-  it('in the chosen zone', () => {
+  it('in the chosen time zone', () => {
     zone('Asia/Tokyo');
     expect(labels('2024-03-04T12:00Z', HOUR, 7, 7, 560)).toEqual([
       '22:00',
@@ -71,7 +71,7 @@ describe('labels stand where the calendar turns', () => {
     ]);
   });
 
-  it('or evenly, when it hardly turns in view', () => {
+  it('or at even distances if hardly any such time is in view', () => {
     expect(labels('2024-03-04T10:01Z', MINUTE, 2, 2, 200)).toEqual(['10:01', '10:02']);
     expect(labels('2024-03-02T00:00Z', DAY, 1, 1, 100)).toEqual([]);
     expect(labels('2024-03-15T00:00Z', 4 * HOUR, 78, 78, 160)).toEqual(['24 мар']);
@@ -85,7 +85,7 @@ it.each([
   [1, 7 * DAY, 'd1'],
   [1, 31 * DAY, 'M1'],
   [1e15, DAY, 'Y1'],
-])('for %f ms and bars of %f ms the step is %s', (target, bar, step) => {
+])('for labels at least %f ms apart and bars of %f ms the step is %s', (target, bar, step) => {
   const { unit, count } = chooseTimeLabelStep(target, bar);
   expect(unit + count).toBe(step);
 });
@@ -94,7 +94,7 @@ it.each([
   ['ru', "пн 15 янв '24 14:30", '15 янв 14:30:05'],
   ['en', "Mon Jan 15 '24 14:30", 'Jan 15 14:30:05'],
   ['zh', '2024年1月15日 周一 14:30', '1月15日 14:30:05'],
-])('the moment under the crosshair in %s', (lang, minutes, seconds) => {
+])('the time at the crosshair in %s', (lang, minutes, seconds) => {
   i18n.set(lang);
   const moment = Date.parse('2024-01-15T14:30:05Z');
   expect([fmtCrossTime(moment, true), fmtCrossTime(moment, true, true)]).toEqual([minutes, seconds]);

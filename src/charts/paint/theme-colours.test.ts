@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { type ChartColours, theme } from './theme-colours';
 import { inkOf } from './monochrome';
 
-it('the colours are read once for each look', () => {
+it('the colours are read again only after the theme has changed', () => {
   const read = vi.spyOn(globalThis, 'getComputedStyle');
   const root = document.documentElement;
   root.style.setProperty('--pos', ' #010203 ');
@@ -18,7 +18,7 @@ it('the colours are read once for each look', () => {
   expect(theme().pos).toBe('#040506');
 });
 
-it('a lone line printed in one ink', () => {
+it('a single line is drawn in ink colours on themes that look like printed paper', () => {
   const inks = { ink: 'ink', inkGold: 'gold', axis: 'grey', pos: 'pos', neg: 'neg' } as ChartColours;
   const colours = ['#22C97A', '#F7931A', '#2F80FF', '#A5C969', '#FF4D5E', '#777', 'red', ''];
   expect(colours.map((color) => inkOf(color, inks))).toEqual(['pos', 'gold', 'ink', 'ink', 'neg', 'grey', 'red', '']);

@@ -3,7 +3,7 @@ import { donut } from './donut';
 import { computeSparklinePoints } from './sparkline';
 
 describe('a sparkline', () => {
-  it('leaves gaps out and remembers which value each point is', () => {
+  it('skips missing values and keeps the index of the value at each point', () => {
     expect(computeSparklinePoints([5, null, NaN, 7], 80, 28)).toEqual({
       pts: [
         [1, 26],
@@ -18,11 +18,11 @@ describe('a sparkline', () => {
     ['equal', [3, 3]],
     ['equal but for the crumbs of fractions', [0.1 + 0.2, 0.3]],
     ['zero', [0, 0]],
-  ])('of %s values runs through the middle', (_, values) => {
+  ])('of %s values is a line through the middle', (_, values) => {
     expect(computeSparklinePoints(values, 80, 28)?.pts.map(([, y]) => Math.round(y * 1e6) / 1e6)).toEqual([14, 14]);
   });
 
-  it('shows the moves of a coin worth next to nothing', () => {
+  it('shows the price changes of a very cheap coin', () => {
     expect(computeSparklinePoints([1.2e-9, 1.3e-9], 80, 28)?.pts.map(([, y]) => y)).toEqual([26, 2]);
   });
 });
@@ -44,22 +44,22 @@ function dashes(...values: number[]): string[][] {
   );
 }
 
-describe('a ring', () => {
-  it('is parted in proportion, with gaps', () => {
+describe('a donut', () => {
+  it('is divided in proportion, with gaps between its parts', () => {
     expect(dashes(3, 0, -5, 1)).toEqual([
       ['209.56', '73.19', '0.00'],
       ['68.19', '214.56', '-212.06'],
     ]);
   });
 
-  it('has no gap for one part, a trace of the smallest, and only its track without any', () => {
+  it('has no gap for a single part, a minimum length for tiny parts, and only a background circle without parts', () => {
     expect(dashes(7)).toEqual([['282.74', '0.00', '0.00']]);
     expect(dashes(1e9, 1)[1]?.[0]).toBe('0.50');
     expect(dashes(0)).toEqual([]);
     expect(String(donut([], 100, 10)).match(/<circle/g)).toHaveLength(1);
   });
 
-  it('takes any name, key and colour, and makes room for a part that grows', () => {
+  it('escapes names, keys and colours, and leaves room for a part that grows', () => {
     const markup = String(donut([{ ...part(1, '"><b>'), key: 'c:"', color: '#"x' }], 100, 10, 2.5, 4));
     expect(markup).toContain('data-name="&quot;&gt;&lt;b&gt;" data-key="c:&quot;"');
     expect(markup).toContain('stroke=""');

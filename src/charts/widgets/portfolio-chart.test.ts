@@ -54,13 +54,13 @@ it.each<[PortfolioChartOptions, string, string]>([
   [{}, '1W', '1D'],
   [{}, '15m', '15m'],
   [{ range: '1M' }, '15m', '4h'],
-])('with %o and %s remembered it opens on %s', (options, chartTf, tf) => {
+])('with %o and the remembered timeframe %s the chart opens on %s', (options, chartTf, tf) => {
   Object.assign(engine.get()?.settings ?? {}, { chartTf });
   open(options);
   expect(widget.state.tf).toBe(tf);
 });
 
-it('a live view waits for the load, and opens a candle once', async () => {
+it('a live value is shown after loading, and adds only one candle', async () => {
   vi.mocked(series.portfolioCached).mockReturnValue(upTo(NOW - 1, 2));
   open();
   live(120);
@@ -71,7 +71,7 @@ it('a live view waits for the load, and opens a candle once', async () => {
   expect(closes()).toEqual([100, 100, 130]);
 });
 
-it('today is worth from the start what the screen around it says', async () => {
+it('the last candle has the live value of the portfolio from the start', async () => {
   state.live = { usd: 120, d: '2026-03-10', pnl: 0 } as LiveView;
   open();
   state.live = null;
@@ -79,7 +79,7 @@ it('today is worth from the start what the screen around it says', async () => {
   expect(closes()).toEqual([100, 120]);
 });
 
-it('another currency never mixes with the one drawn', async () => {
+it('after a change of the currency no candle in the old currency remains', async () => {
   let cur = 'USD';
   vi.spyOn(series, 'convert').mockImplementation((list, code) =>
     list.map((candle) => ({ ...candle, c: candle.c * (code === 'RUB' ? 80 : 1) })),
@@ -92,7 +92,7 @@ it('another currency never mixes with the one drawn', async () => {
   expect(closes()).toEqual([8000, 8800]);
 });
 
-it('after a sleep it reloads once, with the view and the older candles kept', async () => {
+it('after the device slept, the chart reloads once and keeps its view and the older candles', async () => {
   open();
   await answer(upTo(NOW));
   widget.chart.vp = { right: 200, bars: 50 };
@@ -103,7 +103,7 @@ it('after a sleep it reloads once, with the view and the older candles kept', as
   expect([asked.length, closes().length, widget.chart.vp.right]).toEqual([2, 430, 200]);
 });
 
-it('a history that grew in front when its days were closed opens anew', async () => {
+it('the chart shows its whole range again when closed days have added older history', async () => {
   open();
   await answer(upTo(NOW, 2));
   QZ.emit('days:closed', []);
@@ -111,7 +111,7 @@ it('a history that grew in front when its days were closed opens anew', async ()
   expect(widget.chart.vp?.bars).toBeGreaterThan(100);
 });
 
-it('hours that the diary no longer has leave the chart', async () => {
+it('candles that the diary no longer has are removed from the chart', async () => {
   open({ tf: '1h' });
   await answer(upTo(NOW));
   QZ.emit('days:closed', []);
@@ -119,7 +119,7 @@ it('hours that the diary no longer has leave the chart', async () => {
   expect(closes()).toHaveLength(2);
 });
 
-it('a partial answer is asked for once more, a failure is told, and nothing outlives the widget', async () => {
+it('a partial response is requested once more, a failure is shown, and a removed chart leaves no timer behind', async () => {
   const partial = Object.assign(upTo(NOW), { partial: true as const });
   open();
   await answer(partial);
@@ -138,7 +138,7 @@ it('a partial answer is asked for once more, a failure is told, and nothing outl
   expect([asked.length, vi.getTimerCount()]).toEqual([4, 0]);
 });
 
-it('a chart that a failure left empty asks again a minute later', async () => {
+it('a chart that is empty after a failure tries again a minute later', async () => {
   open();
   await answer(new Error('нет связи'));
   live(100);
@@ -149,7 +149,7 @@ it('a chart that a failure left empty asks again a minute later', async () => {
   expect([asked.length, closes().length, widget.host.querySelector('.chart-note')?.textContent]).toEqual([2, 400, '']);
 });
 
-it('a period that is over gets no live candle', async () => {
+it('a period in the past gets no live candle', async () => {
   app.period = { from: '2026-03-01', to: '2026-03-08' };
   open({ tf: '1m', range: 'CUSTOM' });
   await answer(upTo(NOW - 1, 2));

@@ -14,7 +14,7 @@ function standing(account: Account): unknown[] {
 }
 
 describe('orders', () => {
-  test('a reversal takes the result, turns the position and drops the brackets of the old side', () => {
+  test('an order that reverses a position realises its result and cancels the stop loss and take profit of the old side', () => {
     const account = createFundedAccount(1000, { fee: 0.1 });
     placeMarketOrder(account, 'buy', 1, 100, { tp: 150, sl: 50 });
     account.setMargin(5);
@@ -35,7 +35,7 @@ describe('orders', () => {
     [{ tp: 100 }, 'Тейк-профит должен'],
     [{ side: 'sell', sl: 99 }, 'Стоп-лосс должен'],
     [{ qty: 10.01 }, 'Недостаточно средств'],
-  ])('%o is refused and changes nothing', (request, error) => {
+  ])('%o is rejected and changes nothing', (request, error) => {
     const account = createFundedAccount(1000);
     const before = structuredClone(account.d);
     expect(placeMarketOrder(account, 'buy', 1, 100, request).error).toContain(error);
@@ -51,20 +51,20 @@ describe('orders', () => {
     ['limit', 'buy', [98, 99, 97], 100],
     ['limit', 'sell', [103, 103, 103], 103],
     ['limit', 'sell', [98, 99, 97], undefined],
-  ] as const)('a %s %s at 100 meets %j and fills at %s', (type, side, [price, hi, lo], filled) => {
+  ] as const)('a %s %s order at 100 with the prices %j fills at %s', (type, side, [price, hi, lo], filled) => {
     const account = createFundedAccount(1000);
     account.place({ key: INSTRUMENT_KEY, side, type, price: 100, qty: 1 });
     expect(account.tick(INSTRUMENT_KEY, price, hi, lo)[0]?.price).toBe(filled);
   });
 
-  test.each([0.123456785, 1 / 3, 4_123_456_789.123457])('a take profit closes all of %d', (qty) => {
+  test.each([0.123456785, 1 / 3, 4_123_456_789.123457])('a take profit closes the whole position of %d', (qty) => {
     const account = createFundedAccount(1e12);
     placeMarketOrder(account, 'buy', qty, 100, { tp: 110, sl: 90 });
     expect(account.tick(INSTRUMENT_KEY, 100, 111, 89)).toMatchObject([{ price: 110 }]);
     expect([account.position(INSTRUMENT_KEY), standing(account)]).toEqual([null, []]);
   });
 
-  test('the brackets of a position cover all of it, and those of its orders their own part', () => {
+  test('the stop loss and take profit of a position cover all of it, those of an order only its own quantity', () => {
     const account = createFundedAccount(1000);
     for (const sl of [90, 91]) placeMarketOrder(account, 'buy', 1, 100, { tp: 110, sl });
     expect(account.bracket(INSTRUMENT_KEY, { tp: 120, sl: 101 }, 100).ok).toBe(false);
@@ -79,7 +79,7 @@ describe('orders', () => {
     expect(standing(account)).toEqual([['tp', 2, 120]]);
   });
 
-  test('a pending order is paid for at its own leverage', () => {
+  test('a pending order is paid for with the leverage that it was placed with', () => {
     const account = createFundedAccount(100, { lev: 10 });
     const limit = (qty: number) => placeMarketOrder(account, 'buy', qty, 100, { type: 'limit', price: 95 });
     const orders = [limit(10), limit(10)].map(({ order }) => order);
@@ -88,7 +88,7 @@ describe('orders', () => {
     expect(orders).toMatchObject([{ status: 'filled' }, { status: 'cancelled', why: 'funds' }]);
   });
 
-  test('the answer to an order is about that order', () => {
+  test('placing an order returns the error or the fill of that order only', () => {
     const account = createFundedAccount(100);
     expect(placeMarketOrder(account, 'sell', 1, 200, { type: 'limit', price: 100 }).error).toContain(
       'Недостаточно средств',
@@ -101,14 +101,14 @@ describe('orders', () => {
     expect(account.modify(id, { price: 85, qty: 5 }, 80).error).toContain('Недостаточно средств');
   });
 
-  test('a waiting order moves only to where it could be placed', () => {
+  test('a pending order can be moved only to a price at which it could be placed', () => {
     const account = createFundedAccount(1000);
     const { order } = placeMarketOrder(account, 'buy', 1, 100, { type: 'limit', price: 90, tp: 95, sl: 80 });
     const errors = [79, 80, 95, 85].map((price) => account.modify(order?.id ?? '', { price }, 100).error?.slice(0, 9));
     expect([errors, standing(account)]).toEqual([['Стоп-лосс', 'Стоп-лосс', 'Тейк-проф', undefined], [['buy', 1, 85]]]);
   });
 
-  test('trades elsewhere push out old fills and finished orders, but no stop loss and no total', () => {
+  test('trades of other instruments displace old fills and finished orders, but no open stop loss and no total', () => {
     const account = createFundedAccount(1e6, { fee: 0.1 });
     placeMarketOrder(account, 'buy', 1, 100, { sl: 90, t: 0 });
     for (let i = 0; i < 310; i++) placeMarketOrder(account, i % 2 ? 'sell' : 'buy', 1, 100, { key: OTHER, t: i });
@@ -131,11 +131,14 @@ describe('liquidation', () => {
     ['cross', 500, 'buy', expect.closeTo(50.2513, 4)],
     ['cross', 500, 'sell', expect.closeTo(149.2537, 4)],
     ['cross', 1000, 'buy', null],
-  ] as const)('%s with %d $: a %s of 10 at 100 and 10×', (mode, cash, side, price) => {
-    const account = createFundedAccount(cash, { mode, lev: 10 });
-    placeMarketOrder(account, side, 10, 100);
-    expect(account.liqPrice(INSTRUMENT_KEY)).toEqual(price);
-  });
+  ] as const)(
+    'the price in %s mode with %d $ for a %s of 10 units at 100 with leverage 10',
+    (mode, cash, side, price) => {
+      const account = createFundedAccount(cash, { mode, lev: 10 });
+      placeMarketOrder(account, side, 10, 100);
+      expect(account.liqPrice(INSTRUMENT_KEY)).toEqual(price);
+    },
+  );
 
   test.each([
     ['reached', ['isolated'], [92, 95, 90], 90.5, -95],
@@ -150,7 +153,7 @@ describe('liquidation', () => {
     expect([account.d.cash, standing(account)]).toEqual([500 + pnl, []]);
   });
 
-  test('a lost position leaves no debt, and another its margin', () => {
+  test('a liquidated position leaves no debt and does not use the margin of another position', () => {
     const account = createFundedAccount(10_000, { fee: 0.1, lev: 100 });
     placeMarketOrder(account, 'buy', 8.7, 100_000);
     placeMarketOrder(account, 'sell', 10, 3000, { key: OTHER });
@@ -180,21 +183,24 @@ test.each([
   ['has lost, too', 95, 0],
   ['has won a part of it', 105, -200],
   ['has won it all', 117, -600],
-])('in cross mode a loss takes what there is, and what another position %s', (_, price, cash) => {
-  const account = new Account(
-    { ...createPaperRecord(1000), fee: 0, lev: 10, mode: 'cross' },
-    undefined,
-    'demo',
-    () => price,
-  );
-  for (const key of [INSTRUMENT_KEY, OTHER]) placeMarketOrder(account, 'buy', 40, 100, { key });
-  account.close(INSTRUMENT_KEY, 60);
-  expect(account.d.cash).toBe(cash);
-  account.close(OTHER, price);
-  expect(account.d.cash).toBe(Math.max(0, 1000 - 1600 + 40 * (price - 100)));
-});
+])(
+  'in cross mode a loss can use the balance and the open profit of other positions: another position %s',
+  (_, price, cash) => {
+    const account = new Account(
+      { ...createPaperRecord(1000), fee: 0, lev: 10, mode: 'cross' },
+      undefined,
+      'demo',
+      () => price,
+    );
+    for (const key of [INSTRUMENT_KEY, OTHER]) placeMarketOrder(account, 'buy', 40, 100, { key });
+    account.close(INSTRUMENT_KEY, 60);
+    expect(account.d.cash).toBe(cash);
+    account.close(OTHER, price);
+    expect(account.d.cash).toBe(Math.max(0, 1000 - 1600 + 40 * (price - 100)));
+  },
+);
 
-test('whoever withdraws an open profit in cross mode holds nothing for free in isolated mode', () => {
+test('a position whose open profit was withdrawn in cross mode is liquidated in isolated mode once that profit is gone', () => {
   const account = createFundedAccount(1000, { lev: 10, mode: 'cross' });
   placeMarketOrder(account, 'buy', 100, 100);
   expect(account.deposit(-1000, () => 110).ok).toBe(true);
@@ -207,7 +213,7 @@ test('whoever withdraws an open profit in cross mode holds nothing for free in i
   ]);
 });
 
-test("a loss from cross mode stays the account's in isolated mode, and none of it can be withdrawn", () => {
+test('after a change from cross to isolated mode, an open loss still reduces what can be withdrawn', () => {
   const account = createFundedAccount(1000, { lev: 10, mode: 'cross' });
   placeMarketOrder(account, 'buy', 10, 100);
   expect(account.deposit(-1, () => null).error).toBe('Нет текущей цены');
@@ -221,7 +227,7 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
   ['isolated', {}],
   ['isolated', { type: 'limit', price: 92 }],
   ['cross', { type: 'limit', price: 92 }],
-])('nobody turns a lost position round with money that it owes: %s %o', (mode, request) => {
+])('a position that has lost the whole balance cannot be reversed: %s %o', (mode, request) => {
   const account = createFundedAccount(1000, { lev: 100, mode: 'cross' });
   placeMarketOrder(account, 'buy', 100, 100);
   const turn = (mkt: number) => placeMarketOrder(account, 'sell', 500, mkt, request);
@@ -233,7 +239,7 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
   expect(account.position(INSTRUMENT_KEY)?.qty ?? 0).toBeGreaterThanOrEqual(0);
 });
 
-test('what is free can be withdrawn: won money first, and a reset brings back what is left of the deposit', () => {
+test('free funds can be withdrawn, profit first, and a reset restores the rest of the deposit', () => {
   const account = new Account({ ...createPaperRecord(0), fee: 0 });
   expect([placeMarketOrder(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
     true,
@@ -251,7 +257,7 @@ test('what is free can be withdrawn: won money first, and a reset brings back wh
   expect(account.summary()).toMatchObject({ start: 50, pnl: 0 });
 });
 
-test('listeners that change the account in turn are told four deep', () => {
+test('listeners that change the account themselves are called at most four levels deep', () => {
   let told = 0;
   const stop = on((account) => {
     told++;

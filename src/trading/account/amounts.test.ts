@@ -16,7 +16,7 @@ function deal(account: Account, price: number, side: Side = 'buy'): IntendedTrad
   return { account, key: INSTRUMENT_KEY, price, priceOf: () => price, side };
 }
 
-test('one trade in pieces, dollars and shares', () => {
+test('a quantity is converted to dollars of margin and to a percentage of the deposit, and back', () => {
   const at = deal(createFundedAccount(1000, { lev: 10, fee: 0.1 }), 60_000);
   expect([convertQuantityToUnit(0.05, 'usd', at), convertQuantityToUnit(0.05, 'pct', at)]).toEqual([300, 30]);
   expect([convertAmountToQuantity(300, 'usd', at), convertAmountToQuantity(30, 'pct', at)]).toEqual([0.05, 0.05]);
@@ -26,7 +26,7 @@ test('one trade in pieces, dollars and shares', () => {
   expect([getDefaultAmount('qty', at), getDefaultAmount('usd', at)]).toEqual([0.0167, 100]);
 });
 
-test('100% can always be paid for, and leaves next to nothing', () => {
+test('an order for 100% can always be paid for, and leaves almost no free funds', () => {
   const cases = fc.record({
     start: fc.integer({ min: 10_000, max: 1e8 }).map((cents) => cents / 100),
     price: fc.constantFrom(0.00001234, 0.37, 100, 3333.33, 60_000),
@@ -48,7 +48,7 @@ test('100% can always be paid for, and leaves next to nothing', () => {
   );
 });
 
-test('100% sells what 100% has bought', () => {
+test('selling 100% closes a position that was bought with 100%', () => {
   const account = createFundedAccount(1000, { fee: 0.1 });
   for (const side of ['buy', 'sell'] as const)
     placeMarketOrder(account, side, convertAmountToQuantity(100, 'pct', deal(account, 333, side)), 333);

@@ -25,7 +25,7 @@ function enlargedByClosing({ d: record }: Account): boolean {
   });
 }
 
-test('whatever is done, the balance is the deposit plus results less fees, and closing orders only close', () => {
+test('after any actions the balance is the deposit plus results less fees, and closing orders never enlarge a position', () => {
   fc.assert(
     fc.property(fc.array(anyAccountStep, { maxLength: 60, size: 'max' }), (all) => {
       const account = createFundedAccount(2000, { fee: 0.1, lev: 10 });
@@ -47,7 +47,7 @@ test('whatever is done, the balance is the deposit plus results less fees, and c
   );
 });
 
-test('while the price makes no jumps, nobody takes out more than was paid in and won', () => {
+test('without price jumps, nobody can withdraw more than was paid in and won', () => {
   const act = fc.oneof(
     fc.record({ to: fc.integer({ min: 60, max: 140 }) }),
     fc.record({ side, qty: fc.integer({ min: 1, max: 90 }) }),

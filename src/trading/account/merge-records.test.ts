@@ -41,7 +41,7 @@ const positions = (record: PaperRecord | null): string[] =>
     .toSorted();
 const held = (record: PaperRecord | null): number | undefined => record?.pos[INSTRUMENT_KEY]?.qty;
 
-test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
+test('after any actions on two devices, the merged account has a correct balance and all manual trades', () => {
   const acts = fc.array(fc.oneof({ weight: 12, arbitrary: anyAccountStep }, splitStep), { maxLength: 15 });
   fc.assert(
     fc.property(acts, acts, acts, (before, here, there) => {
@@ -88,7 +88,7 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
     [buys(1, { tp: 110 }), (account) => account.tick(INSTRUMENT_KEY, 112)],
     { qty: 2, cash: 1012 },
   ],
-])('%s', (_, here, there, wanted) => {
+])('the changes of two devices are merged: %s', (_, here, there, wanted) => {
   const base = createFundedAccount(1000);
   placeMarketOrder(base, 'buy', 1, 100);
   placeMarketOrder(base, 'buy', 5, 100, { type: 'limit', price: 90 });
@@ -96,7 +96,7 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
   expect({ qty: held(record), cash: record?.cash }).toMatchObject(wanted);
 });
 
-test('an order that one device filled or called off days ago is over, though the other one still has it open', () => {
+test('an order that one device filled or cancelled days ago stays closed, even if it is still open on the other device', () => {
   const base = createFundedAccount(1000);
   placeMarketOrder(base, 'buy', 1, 100, { type: 'limit', price: 90, tp: 110, sl: 50 });
   const calledOff = placeMarketOrder(base, 'buy', 1, 100, { type: 'limit', price: 80 }).order?.id ?? '';
@@ -116,7 +116,7 @@ test('an order that one device filled or called off days ago is over, though the
     }
 });
 
-test('an account that was begun anew is joined with nothing from before', () => {
+test('an account that was reset on one device is not merged with its earlier data', () => {
   const base = createFundedAccount(1000);
   placeMarketOrder(base, 'buy', 1, 100);
   expect(

@@ -10,11 +10,11 @@ const BARE = { start: 500, cash: 500, pos: {}, orders: [] };
 const STOP = { id: 'a', key: INSTRUMENT_KEY, side: 'sell', type: 'stop', status: 'open', reduce: true, role: 'sl' };
 
 test.each([null, 'text', [], { ...BARE, cash: 'much' }, { ...BARE, pos: null }, { ...BARE, orders: {} }])(
-  '%j is no record',
+  '%j is replaced by an empty record',
   (stored) => expect(repairPaperRecord(stored)).toEqual(createPaperRecord(0)),
 );
 
-test('numbers in text become numbers, and bad entries go one by one', () => {
+test('numbers stored as text are converted, and invalid entries are removed one by one', () => {
   const stored = {
     start: '1000',
     cash: '1000',
@@ -33,7 +33,7 @@ test('numbers in text become numbers, and bad entries go one by one', () => {
   expect(account.summary()).toMatchObject({ cash: 980, pnl: -20, funded: true });
 });
 
-test('a record from before deposits keeps its money only when it was used', () => {
+test('a record from before deposits existed keeps its money only if the account was used', () => {
   expect(repairPaperRecord({ ...BARE })).toMatchObject({ funded: false, start: 0, cash: 0 });
   expect(repairPaperRecord({ ...BARE, pos: { [INSTRUMENT_KEY]: { qty: 1, avg: 1 } } })).toMatchObject({
     funded: true,
@@ -41,7 +41,7 @@ test('a record from before deposits keeps its money only when it was used', () =
   });
 });
 
-test('a deposit that an earlier version counted below nothing is there again', () => {
+test('a deposit that an earlier version had reduced below zero is restored', () => {
   const moves = [
     { id: 'b', kind: 'out', v: 1500, at: 2 },
     { id: 'a', kind: 'fund', v: 1000, at: 1 },
@@ -55,7 +55,7 @@ function places(value: unknown): [Record<string, unknown>, string][] {
   return Object.entries(value).flatMap(([name, inner]) => [[value as Record<string, unknown>, name], ...places(inner)]);
 }
 
-test('whichever values are damaged, the account trades on with finite figures', () => {
+test('with any damaged values, the account can still trade and all its figures are finite', () => {
   const damage = fc.tuple(
     fc.nat(),
     fc.oneof(fc.jsonValue({ maxDepth: 1 }), fc.constantFrom('1e999', '__proto__', -1, 0)),

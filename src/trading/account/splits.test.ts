@@ -30,7 +30,7 @@ const told = ({ pos, orders, cash }: PaperRecord) => ({
   cash,
 });
 
-test('a position, its limits and the waiting orders count in the new units, and nobody wins or loses by that', () => {
+test('a split converts a position and its orders to the new units, without a profit or loss', () => {
   const account = held();
   const [before, liquidation] = [account.summary(() => 1000), account.liqPrice(INSTRUMENT_KEY) ?? 0];
   expect([account.applySplits(INSTRUMENT_KEY, SPLIT), account.applySplits(INSTRUMENT_KEY, SPLIT)]).toEqual([
@@ -55,7 +55,7 @@ test('a position, its limits and the waiting orders count in the new units, and 
   ]);
 });
 
-test('what was bought in new units before the split was heard of stays as it is', () => {
+test('units that were bought after the split, before it was known, stay as they are', () => {
   const account = held();
   placeMarketOrder(account, 'buy', 5, 100);
   account.applySplits(INSTRUMENT_KEY, SPLIT);
@@ -65,7 +65,7 @@ test('what was bought in new units before the split was heard of stays as it is'
 test.each([
   ['one of them', [true, false]],
   ['both', [true, true]],
-])('of two devices %s has heard of it: the joined account knows it once', (_, heard) => {
+])('of two devices, %s already applied a split: the merged account applies it only once', (_, heard) => {
   const base = held();
   const [one, other] = heard.map((knows, i) => {
     const account = new Account(deepCopy(base.d));

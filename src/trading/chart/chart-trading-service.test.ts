@@ -17,7 +17,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('after an hour without prices nothing is bought until they come again', async () => {
+it('after an hour without prices, orders are rejected until a new price arrives', async () => {
   const toasts = mockMarket();
   const widget = await openChart('1h');
   const tradingService = new ChartTradingService(widget, () => {});
@@ -32,7 +32,7 @@ it('after an hour without prices nothing is bought until they come again', async
   widget.destroy();
 });
 
-it('a stop loss stands on its side of the last price while the market of a share is closed', async () => {
+it('while the market of a share is closed, a stop loss must be on the correct side of the last price', async () => {
   const toasts = mockMarket();
   vi.spyOn(tv, 'quotes').mockResolvedValue({ other: { p: 1 } as TradingViewQuote });
   const account = createFundedAccount(1000);
@@ -58,7 +58,7 @@ it('a stop loss stands on its side of the last price while the market of a share
   ]);
 });
 
-it('the window takes the price of a very cheap coin as it is', async () => {
+it('the price field of the trading window keeps the exact price of a very cheap coin', async () => {
   mockMarket();
   const widget = await openChart('1h');
   const tradingService = new ChartTradingService(widget, () => {});
@@ -69,7 +69,7 @@ it('the window takes the price of a very cheap coin as it is', async () => {
   widget.destroy();
 });
 
-it('a price that was typed in one language is no price in another, where the text may be a thousand times more', async () => {
+it('a typed price is discarded when the language changes, since its separator could mean thousands in the new one', async () => {
   mockMarket();
   const widget = await openChart('1h');
   const tradingService = new ChartTradingService(widget, () => {});

@@ -28,7 +28,7 @@ async function opened() {
   return { app, QZ, paper: paperModule, leads, quote, settings: engine.get()?.settings };
 }
 
-test('a quote from before an order or a position does nothing to it', async () => {
+test('a price from before an order was placed or changed does not fill it', async () => {
   const { paper, quote } = await opened();
   const account = paper.demo();
   quote(50);
@@ -47,7 +47,7 @@ test('a quote from before an order or a position does nothing to it', async () =
   expect(account.d.fills[0]).toMatchObject({ type: 'stop', price: 97 });
 });
 
-test('only the leading tab fills, also once it leads at a price that was told before', async () => {
+test('only the leader tab fills orders, also at a price that arrived before it became the leader', async () => {
   const { paper, quote, leads } = await opened();
   placeMarketOrder(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   leads.mockReturnValue(false);
@@ -59,7 +59,7 @@ test('only the leading tab fills, also once it leads at a price that was told be
   expect(paper.demo().d.fills).toMatchObject([{ price: 80 }]);
 });
 
-test.each([true, false])('a fill is told only once the diary is written: %s', async (written) => {
+test.each([true, false])('the user is notified of a fill only if the diary was saved: %s', async (written) => {
   const { paper, quote } = await opened();
   const { store } = await import('../../foundation/store');
   vi.spyOn(store, 'written').mockResolvedValue(written);
@@ -71,7 +71,7 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
   expect(toast).toHaveBeenCalledTimes(written ? 1 : 0);
 });
 
-test('a cancelled order is written before another tab can trade upon it', async () => {
+test('a cancelled order is saved at once, before another tab can fill it', async () => {
   const { paper } = await opened();
   const { store } = await import('../../foundation/store');
   const { order } = placeMarketOrder(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
@@ -80,7 +80,7 @@ test('a cancelled order is written before another tab can trade upon it', async 
   expect([paper.demo().openOrders(), written.mock.calls]).toEqual([[], [[]]]);
 });
 
-test('a waiting order that can no longer be paid for says so when it goes', async () => {
+test('the user is notified when a pending order is cancelled for lack of funds', async () => {
   const { paper, quote } = await opened();
   vi.mocked(toast).mockClear();
   for (const type of ['limit', 'market'] as const) placeMarketOrder(paper.demo(), 'buy', 6, 100, { type, price: 90 });
@@ -93,7 +93,7 @@ test('a waiting order that can no longer be paid for says so when it goes', asyn
   ]);
 });
 
-test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
+test('the demo account is always that of the current diary, and its instruments are polled after their chart has closed', async () => {
   const { app, paper, settings } = await opened();
   const { startPollingMarket } = await import('../../app/quotes/watched-markets');
   Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
@@ -105,7 +105,7 @@ test('the demo account is that of the diary as it is now, and its instruments ar
   expect({ ...app.watch }).toEqual({ [INSTRUMENT_KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
 });
 
-test('nobody trades at a price from before the prices stopped', async () => {
+test('no order is filled at an old price after price updates have stopped', async () => {
   const { paper, quote } = await opened();
   const { TradingService } = await import('./trading-service');
   const context = { account: paper.demo, key: () => 'x:A', title: () => 'A', price: () => 100 };
@@ -123,7 +123,7 @@ test('nobody trades at a price from before the prices stopped', async () => {
   ]).toEqual([true, null]);
 });
 
-test('who loses all in cross mode on one chart loses the other positions at the same moment', async () => {
+test('a liquidation in cross mode closes the positions of all instruments at once', async () => {
   const { app, paper, quote } = await opened();
   const account = paper.demo();
   account.setMargin(10, 'cross');
@@ -136,7 +136,7 @@ test('who loses all in cross mode on one chart loses the other positions at the 
   expect([account.positions(), account.d.cash]).toEqual([[], 0]);
 });
 
-test('before its first quote since the start a position is worth what it was last', async () => {
+test('until the first price after the start of the app, a position is valued at its last known price', async () => {
   const { paper, quote } = await opened();
   const account = paper.demo();
   account.setMargin(10, 'cross');
@@ -163,7 +163,7 @@ test("another instrument's price isn't written in the format of the chart", asyn
   expect(texts).toEqual(['0.00 ₽', '0,00001234', '0,00001234\u00a0$']);
 });
 
-test('a session begins as the last one was set', async () => {
+test('a new replay account starts with the settings of the last one', async () => {
   const { paper } = await opened();
   const { store } = await import('../../foundation/store');
   vi.mocked(store.saveAux).mockImplementation((_, kept) => Boolean(vi.mocked(store.loadAux).mockReturnValue(kept)));
@@ -214,7 +214,7 @@ test.each([
   ['no exchange trades it any more', [null], ['okx'], [97]],
   ['one still quotes it', [null, 3], [], []],
   ['most exchanges are silent', [], ['binance', 'okx', 'bybit', 'gate', 'htx'], []],
-])('a position whose prices have stopped, where %s', async (_, prices, failures, closedAt) => {
+])('closing a position whose prices have stopped, where %s', async (_, prices, failures, closedAt) => {
   const { app, paper, quote } = await opened();
   const { store } = await import('../../foundation/store');
   const { ex } = await import('../../market/ex');
@@ -242,7 +242,7 @@ test.each([
 
 const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.now(), cur: 'USD' } }) as never;
 
-test('what is only asked for now and then trades at a price asked for after the press, and at none without an answer', async () => {
+test('an instrument that is polled rarely is traded at a price requested after the click, and not at all without a response', async () => {
   const { app, paper } = await opened();
   const { TradingService } = await import('./trading-service');
   const { livePrice } = await import('./prices');

@@ -89,7 +89,7 @@ function openDesk(fee = 0, tf = '1m'): TradingService {
   return tradingService;
 }
 
-it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s', async (tf) => {
+it.each(['1m', 'M1'])('trades that arrive before the quotes give nobody a free profit: %s', async (tf) => {
   const tradingService = openDesk(0, tf);
   await pass(0);
   for (let round = 0; round < 4; round++) {
@@ -109,7 +109,7 @@ it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s'
   expect(paperModule.demo().d.cash).toBeCloseTo(1000);
 });
 
-it('the buttons show what is traded at, also between two quotes and over another exchange', async () => {
+it('the buttons show the price at which orders are filled, also between quotes and on the chart of another exchange', async () => {
   const widget = openChart({ fullscreen: true });
   const tradingService = new TradingService(widget.tradeCtx());
   await pass(0);
@@ -129,7 +129,7 @@ it('the buttons show what is traded at, also between two quotes and over another
   }
 });
 
-it('quotes that come late make no wave in the price, which a person could foresee', async () => {
+it('late quotes do not move the price back and forth, which a user could exploit', async () => {
   const tradingService = openDesk();
   await pass(0);
   quote();
@@ -146,7 +146,7 @@ it('quotes that come late make no wave in the price, which a person could forese
   }
 });
 
-it('a position whose chart is closed still follows the trades wherever it can be closed', async () => {
+it('the price of a position follows trades while a panel can close the position, even if its chart is closed', async () => {
   const tradingService = openDesk();
   await pass(0);
   quote();
@@ -164,7 +164,7 @@ it('a position whose chart is closed still follows the trades wherever it can be
   expect(hearers.size).toBe(0);
 });
 
-it('a price that nobody has told for a while is shown, and nobody trades at it', async () => {
+it('a price without an update for a while is still shown, but no order is filled at it', async () => {
   const tradingService = openDesk();
   await pass(0);
   quote();
@@ -179,7 +179,7 @@ it('a price that nobody has told for a while is shown, and nobody trades at it',
   ]).toEqual([100, null, null, null]);
 });
 
-it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {
+it('the chart of another exchange fills no order and changes no trading price, but names the price used for trading', async () => {
   const tradingService = openDesk();
   await pass(0);
   quote();
@@ -230,7 +230,7 @@ const acts: fc.Arbitrary<Act> = fc.oneof(
   fc.constant((_: AssetChart, { account, key, mkt }: TradingService) => account.close(key, mkt)),
 );
 
-it('whatever happens and whatever a person does, an account gains by what it holds alone', async () => {
+it('whatever the market and the user do, an account gains only from price changes of its position', async () => {
   const sequence = fc.array(fc.tuple(fc.boolean(), acts), { minLength: 20, maxLength: 60 });
   await fc.assert(
     fc.asyncProperty(sequence, async (steps) => {

@@ -69,7 +69,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('damaged settings are mended one by one, in the stored record', () => {
+it('damaged settings are repaired one by one in the stored record', () => {
   const all = engine.get()?.settings ?? engine.newDb().settings;
   all.liqBot = {
     dep: '250',
@@ -90,21 +90,21 @@ it('damaged settings are mended one by one, in the stored record', () => {
   }
 });
 
-describe('on history', () => {
+describe('a backtest', () => {
   it.each([
     [{ tf: '1m', days: 30 }, /^Слишком длинный период/],
     [{ days: 0, from: '2026-03-09', to: '2026-03-05' }, /^Конец раньше начала/],
     [{ days: 0, from: '2026-03-09' }, /^Укажите даты/],
     [{ days: 0, from: '2020-01-01', to: '2026-03-05' }, /^Сервер хранит ликвидации год/],
     [{ days: 1 }, /^Слишком мало свечей/],
-  ])('refuses %j', async (changes, message) => {
+  ])('rejects the settings %j', async (changes, message) => {
     set(changes);
     await bot.run();
     expect([bot.err, bot.busy, bot.res]).toEqual([expect.stringMatching(message), '', null]);
   });
 
   it.each(['run', 'auto', 'startSim', 'startLive'] as const)(
-    '%s says so where the server records no liquidations',
+    '%s reports that the server records no liquidations',
     async (start) => {
       [recorded, since] = [[], null];
       await bot[start]();
@@ -113,7 +113,7 @@ describe('on history', () => {
     },
   );
 
-  it('covers only the time that was recorded, in pieces that count no candle twice', async () => {
+  it('covers only the recorded time, and counts no candle twice when the candles are loaded in parts', async () => {
     since = NOW - 9 * DAY;
     recorded = createCandles('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
     const { pts, liq, from } = await liquidationBotModule.history(widget, { tf: '1m', days: 10 });
@@ -121,14 +121,14 @@ describe('on history', () => {
     expect(liq.every((one) => one?.s === 1)).toBe(true);
   });
 
-  it("takes the chart's own candles when the server's fail, but none with holes", async () => {
+  it('uses the candles of the chart when the server fails, unless some are missing', async () => {
     Object.assign(QZ.server ?? {}, { avgCandles: () => Promise.reject(new Error('busy')) });
     expect((await liquidationBotModule.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
     vi.mocked(candles.range).mockResolvedValue(Object.assign(createCandles('1h'), { partial: true as const }));
     await expect(liquidationBotModule.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
-  it('takes no single liquidations for all of them when their sums fail', async () => {
+  it('fails when the totals of liquidations cannot be loaded, instead of using the single liquidations', async () => {
     const { server } = QZ;
     vi.spyOn(server as NonNullable<typeof server>, 'request').mockImplementation(async (_, path) => {
       if (path.startsWith('/liq/bars')) throw new Error('busy');
@@ -137,7 +137,7 @@ describe('on history', () => {
     await expect(liquidationBotModule.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
-  it('a pick stores settings that give the result shown', async () => {
+  it('the optimisation stores settings that give the result shown', async () => {
     recorded = createCandles('1h').map(({ t }, i) => ({
       t,
       side: i % 2 ? 'long' : 'short',
@@ -151,7 +151,7 @@ describe('on history', () => {
   });
 
   it.each(['run', 'auto', 'startSim', 'startLive'] as const)(
-    '%s that ends after its panel starts and stores nothing',
+    '%s starts and stores nothing if its panel was closed meanwhile',
     async (start) => {
       const work = bot[start]();
       liquidationBotModule.close(widget);
@@ -172,14 +172,14 @@ async function step(bars: number): Promise<void> {
   await advanceTime();
 }
 
-describe('in the simulator', () => {
+describe('in a replay', () => {
   beforeEach(async () => {
     set({ thr: 1000, sl: 0, tp: 0, bars: 2, lev: 40 });
     await bot.startSim();
     widget.replayAt(SIGNAL_AT - HOUR);
   });
 
-  it('trades as the test on history does', async () => {
+  it('makes the same trades as the backtest', async () => {
     await step(4);
     await bot.run();
     const [trade] = bot.res?.trades ?? [];
@@ -189,7 +189,7 @@ describe('in the simulator', () => {
     });
   });
 
-  it('forgets its signal in a new replay, and finds none on another timeframe', async () => {
+  it('forgets its signal when the replay starts again, and finds none on another timeframe', async () => {
     await step(1);
     widget.replayAt(SIGNAL_AT - 10 * HOUR);
     await step(1);
@@ -201,7 +201,7 @@ describe('in the simulator', () => {
   });
 });
 
-describe('live', () => {
+describe('live trading', () => {
   let quotes: ReturnType<typeof setInterval>;
 
   beforeEach(() => {
@@ -211,7 +211,7 @@ describe('live', () => {
     quotes = setInterval(() => quote(200), 5000);
   });
 
-  it('neither enters nor leaves at a price that has stopped coming', async () => {
+  it('opens and closes no position while the price is out of date', async () => {
     clearInterval(quotes);
     await bot.startLive();
     await advanceTime(MINUTE);
@@ -225,7 +225,7 @@ describe('live', () => {
     expect(paperModule.demo().d.fills).toMatchObject([{ price: 161 }, { price: 160 }]);
   });
 
-  it('enters at what the account was told last, not at the quote that the trades have left behind', async () => {
+  it('opens a position at the latest price of the account, which follows trades, and not at the older quote', async () => {
     const ether = new AssetChart(document.createElement('div'), { sym: 'ETHUSDT', tf: '5m' });
     app.quotes[ether.paperKey()] = { p: 200, ts: Date.now() };
     QZ.emit('quotes');
@@ -241,7 +241,7 @@ describe('live', () => {
     ether.destroy();
   });
 
-  it('enters once in a candle on what came after its start, and leaves when the time is up', async () => {
+  it('opens one position in a candle, only on liquidations after its start, and closes it after the time limit', async () => {
     feeds = [{ items: [event(5, 1e6)], last: 7, more: true }, { items: [event(8, 600)], last: 9 }, new Error('busy')];
     feeds.push({ items: [event(10, 600)], last: 10 }, { items: [event(11, 1e6)], last: 11 });
     await bot.startLive();
@@ -252,7 +252,7 @@ describe('live', () => {
     expect(paperModule.demo().d.fills).toMatchObject([{ side: 'sell' }, { side: 'buy', qty: 5, price: 200 }]);
   });
 
-  it('follows the record through quiet times and gaps, and asks on at once while there is more', async () => {
+  it('continues after the last received liquidation, also after a gap, and requests more at once while there are more', async () => {
     feeds = [{ last: 7 }, { last: 900, more: false }, { last: 40, more: true, gap: true }];
     feeds.push({ items: [event(41, 1)], last: 99, more: true }, { last: 99, more: false });
     await bot.startLive();
@@ -260,7 +260,7 @@ describe('live', () => {
     expect(polls).toEqual([null, '7', '900', '40', '41', '99']);
   });
 
-  it("takes the live price under a replay, and trades from a purse of its own: the person's margin stays as it was", async () => {
+  it('uses the live price during a replay and its own deposit, and leaves the margin settings of the user unchanged', async () => {
     const demo = paperModule.demo();
     demo.fund(100_000);
     demo.setMargin(10, 'cross');
@@ -275,7 +275,7 @@ describe('live', () => {
     expect([demo.mode(), demo.lev(), made]).toMatchObject(['cross', 10, { side: 'sell', price: 200, qty: 5, lev: 5 }]);
   });
 
-  it("doesn't wait for the liquidations of a share, nor of seconds", async () => {
+  it('does not start for a share or on one-second candles', async () => {
     set({ tf: '' });
     widget.setTf('1s');
     await bot.startLive();
@@ -288,7 +288,7 @@ describe('live', () => {
     share.destroy();
   });
 
-  it('says that the server has nothing, and stops with its chart', async () => {
+  it('reports that the server has no liquidations, and stops when its chart is removed', async () => {
     [since, feeds] = [null, [{ last: 1e12 }]];
     await bot.startLive();
     await advanceTime();

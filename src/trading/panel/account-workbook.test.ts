@@ -16,7 +16,7 @@ async function rowsOf(bytes: Uint8Array<ArrayBuffer>): Promise<Record<string, un
   return Object.fromEntries(sheets);
 }
 
-test("a replay's workbook lists fills and moves from the oldest, by the device's clock and at the replay's price", async () => {
+test('the workbook of a replay lists trades and deposits from the oldest, in local time and valued at the replay price', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   const t = Date.UTC(2024, 0, 1, 21, 30);
   const account = new Account(createFundedAccount(1000, { fee: 0.1, lev: 2 }).d, undefined, 'replay');
@@ -46,6 +46,6 @@ test("a replay's workbook lists fills and moves from the oldest, by the device's
   });
 });
 
-test('without trades the workbook says so', async () => {
+test('a workbook without trades says so', async () => {
   expect((await rowsOf(xlsx(createFundedAccount(1))))['Сделки']?.[1]).toEqual(['Сделок нет']);
 });

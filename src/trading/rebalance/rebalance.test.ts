@@ -49,7 +49,7 @@ function played(changes: Partial<RebalanceStrategy>, closes: Record<string, numb
 afterEach(() => delete QZ.server);
 
 describe('a simulation', () => {
-  it('sells what grew and buys what fell, and pays its fees', () => {
+  it('sells what has risen, buys what has fallen, and subtracts its fees', () => {
     expect(played({}, { A: [10, 11, 20, 10] })).toMatchObject({
       later: ['02-01 sell A 250', '02-02 buy A 188'],
       final: 1125,
@@ -66,11 +66,11 @@ describe('a simulation', () => {
     [{ freq: 'W' }, ['02-02 sell A 250']],
     [{ threshold: 20 }, []],
     [{ threshold: 20, mode: 'rel' }, ['01-31 sell A 250']],
-  ] as const)('checks by %j', (changes, later) => {
+  ] as const)('rebalances at the times and thresholds of %j', (changes, later) => {
     expect(played(changes, { A: [10, 20, 20, 20] }).later).toEqual(later);
   });
 
-  it('serves the category that lags most, and leaves the fund its target', () => {
+  it('buys the category that is furthest below its target, and keeps the target of the cash fund', () => {
     const strategy = { cats: [cat('A', 0.3), cat('B', 0.3)], fund: { name: 'F', target: 0.6 }, threshold: 1 };
     expect(played(strategy, { A: [10, 5], B: [10, 1] })).toMatchObject({
       later: ['01-31 buy B 52'],
@@ -78,7 +78,7 @@ describe('a simulation', () => {
     });
   });
 
-  it('makes no money of a coin that stands in two categories', () => {
+  it('makes no profit from a coin that is in two categories', () => {
     expect(played({ cats: [cat('X', 0.4, 'A'), cat('Y', 0.4, 'A')] }, { A: [10, 10] })).toMatchObject({
       final: 1000,
       holdFinal: 1000,
@@ -87,7 +87,7 @@ describe('a simulation', () => {
   });
 });
 
-it('the figures of a series are those of a year by its step', () => {
+it('the statistics of a series are annualised by the time between its values', () => {
   const spread = Math.sqrt(2 * 0.75 ** 2);
   expect(
     stats([
@@ -111,7 +111,7 @@ it('the figures of a series are those of a year by its step', () => {
   expect(stats([[0, 100]])).toBeNull();
 });
 
-it('a period stays within what the server keeps', () => {
+it('the period is limited to the time for which the server has prices', () => {
   const now = dayStartMs('2026-06-01') + HOUR;
   expect(period({ tf: '1D', from: '0001-01-01', to: '2030-01-01' }, now)).toEqual({
     from: CAL_FROM,
@@ -132,7 +132,7 @@ it('a period stays within what the server keeps', () => {
 });
 
 describe('the settings', () => {
-  it('are made from the coins that are held, or are an example', () => {
+  it('are created from the held coins, or are an example if there are none', () => {
     engine.set(createDiary());
     expect(fromPortfolio()).toMatchObject({
       cats: [{ target: 0.5 }, { target: 0.2 }, { target: 0.15 }],
@@ -151,7 +151,7 @@ describe('the settings', () => {
     ]);
   });
 
-  it('are mended entry by entry', () => {
+  it('are repaired entry by entry', () => {
     const { settings } = engine.set(createDiary());
     const cats = [
       null,
@@ -199,8 +199,8 @@ function strategy() {
   return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(dayNow(), -200) });
 }
 
-describe('a run', () => {
-  it('begins with its youngest coin, on the settings as they were at its start', async () => {
+describe('running a simulation', () => {
+  it('starts when the youngest coin has prices, and ignores later changes of the settings', async () => {
     serve({ AUSDT: 0, BUSDT: Date.now() - 100 * DAY });
     const settings = strategy();
     const running = runRebalancingSimulation(settings, COMPARED_THRESHOLDS.pp);
@@ -223,12 +223,12 @@ describe('a run', () => {
   it.each([
     [{ AUSDT: 0, BTCUSDT: 0 }, /^Нет истории цен: BUSDT\./],
     [{ AUSDT: 0, BUSDT: Date.now() - 9 * DAY }, /меньше месяца/],
-  ])('ends without a result on %j', async (listed, message) => {
+  ])('ends with an error if the server has prices only since %j', async (listed, message) => {
     serve(listed);
     expect(await runRebalancingSimulation(strategy())).toEqual({ result: { err: expect.stringMatching(message) } });
   });
 
-  it('loads long periods in pages, and remembers only a few past ones', async () => {
+  it('loads long periods in parts, and caches only a few of them', async () => {
     const asked = serve({ AUSDT: 0 });
     expect((await load(400)).px['AUSDT']).toHaveLength(9600);
     await load(400);

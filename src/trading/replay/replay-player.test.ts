@@ -73,45 +73,48 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it.each([0, 700])('the same orders end alike at every speed, and when stepped, %i ms from the source', async (away) => {
-  vi.mocked(candles.direct).mockImplementation(async (_, tf, from, to) => {
-    await new Promise((done) => setTimeout(done, away));
-    return tf === '1s' ? [] : createCandles(tf, from, to);
-  });
-  const outcomes = [];
-  for (const speed of [...SPEEDS, null]) {
-    await start();
-    const account = widget.tradeAccount();
-    const key = widget.paperKey();
-    const mkt = session().price();
-    account.setMargin(100);
-    for (const part of [0.002, 0.004, 0.007, 0.01]) {
-      const price = mkt * (1 - part);
-      account.place({ key, side: 'buy', type: 'limit', qty: 5, price, tp: price * 1.003, sl: price * 0.997, mkt });
-      account.place({ key, side: 'sell', type: 'limit', qty: 7, price: mkt * (1 + part), mkt });
-    }
-    widget.onReplayBar = ({ t }) => t === START + 12 * HOUR && session().play(false);
-    if (speed) {
-      session().speed = speed;
-      widget.replayAction('play');
-      await advanceTime(13 * speed + 2000);
-    } else
-      for (let bar = 0; bar < 12; bar++) {
-        await advanceTime(away);
-        widget.replayAction('step');
+it.each([0, 700])(
+  'orders have the same result at every speed and in single steps, with %i ms of delay of the data source',
+  async (away) => {
+    vi.mocked(candles.direct).mockImplementation(async (_, tf, from, to) => {
+      await new Promise((done) => setTimeout(done, away));
+      return tf === '1s' ? [] : createCandles(tf, from, to);
+    });
+    const outcomes = [];
+    for (const speed of [...SPEEDS, null]) {
+      await start();
+      const account = widget.tradeAccount();
+      const key = widget.paperKey();
+      const mkt = session().price();
+      account.setMargin(100);
+      for (const part of [0.002, 0.004, 0.007, 0.01]) {
+        const price = mkt * (1 - part);
+        account.place({ key, side: 'buy', type: 'limit', qty: 5, price, tp: price * 1.003, sl: price * 0.997, mkt });
+        account.place({ key, side: 'sell', type: 'limit', qty: 7, price: mkt * (1 + part), mkt });
       }
-    outcomes.push([
-      session().moment,
-      account.d.cash,
-      ...account.d.fills.map(({ side, price, at }) => [side, price, at]),
-    ]);
-  }
-  expect(outcomes[0]?.length).toBeGreaterThan(8);
-  for (const outcome of outcomes) expect(outcome).toEqual(outcomes[0]);
-});
+      widget.onReplayBar = ({ t }) => t === START + 12 * HOUR && session().play(false);
+      if (speed) {
+        session().speed = speed;
+        widget.replayAction('play');
+        await advanceTime(13 * speed + 2000);
+      } else
+        for (let bar = 0; bar < 12; bar++) {
+          await advanceTime(away);
+          widget.replayAction('step');
+        }
+      outcomes.push([
+        session().moment,
+        account.d.cash,
+        ...account.d.fills.map(({ side, price, at }) => [side, price, at]),
+      ]);
+    }
+    expect(outcomes[0]?.length).toBeGreaterThan(8);
+    for (const outcome of outcomes) expect(outcome).toEqual(outcomes[0]);
+  },
+);
 
-describe('another timeframe', () => {
-  it.each([0, 500])('keeps the moment and the price and shows no future, %i ms into a bar', async (played) => {
+describe('a change of the timeframe', () => {
+  it.each([0, 500])('keeps the time and the price and shows no future prices, %i ms into a candle', async (played) => {
     await start();
     await playFor(played);
     const before = [session().moment, widget.tradePrice()];
@@ -124,18 +127,21 @@ describe('another timeframe', () => {
     }
   });
 
-  it.each(['4h', '1D', '1W'] as const)('has, after a pause on %s, the price that the minutes had then', async (tf) => {
-    widget.replayAt(MARKET_START, createCandles('1h'));
-    for (const played of [170, 450, 380]) {
-      await turnTo(tf);
-      await playFor(played);
-      await turnTo('1m');
-      const { t = 0, c } = last() ?? {};
-      expect([c, t + MINUTE]).toEqual([widget.tradePrice(), session().moment]);
-    }
-  });
+  it.each(['4h', '1D', '1W'] as const)(
+    'shows, after a pause on %s, the price that the one-minute candles have at that time',
+    async (tf) => {
+      widget.replayAt(MARKET_START, createCandles('1h'));
+      for (const played of [170, 450, 380]) {
+        await turnTo(tf);
+        await playFor(played);
+        await turnTo('1m');
+        const { t = 0, c } = last() ?? {};
+        expect([c, t + MINUTE]).toEqual([widget.tradePrice(), session().moment]);
+      }
+    },
+  );
 
-  it('goes on at the hour that a day has come to where the exchange trades only some of its hours', async () => {
+  it('continues at the current hour of the day, even if the exchange trades only at some hours', async () => {
     const day = MARKET_START + 5 * DAY;
     const hours = createCandles('1h', day + 14 * HOUR, day + 21 * HOUR);
     vi.mocked(candles.direct).mockResolvedValue(hours);
@@ -148,7 +154,7 @@ describe('another timeframe', () => {
     expect(running && [running.o, running.h, running.l, running.c]).toContain(widget.tradePrice());
   });
 
-  it('forms the rest of the day from the moment on: what the morning reached fills nothing', async () => {
+  it('continues the day from the current time, so that prices of the morning fill no order', async () => {
     const day = createCandles('1D', MARKET_START + DAY).find((one) => lowAt(one) < one.t + 12 * HOUR) as Candle;
     await start(lowAt(day));
     await turnTo('1D');
@@ -158,7 +164,7 @@ describe('another timeframe', () => {
     expect([last(), session().moment, account.d.fills]).toEqual([day, day.t + DAY, []]);
   });
 
-  it('waits for the lower candles of a bar whose beginning it has not seen', async () => {
+  it('waits for the lower candles of a candle whose beginning was not played', async () => {
     await start();
     await turnTo('1m');
     const late = createDeferred<Candle[]>();
@@ -188,7 +194,7 @@ describe('another timeframe', () => {
     expect([toasts, widget.state.tf, last()]).toEqual([['Нет данных'], '1h', before]);
   });
 
-  it('loads a stretch around the moment and more as it plays, up to the last bar', async () => {
+  it('loads candles around the current time, and more while the replay plays, up to the last one', async () => {
     await start(NOW - 20 * HOUR);
     await turnTo('1m');
     expect(session().replayCandles.all.length).toBeLessThanOrEqual(1200);
@@ -201,7 +207,7 @@ describe('another timeframe', () => {
   });
 
   it.each(['1h', '1m'] as const)(
-    'has come to the present with the week that still runs, and stays there on %s',
+    'keeps a replay at the present once it has played the current week, on %s',
     async (tf) => {
       await start(NOW - 20 * HOUR);
       await turnTo('1W');
@@ -216,7 +222,7 @@ describe('another timeframe', () => {
     },
   );
 
-  it('pauses when further bars fail, and goes on once they come', async () => {
+  it('pauses the replay when more candles cannot be loaded, and lets it continue once they can', async () => {
     await start();
     await turnTo('1m');
     vi.mocked(candles.range).mockRejectedValue(new Error('offline'));
@@ -230,7 +236,7 @@ describe('another timeframe', () => {
     expect(session().moment).toBeGreaterThan(moment);
   });
 
-  it('takes no lower candles that were asked for before it', async () => {
+  it('ignores lower candles that were requested before it', async () => {
     const late = createDeferred<Candle[]>();
     vi.mocked(candles.direct).mockReturnValueOnce(late.answer).mockResolvedValue([]);
     await start();
@@ -241,7 +247,7 @@ describe('another timeframe', () => {
   });
 });
 
-it('a forming bar waits through a pick and a reload, and goes on where it was', async () => {
+it('an unfinished candle is kept while the user picks a new start and after a reload, and then continues', async () => {
   await start();
   await playFor(500);
   const forming = last();
@@ -259,7 +265,7 @@ it('a forming bar waits through a pick and a reload, and goes on where it was', 
   expect(last()).toEqual(createCandles('1h', START + HOUR)[0]);
 });
 
-it('another exchange is shown only while nothing is open, since its prices would make a gain of the change', async () => {
+it('the exchange can be changed only without open positions and orders, since its other prices would look like a profit', async () => {
   await start();
   vi.spyOn(ex, 'price').mockResolvedValue(104);
   vi.mocked(candles.range).mockImplementation(async ({ src }, tf, from, to) =>
@@ -284,7 +290,7 @@ it('another exchange is shown only while nothing is open, since its prices would
   expect([toasts.length, widget.source.venue]).toEqual([1, okx]);
 });
 
-it('nothing tells how busy a bar will be: its volume is that of the minutes gone by, or unknown', async () => {
+it('the volume of an unfinished candle contains only the minutes played so far, or is unknown', async () => {
   vi.mocked(candles.direct).mockImplementationOnce(async (_, tf, from, to) =>
     createCandles(tf, from, to).map((bar) => ({ ...bar, v: new Date(bar.t).getUTCMinutes() })),
   );
@@ -300,14 +306,14 @@ it('nothing tells how busy a bar will be: its volume is that of the minutes gone
   expect(last()?.v).toBeNull();
 });
 
-it('started over what the device has kept, it goes on to the present once the source has answered', async () => {
+it('a replay that started on cached candles continues to the present once the data source has responded', async () => {
   widget.replayAt(START, createCandles('1h', 0, START + DAY));
   widget.load();
   await advanceTime();
   expect([session().replayCandles.all.at(-1)?.t, last()?.t]).toEqual([NOW - HOUR, START]);
 });
 
-it('what the diary paid, its alerts, and the liquidation that the chart was opened for, are still to come in a replay', async () => {
+it('a replay hides the average price, the alerts and the liquidation for which the chart was opened', async () => {
   const asset = engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
   const alerts = { list: () => [{ type: 'price', enabled: true, value: 110 }], idInOpen: () => asset.id };
   Object.assign(QZ, { alerts });
@@ -320,7 +326,7 @@ it('what the diary paid, its alerts, and the liquidation that the chart was open
   delete QZ.alerts;
 });
 
-it('what was drawn on later candles waits for them, and what is drawn in the replay stays', async () => {
+it('drawings on later candles are hidden until the replay reaches them, and drawings made in the replay stay', async () => {
   widget.destroy();
   widget = await openChart('1h', { fullscreen: true });
   const board = widget.kit?.drawings;
@@ -346,7 +352,7 @@ it('what was drawn on later candles waits for them, and what is drawn in the rep
   expect(shown()).toHaveLength(4);
 });
 
-it('the bar tells of the position as soon as there is one, also while the replay rests', async () => {
+it('the replay controls show the result of a position as soon as it is open, also while the replay is paused', async () => {
   await start();
   const account = widget.tradeAccount();
   account.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 2, mkt: session().price() });
@@ -356,7 +362,7 @@ it('the bar tells of the position as soon as there is one, also while the replay
   expect(told()).toBe(formatMoney(-account.fees(), 'USD', { sign: true }));
 });
 
-it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {
+it('leaving the replay shows the result at the price of the unfinished candle, and returns to the present', async () => {
   await start();
   const account = widget.tradeAccount();
   const entry = session().price();
@@ -371,7 +377,7 @@ it('the exit tells the result at the price of the forming bar, and brings the pr
   expect([widget.replay, last()?.t, widget.host.querySelector('.rp-bar')]).toEqual([null, NOW - HOUR, null]);
 });
 
-it('the last bar is no start; a new start has the deposit of the old one and none of its trades', async () => {
+it('a replay cannot start at the last candle, and a new start keeps the deposit of the old one but none of its trades', async () => {
   await start();
   const old = widget.tradeAccount();
   old.setMargin(5, 'cross');

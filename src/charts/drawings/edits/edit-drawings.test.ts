@@ -41,8 +41,8 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-describe('the store', () => {
-  test('tells every listener of the instrument, and forgets an instrument without drawings', () => {
+describe('stored drawings', () => {
+  test('a change calls only the listeners of its instrument, and an instrument without drawings leaves the settings', () => {
     const [ours, theirs] = [vi.fn<() => void>(), vi.fn<() => void>()];
     const stops = [onDrawingsChange(KEY, ours), onDrawingsChange('tv:SPX', theirs)];
     setDrawings(KEY, [level(1)]);
@@ -52,7 +52,7 @@ describe('the store', () => {
     expect(store.save).toHaveBeenCalledTimes(2);
   });
 
-  test('passes over what is damaged, and no edit loses it', () => {
+  test('damaged entries are ignored, and edits keep them in the settings', () => {
     const damaged = [
       null,
       { id: 'x', type: 'trend', a: createPoint(0, 1) },
@@ -70,15 +70,20 @@ describe('the store', () => {
     [{ minTf: HOUR }, [false, true, true, true]],
     [{ maxTf: HOUR }, [true, true, false, false]],
     [{ minTf: MONTH_TIMEFRAME, maxTf: MONTH_TIMEFRAME }, [false, false, true, false]],
-  ])('shows %o on its timeframes; 30 days are the monthly candle', (bounds, shown) => {
-    const drawing = { ...level(1), ...bounds };
-    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isDrawingShownOnTimeframe(drawing, tf))).toEqual(shown);
-    expect(isDrawingShownOnTimeframe(drawing, null)).toBe(true);
-  });
+  ])(
+    'a drawing limited to %o appears only on those timeframes, and a candle of 31 days counts as monthly',
+    (bounds, shown) => {
+      const drawing = { ...level(1), ...bounds };
+      expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isDrawingShownOnTimeframe(drawing, tf))).toEqual(
+        shown,
+      );
+      expect(isDrawingShownOnTimeframe(drawing, null)).toBe(true);
+    },
+  );
 });
 
 describe('undo', () => {
-  test('leaves alone what another chart of the instrument drew meanwhile', () => {
+  test('reverts only the changes of its own chart, not those of another chart of the same instrument', () => {
     const [one, other] = [createTestEditor(), createTestEditor()];
     addHorizontalLine(one, 1);
     addHorizontalLine(other, 2);
@@ -91,7 +96,7 @@ describe('undo', () => {
     expect(prices()).toEqual([1, 2, 3]);
   });
 
-  test('puts a drawing back in its place, also the one that a full list let go', () => {
+  test('restores a drawing at its old place in the list, also one that was dropped because the list was full', () => {
     const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
     setDrawings(KEY, full);
     const editor = createTestEditor();
@@ -106,7 +111,7 @@ describe('undo', () => {
     expect(drawings(KEY)).toEqual(changed);
   });
 
-  test('goes back forty steps, and a new change ends the way forward', () => {
+  test('keeps forty steps, and a new change clears the steps that could be redone', () => {
     const editor = createTestEditor();
     removeAllDrawings(editor);
     expect(undoOrRedo(editor, 'undo')).toBe(false);
@@ -118,7 +123,7 @@ describe('undo', () => {
   });
 });
 
-test('a copy steps aside from its original, stands in place on another instrument, and is never locked', () => {
+test('a duplicate is moved away from its original, a copy on another instrument keeps its place, and neither is locked', () => {
   const editor = createTestEditor();
   const original = addDrawing(editor, { ...TREND, lock: true });
   duplicateDrawing(editor, original.id);
@@ -129,7 +134,7 @@ test('a copy steps aside from its original, stands in place on another instrumen
   });
 });
 
-test('a look is remembered for its own tool', () => {
+test('a new drawing gets the style that was last chosen for its tool', () => {
   const editor = createTestEditor();
   applyDrawingPatch(editor, addDrawing(editor, TREND).id, { color: '#FF0000', dash: 1 });
   expect(addDrawing(editor, TREND)).toEqual({ ...TREND, id: editor.sel, color: '#FF0000', w: 2, dash: 1 });
@@ -145,14 +150,14 @@ test.each<[string, DrawingPatch, DrawingPatch?]>([
   ['a text of 73 px', { textSize: 73 }],
   ['bounds that cross', { minTf: DAY }, { maxTf: HOUR }],
   ['a move of what is locked', { a: createPoint(1, 1) }, { lock: true }],
-])('an update with %s is refused whole', (_, patch, before) => {
+])('an update with %s is rejected as a whole', (_, patch, before) => {
   const editor = createTestEditor();
   const drawing = addDrawing(editor, { ...TREND, ...before });
   expect(applyDrawingPatchIfValid(editor, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
   expect([drawings(KEY), editor.history.undo.length]).toEqual([[drawing], 1]);
 });
 
-test('blanks clear a label but not a text; a locked drawing takes a look', () => {
+test('a blank text clears the label of a line but is rejected for a text drawing; a locked drawing can be restyled', () => {
   const editor = createTestEditor();
   const text = addDrawing(editor, { type: 'text', a: createPoint(1, 1), text: 'top' });
   const line = addDrawing(editor, { ...TREND, text: 'old', lock: true });
@@ -163,7 +168,7 @@ test('blanks clear a label but not a text; a locked drawing takes a look', () =>
   expect(editor.find(line.id)).toMatchObject({ text: '', w: 3 });
 });
 
-test('an alert is switched on and off, says when its line has ended, and goes with its drawing', async () => {
+test('an alert on a line can be switched on and off, warns if the line has ended, and is deleted with its drawing', async () => {
   const rules = new Set<string>();
   QZ.alerts = {
     drawAlertOf: (_key: string, id: string) => (rules.has(id) ? { enabled: true } : null),

@@ -12,23 +12,23 @@ test.each([
   ['over a weekend', 2, 1 + 1 / 3],
   ['on a candle', 4, 2],
   ['after the last', 7.5, 5.5],
-])('a moment %s has its index, and comes back from it', (_, day, index) => {
+])('a time %s is converted to its candle index and back', (_, day, index) => {
   const moments = new CandleIndexConverter(WEEK, DAY);
   expect(moments.idxOf(day * DAY)).toBeCloseTo(index, 9);
   expect(moments.timeOf(index)).toBeCloseTo(day * DAY, 3);
 });
 
-test('a chart that tells no length steps by its average, and by a day with one candle', () => {
+test('without a given candle length, the average distance of the candles is used, and a day for a single candle', () => {
   expect(new CandleIndexConverter(WEEK).timeOf(6)).toBe(10 * DAY);
   expect(new CandleIndexConverter([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
 });
 
-test('a moment late in a candle is held by it, though the next one is nearer', () => {
+test('a time late in a candle belongs to that candle, even if the next candle opens nearer to it', () => {
   const moments = new CandleIndexConverter(WEEK, DAY);
   expect([moments.getOpenTimeOfCandleAt(3 * DAY), moments.getNearestCandleOpenTime(3 * DAY)]).toEqual([DAY, 4 * DAY]);
 });
 
-test('a ray is upright only over one place: a steep one keeps its slope', () => {
+test('a ray is vertical only if both points have the same x; a steep ray keeps its slope', () => {
   expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 10, y: 30 }, PLOT)).toEqual({ x: 10, y: -4000 });
   expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 10.25, y: 39.9375 }, PLOT)).toEqual({ x: 140, y: 7.5 });
   expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 0, y: 30 }, PLOT)).toEqual({ x: -40, y: -10 });
@@ -45,7 +45,7 @@ const cut = (x1: number, y1: number, x2: number, y2: number) => {
   return part?.flatMap(({ x, y }) => [x, y].map((at) => Math.round(at) + 0));
 };
 
-test('of a line only what lies in the plot is left', () => {
+test('a line is clipped to the plot', () => {
   expect(cut(-1e9, 20, 1e9, 20)).toEqual([0, 20, 100, 20]);
   expect(cut(50, 25, 150, 125)).toEqual([50, 25, 75, 50]);
   expect(cut(-10, 60, 200, 60)).toBeUndefined();

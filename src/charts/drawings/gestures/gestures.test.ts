@@ -51,8 +51,8 @@ function put(sketch: DrawingSketch): string {
   return id;
 }
 
-describe('making', () => {
-  test('by clicks the line follows the mouse, and a second click on the first goes on waiting', () => {
+describe('creating a drawing', () => {
+  test('between two clicks the line follows the mouse, and a second click at the first point is ignored', () => {
     board.setTool('trend');
     drag(getScreenPoint(10, 100));
     drag(getScreenPoint(10, 102));
@@ -62,7 +62,7 @@ describe('making', () => {
     expect([board.selected(), board.tool]).toEqual([{ type: 'trend', id: board.sel, ...ENDS }, null]);
   });
 
-  test('a channel takes its width from a third press; Escape drops the draft before the tool', () => {
+  test('a channel gets its width from a third press, and Escape discards the unfinished drawing before the tool', () => {
     board.setTool('channel');
     drag(getScreenPoint(10, 100), getScreenPoint(30, 200));
     expect([board.cancel(), board.draft, board.tool]).toEqual([true, null, 'channel']);
@@ -71,7 +71,7 @@ describe('making', () => {
     expect(drawings(KEY)).toMatchObject([{ ...ENDS, off: -40 }]);
   });
 
-  test('a long stroke is thinned between its ends, and a short one leaves nothing', () => {
+  test('a long brush stroke is stored with fewer points and the same ends, and a very short one is discarded', () => {
     board.setTool('brush');
     drag(getScreenPoint(10, 100), getScreenPoint(10, 104), getScreenPoint(10, 108));
     drag(getScreenPoint(10, 100), ...Array.from({ length: 300 }, (_, at) => getScreenPoint(10 + (at % 2), 101 + at)));
@@ -84,7 +84,7 @@ describe('making', () => {
     ]);
   });
 
-  test('the magnet draws a near press onto the candle; with "keep" the tool stays and nothing is picked', () => {
+  test('the magnet moves a press to a candle price nearby; with "keep" the tool stays active and nothing is selected', () => {
     setFlag('magnet', true);
     setFlag('keep', true);
     board.setTool('hray');
@@ -98,9 +98,9 @@ describe('making', () => {
   });
 });
 
-describe('a finger', () => {
+describe('a touch', () => {
   test.each(['hline', 'text', 'erase', 'trend'] as const)(
-    'that becomes a pinch leaves nothing of the tool %s',
+    'that becomes a pinch neither draws nor erases with the tool %s',
     (tool) => {
       const id = put({ type: 'hline', a: createPoint(1, 150) });
       board.setTool(tool);
@@ -111,7 +111,7 @@ describe('a finger', () => {
     },
   );
 
-  test('places a level where it is lifted', () => {
+  test('places a horizontal line where the finger is lifted', () => {
     board.setTool('hline');
     handlePointerDown(board, getScreenPoint(10, 100), true);
     expect(drawings(KEY)).toEqual([]);
@@ -121,7 +121,7 @@ describe('a finger', () => {
   });
 });
 
-test('the label of a level that the price comes near steps aside, to the side of its value', () => {
+test('the label of a level close to the current price moves above or below the label of that price', () => {
   const layout = board.chart.layout as ChartLayout;
   const price = board.chart.points().at(-1)?.c ?? 0;
   const near = layout.Y(price);
@@ -131,7 +131,7 @@ test('the label of a level that the price comes near steps aside, to the side of
   ).toEqual([-20, 20]);
 });
 
-describe('picking', () => {
+describe('selecting', () => {
   const text = { type: 'text', a: ENDS.a, text: 'resistance', showText: false } as const;
   test.each<[DrawingSketch, Point, Point]>([
     [{ type: 'trend', ...ENDS }, getScreenPoint(20, 157), getScreenPoint(40, 250)],
@@ -148,17 +148,17 @@ describe('picking', () => {
     [{ type: 'fib', ...ENDS }, getScreenPoint(90, 150), getScreenPoint(5, 150)],
     [{ type: 'measure', ...ENDS }, getScreenPoint(20, 215), getScreenPoint(20, 80)],
     [text, getScreenPoint(15, 100), getScreenPoint(17, 100)],
-  ])('a $type is taken where it is, and not beside it', (sketch, on, beside) => {
+  ])('a $type is selected by a press on it, and not by a press beside it', (sketch, on, beside) => {
     const id = put(sketch);
     expect([drag(beside), drag(on), board.sel]).toEqual([false, true, id]);
   });
 
-  test.each(['rect', 'ellipse', 'channel'] as const)('a picked %s is held anywhere inside', (type) => {
+  test.each(['rect', 'ellipse', 'channel'] as const)('a selected %s can be dragged from anywhere inside it', (type) => {
     board.select(put({ type, ...ENDS, off: 80 }));
     expect(drag(getScreenPoint(18, 170))).toBe(true);
   });
 
-  test('of equals the newer one is taken, and a ruler gives way to a line across it', () => {
+  test('a press selects the newer of two equal lines, and a line rather than the ruler behind it', () => {
     put({ type: 'hline', a: createPoint(1, 150) });
     const newer = put({ type: 'hline', a: createPoint(2, 150) });
     const ruler = put({ type: 'measure', ...ENDS });
@@ -166,7 +166,7 @@ describe('picking', () => {
     expect(taken).toEqual([newer, ruler]);
   });
 
-  test('hidden drawings are left to the eraser, and those of other timeframes to nobody', () => {
+  test('hidden drawings can only be erased, and drawings of other timeframes are not even erased', () => {
     put({ type: 'hline', a: createPoint(1, 150) });
     const hourly = put({ type: 'hline', a: createPoint(1, 150), maxTf: HOUR });
     setFlag('hide', true);
@@ -177,7 +177,7 @@ describe('picking', () => {
     expect([drawings(KEY).map(({ id }) => id), board.tool]).toEqual([[hourly], 'erase']);
   });
 
-  test('of two levels that are close the picked one has the label, else the older', () => {
+  test('of two levels that are too close for two labels, the selected one has a label, otherwise the older one', () => {
     const [, second] = [100, 110].map((v) => put({ type: 'hline', a: createPoint(1, v) }));
     put({ type: 'hline', a: createPoint(1, 900) });
     const layout = board.chart.layout as ChartLayout;
@@ -192,7 +192,7 @@ describe('picking', () => {
 });
 
 describe('dragging', () => {
-  test('is one step and one save, and follows the pointer though older candles arrive meanwhile', () => {
+  test('is one undo step and one save, and follows the pointer even if older candles are loaded meanwhile', () => {
     const id = put({ type: 'trend', ...ENDS });
     vi.mocked(store.save).mockClear();
     handlePointerDown(board, getScreenPoint(20, 150), false);
@@ -209,7 +209,7 @@ describe('dragging', () => {
   test.each<[string, () => unknown]>([
     ['Escape', () => board.cancel()],
     ['a tool', () => board.setTool('rect')],
-  ])('%s puts the drawing back', (_, interrupt) => {
+  ])('is cancelled by %s, and the drawing returns to its old place', (_, interrupt) => {
     put({ type: 'trend', ...ENDS });
     handlePointerDown(board, getScreenPoint(20, 150), false);
     handlePointerMove(board, getScreenPoint(25, 170));
@@ -218,7 +218,7 @@ describe('dragging', () => {
     expect([board.visible(), board.history.undo.length]).toMatchObject([[ENDS], 1]);
   });
 
-  test('a corner changes one time and one price, the middle of a channel only its width', () => {
+  test('a corner of a rectangle changes one time and one price, and the middle of a channel only its width', () => {
     addDrawing(board, { type: 'rect', ...ENDS });
     drag(getScreenPoint(10, 200), getScreenPoint(5, 260));
     expect(board.selected()).toMatchObject({ a: createPoint(5, 100), b: createPoint(30, 260) });
@@ -227,14 +227,14 @@ describe('dragging', () => {
     expect(board.selected()).toMatchObject({ ...ENDS, off: 250 });
   });
 
-  test('a ray from half past ten, lifted on the hourly chart, stays on the candle of ten', () => {
+  test('a ray that starts at 10:45 moves to the candle of 10:00 when it is dragged on the hourly chart', () => {
     board = createTestEditor(KEY, HOUR);
     put({ type: 'hray', a: { t: START + 10 * HOUR + 45 * MINUTE, v: 100 } });
     drag(getScreenPoint(40, 100), getScreenPoint(40.2, 150));
     expect(board.selected()?.a).toEqual({ t: START + 10 * HOUR, v: 150 });
   });
 
-  test('a locked drawing holds the press and stays; two taps open its settings, a cancelled touch is none', () => {
+  test('a locked drawing takes the press but stays in place; two taps open its settings, and a cancelled touch is no tap', () => {
     put({ type: 'trend', ...ENDS, lock: true });
     const on = getScreenPoint(20, 150);
     expect(drag(on, getScreenPoint(40, 300))).toBe(true);

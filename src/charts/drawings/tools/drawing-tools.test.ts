@@ -8,7 +8,7 @@ import { getDashPattern, getDrawingStyle } from './drawing-style';
 import { formatMeasurement } from './measure';
 import { computeDrawingGeometry, lineAt } from './drawing-tools';
 
-test('what is wrong in a stored look gives way to the default', () => {
+test('invalid values of a stored style are replaced by defaults', () => {
   const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as StoredStyle;
   expect(getDrawingStyle(wrong)).toEqual({
     color: '#FFB020',
@@ -37,7 +37,7 @@ test.each<[ToolId, number[][]]>([
   expect([0, 15, 30].map((t) => lineAt(drawing, t))).toEqual(prices);
 });
 
-test('a ray into the past reaches nothing later than its first point, and an upright line nothing at all', () => {
+test('an alert has no price after the first point of a ray into the past, and never one on a vertical line', () => {
   const a = { t: 20, v: 200 };
   expect([0, 21].map((t) => lineAt({ type: 'ray', a, b: { t: 10, v: 100 } }, t))).toEqual([[0], []]);
   expect(lineAt({ type: 'xline', a, b: { t: 20, v: 100 } }, 20)).toEqual([]);
@@ -48,7 +48,7 @@ test.each([
   ['en', 100, 90, 2 * HOUR - 10_000, '−10.00 (−10.00%) · 0 bars · 2h'],
   ['en', 0, 0, DAY - 1000, '0 · 6 bars · 1d'],
   ['zh', 0.00000002, 0.00000003, 5 * MINUTE, '+0.00000001000 (+50.00%) · 0 根K线 · 5分'],
-])('the ruler in %s from %d to %d', (lang, from, to, t, text) => {
+])('the text of a ruler in %s from %d to %d', (lang, from, to, t, text) => {
   i18n.set(lang);
   onTestFinished(() => void i18n.set('ru'));
   const ruler = { type: 'measure', a: { t: 0, v: from }, b: { t, v: to } } as const;

@@ -15,7 +15,7 @@ const [high, low, close, volume] = [
   candles.map(({ v }) => v ?? 0),
 ];
 
-describe('beside another program', () => {
+describe('indicators compared with another library', () => {
   const bands = ours.bollinger(close, 20, 2.5);
   const theirBands = other.bollingerbands({ period: 20, stdDev: 2.5, values: close });
   const macd = ours.macd(close, 12, 26, 9);
@@ -30,16 +30,17 @@ describe('beside another program', () => {
   const stoch = ours.stochastic(candles, 14, 3);
   const theirStoch = other.stochastic({ high, low, close, period: 14, signalPeriod: 3 });
   const theirRsi = other.rsi({ period: 14, values: close });
-  // It leaves the first candle's range out: given a candle before ours that closes inside it, it counts the same ranges.
+  // The other library ignores the range of the first candle, so it gets an additional candle before ours that closes
+  // inside the first one.
   const [before = 0] = close;
   const theirAtr = other.atr({ period: 14, high: [before, ...high], low: [before, ...low], close: [before, ...close] });
-  // Its VWAP knows no sessions: it is asked day by day.
+  // The VWAP of the other library doesn't restart at midnight, so each day is computed separately.
   const theirVwap = Array.from({ length: 13 }, (_, day) => {
     const ofDay = (list: number[]): number[] => list.slice(day * 24, day * 24 + 24);
     return other.vwap({ high: ofDay(high), low: ofDay(low), close: ofDay(close), volume: ofDay(volume) });
   }).flat();
 
-  // It rounds RSI to two decimals.
+  // The other library rounds RSI to two decimals.
   const cases: [name: string, first: number, ours: ValueColumn, theirs: (number | undefined)[], digits?: number][] = [
     ['SMA', 49, ours.sma(close, 50), other.sma({ period: 50, values: close })],
     ['EMA', 20, ours.ema(close, 21), other.ema({ period: 21, values: close })],
@@ -59,7 +60,7 @@ describe('beside another program', () => {
     ['VWAP', 0, ours.vwap(candles), theirVwap],
   ];
 
-  it.each(cases)('%s begins at candle %i and agrees', (_name, first, column, theirs, digits = 8) => {
+  it.each(cases)('%s begins at candle %i and has the same values', (_name, first, column, theirs, digits = 8) => {
     const expected = theirs.filter((value) => value !== undefined).map((value) => expect.closeTo(value, digits));
     expect(column).toEqual([...Array<null>(first).fill(null), ...expected]);
   });
@@ -69,15 +70,15 @@ function known(column: ValueColumn): string {
   return column.map((value) => (value === null ? '.' : 'x')).join('');
 }
 
-describe('where programs differ', () => {
-  it('puts a market that stands still in the middle', () => {
+describe('special cases of indicators', () => {
+  it('RSI and Stochastic are 50 while the price does not change', () => {
     const flat = candles.slice(0, 16).map((candle) => ({ ...candle, o: 5, h: 5, l: 5, c: 5 }));
     expect(ours.rsi(ours.sourceOf(flat), 14).slice(13)).toEqual([null, 50, 50]);
     expect(ours.stochastic(flat, 14, 3).d.at(-1)).toBe(50);
     expect(ours.rsi([1, 2, 3], 2).at(-1)).toBe(100);
   });
 
-  it('never takes an unknown volume for none', () => {
+  it('an unknown volume is not counted as zero', () => {
     const gapped = candles.slice(0, 27).map((candle, index) => ({ ...candle, v: index === 20 ? null : 10 }));
     const exponential = ours.volume(gapped, 3, 'ema').avg;
     expect(known(ours.volume(gapped, 3).avg).slice(18)).toBe('xx...xxxx');
@@ -86,11 +87,11 @@ describe('where programs differ', () => {
     expect(known(ours.vwap(gapped)).slice(18)).toBe('xx....xxx');
   });
 
-  it('has no VWAP for a day that is not known from midnight', () => {
+  it('VWAP has no values for a day whose first candles are missing', () => {
     expect(known(ours.vwap(candles.slice(21, 26)))).toBe('...xx');
   });
 
-  it('keeps the width of the bands around an exponential middle', () => {
+  it('Bollinger bands are as wide around an exponential average as around a simple one', () => {
     const [simple, moved] = [ours.bollinger(close, 20, 2), ours.bollinger(close, 20, 2, 'ema')];
     expect(moved.mid).toEqual(ours.ema(close, 20));
     expect(Number(moved.up[99]) - Number(moved.dn[99])).toBeCloseTo(Number(simple.up[99]) - Number(simple.dn[99]), 9);
@@ -106,8 +107,8 @@ const at = (index: number, l: number): Candle => ({
   v: index === 0 ? 3 : 0,
 });
 
-describe('the heat map', () => {
-  it('ends every level at the first later candle that reaches it', () => {
+describe('the liquidation heat map', () => {
+  it('ends every level at the first later candle that reaches its price', () => {
     const { levels } = ours.liqHeat(candles, { lookback: 250, lev25: false });
     expect(levels).toHaveLength(250 * 3 * 2);
     expect(levels.slice(0, 3).map(({ i, side }) => `${i} ${side}`)).toEqual(['50 long', '50 short', '50 long']);
@@ -117,7 +118,7 @@ describe('the heat map', () => {
     }
   });
 
-  it("shares a candle's turnover among the leverages in use, and paints a level from the next candle to its end", () => {
+  it('divides the turnover of a candle among the enabled leverages, and paints a level from the next candle to its end', () => {
     const heat = ours.liqHeat([at(0, 100), at(1, 100), at(2, 89), at(3, 100)], {
       lev25: false,
       lev50: false,

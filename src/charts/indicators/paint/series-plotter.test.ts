@@ -24,11 +24,11 @@ function traced(values: ValueColumn, slot: number): string[] {
   return path;
 }
 
-it('never joins a line across a missing value', () => {
+it('a line is interrupted at a missing value', () => {
   expect(traced([null, 1, 2, null, 3, 4], 10)).toEqual(['M10,1', 'L20,2', 'M40,3', 'L50,4']);
 });
 
-it('has one point for a column of pixels, and keeps a spike', () => {
+it('a line has one point for each column of pixels, and a spike stays visible', () => {
   const path = traced(
     Array.from({ length: 10_000 }, (_, index) => (index === 5003 ? 90 : 10)),
     0.125,
@@ -37,6 +37,6 @@ it('has one point for a column of pixels, and keeps a spike', () => {
   expect(path).toContain('L625.375,90');
 });
 
-it('leaves out what lies far beyond the band, and crosses its edge where the line does', () => {
+it('a line that leaves its pane is cut off shortly outside the edge', () => {
   expect(traced([8, 1008, 5e9, 1008, 8], 10)).toEqual(['M0,8', 'L1,108', 'M39,108', 'L40,8']);
 });

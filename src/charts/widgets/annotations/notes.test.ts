@@ -35,12 +35,12 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-it('of several assets of one coin the held one speaks for the chart, and all leave their marks', () => {
+it('of several assets with the same coin, the chart uses the held one and shows the trades of all', () => {
   expect(assetForInst(BTC)?.id).toBe('BTC');
   expect(assetsForInst(BTC).map(({ id }) => id)).toEqual(['old', 'sold', 'BTC']);
 });
 
-it('a conversion is a sale on one chart and a purchase on the other', () => {
+it('a conversion is shown as a sale on one chart and as a purchase on the other', () => {
   expect(read(tradeMarks(['ETH'], true))).toEqual([
     ['buy', 19, 'Покупка 2 ETH · 19,00 $'],
     ['sell', 20, 'Конвертация 1 ETH → BTC'],
@@ -48,14 +48,14 @@ it('a conversion is a sale on one chart and a purchase on the other', () => {
   expect(read(tradeMarks(['BTC'], false))).toEqual([['buy', null, 'Конвертация ETH → 0,04 BTC']]);
 });
 
-it("the portfolio's marks tell what each operation was worth", () => {
+it('the trade marks of the portfolio show the value of each operation', () => {
   expect(read(portfolioMarks())).toEqual([
     ['in', null, 'Пополнение 900 USDT · 900,00 $'],
     ['buy', null, 'Покупка 2 ETH · 38,00 $'],
   ]);
 });
 
-it('what a chart was opened for has its line for half an hour, on that coin alone', () => {
+it('the alert or liquidation for which a chart was opened has a line for half an hour, only on charts of its coin', () => {
   Object.assign(QZ, { alerts: { list: () => [] } });
   setAlertFocus({ a: 'BTC', level: { v: 600, cond: 'above', fired: true } });
   setLiqFocus({ sym: 'BTC', price: 480, side: 'long', usd: 900, ex: 'okx', at: 0 });

@@ -16,7 +16,7 @@ import { createDeferred, createMinuteCandles } from '../../fixture';
 import { AssetChart } from './asset-chart';
 import type { AssetChartOptions } from './types';
 
-/** The running minute; the clock stands ten seconds into it. */
+/** The current minute. The clock is ten seconds into it. */
 const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
 const SAP: Instrument = { src: 'tv', sym: 'XETR:SAP', key: 'tv:XETR:SAP' };
 
@@ -30,7 +30,7 @@ const upTo = (last: number, count = 400, price = 100): Candle[] =>
 const last = () => widget.chart.points().at(-1);
 const foot = () => widget.host.querySelector('.chart-note')?.textContent;
 
-/** Each time another pair, so that no test finds the candles of the one before. */
+/** Opens a chart of a new pair, so that no test finds candles that an earlier one has cached. */
 function open(options: AssetChartOptions = {}): void {
   widget = new AssetChart(document.createElement('div'), { sym: `C${++made}USDT`, tf: '1m', ...options });
 }
@@ -76,7 +76,7 @@ afterEach(() => {
 });
 
 describe('loading', () => {
-  it('shows no candle of the timeframe before, whenever that answers', async () => {
+  it('ignores candles of the previous timeframe, whenever they arrive', async () => {
     open();
     await answer(upTo(NOW));
     widget.setTf('5m');
@@ -88,7 +88,7 @@ describe('loading', () => {
     expect([widget.chart.points().length, foot()]).toEqual([20, `Средняя цена бирж · C${made}USDT · 1ч`]);
   });
 
-  it('opens on what it showed last while that is fresh, and keeps it when the source fails', async () => {
+  it('shows cached candles while they are recent, and keeps them when the data source fails', async () => {
     open({ sym: 'OLDUSDT' });
     await answer(upTo(NOW));
     vi.advanceTimersByTime(5 * HOUR);
@@ -102,7 +102,7 @@ describe('loading', () => {
     expect(widget.chart.points()).toHaveLength(0);
   });
 
-  it('remembers the chosen exchange, and moves by its price alone', async () => {
+  it('remembers the chosen exchange, and updates the chart only with its price', async () => {
     open({ sym: 'SOLUSDT' });
     widget.setVenue({ ex: 'okx', sym: 'SOL-USDT' });
     widget.destroy();
@@ -114,7 +114,7 @@ describe('loading', () => {
     expect(store.loadAux('qz-venue')).toEqual({});
   });
 
-  it("shows a share's daily prices and alerts in the currency that it is quoted in", async () => {
+  it('shows the daily prices and alerts of a share in the currency in which it is quoted', async () => {
     const share = createCoin('SAP', { source: 'tv', tv: SAP.sym, cur: 'EUR', sym: null });
     const ops = [createOperation('2026-03-08', 'deposit', { asset: 'SAP', qty: 1, price: 250 })];
     engine.set(createDiary({ assets: [share], ops, days: [createClosedDay('2026-03-08', { SAP: 250 })] }));
@@ -131,7 +131,7 @@ describe('loading', () => {
     expect(widget.chart.data?.refLines).toEqual([]);
   });
 
-  it('says why there is nothing to see', async () => {
+  it('says why there is no data', async () => {
     const said = () => widget.host.querySelector('.chart-empty')?.textContent;
     open({ inst: SAP });
     await answer(new AndroidAppRequiredError());
@@ -146,7 +146,7 @@ describe('loading', () => {
     expect([said(), foot()]).toEqual(['Источник данных недоступен', 'Нет данных: no line Виджет TradingView']);
   });
 
-  it('asks again after a failure, once a minute while prices come', async () => {
+  it('tries again after a failure, at most once a minute while prices arrive', async () => {
     open();
     await answer(new Error('no line'));
     quote(100);
@@ -158,7 +158,7 @@ describe('loading', () => {
     expect(foot()).toContain('Средняя цена бирж');
   });
 
-  it('reaches back to midnight UTC once an indicator counts from there', async () => {
+  it('starts at midnight UTC once an indicator needs the whole day', async () => {
     const { setStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh-studies');
     open({ fullscreen: true, bare: true });
@@ -168,7 +168,7 @@ describe('loading', () => {
     expect(vi.mocked(candles.range).mock.calls.map(([, , from]) => from % DAY === 0)).toEqual([false, true]);
   });
 
-  it('reaches back by the longest average, which then begins where the picture does', async () => {
+  it('starts earlier by the length of the longest average, so that the average has values from the first visible candle', async () => {
     const { setStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh-studies');
     setStudies([]);
@@ -187,7 +187,7 @@ describe('live prices', () => {
     await answer(upTo(NOW));
   });
 
-  it('count only for the candle in which they were told', () => {
+  it('change only the candle of the time at which they were received', () => {
     quote(90, NOW * MINUTE - 1);
     expect(last()).toMatchObject({ l: 100, c: 100 });
     quote(102);
@@ -196,7 +196,7 @@ describe('live prices', () => {
     expect(last()).toMatchObject({ t: NOW * MINUTE, h: 102, c: 102 });
   });
 
-  it("open the next candle, and the one that ended becomes the source's", async () => {
+  it('open the next candle, and the finished candle is replaced by that of the data source', async () => {
     const told = { t: NOW * MINUTE, o: 100, h: 104, l: 97, c: 101, v: 55 };
     vi.mocked(candles.direct).mockResolvedValue([told]);
     const view = (widget.chart.vp = { right: 300, bars: 50 });
@@ -207,7 +207,7 @@ describe('live prices', () => {
     expect(view.right).toBe(300);
   });
 
-  it('reload after a sleep, keeping older candles, but not again and again for a clock that is ahead', async () => {
+  it('reload the chart after the device slept and keep older candles, but do not reload again if the clock is ahead', async () => {
     vi.advanceTimersByTime(30 * MINUTE);
     for (let tick = 0; tick < 7; tick++) {
       quote(101);
@@ -217,7 +217,7 @@ describe('live prices', () => {
     expect([asked.length, widget.chart.points().length, last()?.c]).toEqual([2, 420, 100]);
   });
 
-  it("follow the trades at the chart's own level, unless those are stale or another market's", () => {
+  it('follow trades, adjusted to the price level of the chart, unless the trades are old or of another market', () => {
     trade(101);
     vi.advanceTimersByTime(1);
     trade(150);
@@ -229,7 +229,7 @@ describe('live prices', () => {
     expect(last()?.c).toBe(108);
   });
 
-  it('of long ago never replace the close that the source has just told', async () => {
+  it('that are old never replace the close that the data source has just returned', async () => {
     vi.advanceTimersByTime(30 * MINUTE);
     quote(98, Date.now() - 20 * MINUTE);
     widget.setTf('4h');
@@ -238,7 +238,7 @@ describe('live prices', () => {
     expect(last()).toMatchObject({ l: 100, c: 100 });
   });
 
-  it('leave the level of an old close with the first quote, and follow later ones by degrees', () => {
+  it('take the level of the first quote at once, and approach that of later quotes gradually', () => {
     trade(102);
     vi.advanceTimersByTime(1);
     quote(102);
@@ -247,7 +247,7 @@ describe('live prices', () => {
     expect(last()?.c).toBeCloseTo(102.3);
   });
 
-  it('can be traded at only once a quote has told the level of the trades', () => {
+  it('can be used for trading only after a quote has given the price level of the trades', () => {
     trade(102);
     vi.advanceTimersByTime(1);
     expect([last()?.c, widget.hasCurrentPrice()]).toEqual([100, false]);
@@ -257,7 +257,7 @@ describe('live prices', () => {
     expect([last()?.c, widget.tradePrice(), widget.hasCurrentPrice()]).toEqual([103, 103, true]);
   });
 
-  it('build seconds from trades when no history came', async () => {
+  it('build one-second candles from trades when there is no history', async () => {
     widget.setTf('1s');
     await answer(new Error('no line'));
     expect(foot()).toBe('Ждём сделки…');
@@ -267,7 +267,7 @@ describe('live prices', () => {
     expect(widget.chart.points()).toMatchObject([{ o: 100, c: 101, v: 4 }, { c: 99 }]);
   });
 
-  it('rest while the chart is off the page, and go on in the same view', async () => {
+  it('stop while the chart is off the page, and continue in the same view', async () => {
     widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
     await answer(upTo(NOW));
     const before = [streams.size, widget.chart.points()[0]?.t];
@@ -280,7 +280,7 @@ describe('live prices', () => {
     expect(last()?.t).toBe((NOW + 3) * MINUTE);
   });
 
-  it('stop with the widget: no timer, stream or late answer is left', async () => {
+  it('stop when the chart is removed, without a remaining timer, stream or late response', async () => {
     widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
     await answer(upTo(NOW));
     await vi.advanceTimersByTimeAsync(51 * SECOND);
@@ -292,7 +292,7 @@ describe('live prices', () => {
   });
 });
 
-it('in full screen, with its kit and a picked drawing, it leaves no listener behind', async () => {
+it('a removed full-screen chart with indicators and a selected drawing leaves no listener behind', async () => {
   const listening = new Set<object>();
   const { on } = bus;
   vi.spyOn(bus, 'on').mockImplementation((name, listener) => {
@@ -313,7 +313,7 @@ it('in full screen, with its kit and a picked drawing, it leaves no listener beh
   expect(widget.state.tf).toBe('1m');
 });
 
-it('a market with sessions opens on its last bars, and asks its source whether a new one has begun', async () => {
+it('a market with sessions opens on its last candles, and the data source is asked whether a new candle has begun', async () => {
   open({ inst: { ...SAP, key: 'tv:closed' } });
   await answer(upTo(NOW - 600));
   expect(widget.chart.vp?.bars).toBeGreaterThan(100);
@@ -327,7 +327,7 @@ it('a market with sessions opens on its last bars, and asks its source whether a
   expect([tell(100), tell(101), last()?.c]).toEqual([1, 2, 100]);
 });
 
-it('the button of the average price says what it is now, and is there as soon as there is one', () => {
+it('the button of the average price appears once there is an average, and shows the current one', () => {
   let average: number | null = null;
   open({ avg: () => average });
   const button = widget.host.querySelector<HTMLElement>('[data-aavg]');

@@ -9,7 +9,7 @@ const box = fc
 const isApart = (a: ChartRectangle, b: ChartRectangle): boolean =>
   a.right <= b.left || b.right <= a.left || a.bottom <= b.top || b.bottom <= a.top;
 
-test('labels hide neither each other nor under what floats over the chart, and stand in the plot', () => {
+test('labels stay inside the plot and cover neither each other nor what floats over the chart', () => {
   const labels = fc.array(
     fc.record({ y: fc.integer({ min: 60, max: 360 }), width: fc.integer({ min: 90, max: 250 }) }),
     {

@@ -14,17 +14,17 @@ it.each([
   [{ l: 49, s: 49 }, {}, null],
   [{ l: 100, s: 90 }, { dir: 'short' }, null],
   [{ l: 1e9, s: 0 }, { thr: 0 }, null],
-] as const)('%j under %j signals %s', (liquidated, rule, side) => {
+] as const)('%j with the settings %j gives the signal %s', (liquidated, rule, side) => {
   expect(signal(liquidated, { thr: 50, ...rule })).toBe(side);
 });
 
-it('a quantile counts the larger side of the candles that have any', () => {
+it('a quantile uses the larger side of each candle that has liquidations', () => {
   const liq = [null, { l: 0, s: 0 }, { l: 10, s: 1 }, { l: 0, s: 2 }, { l: 3, s: 0 }, { l: 1, s: 1 }];
   expect([0.5, 0.95, 1].map((q) => quantile(liq, q))).toEqual([3, 10, 10]);
   expect(quantile([null], 0.5)).toBe(0);
 });
 
-describe('a test on history', () => {
+describe('a backtest', () => {
   type Prices = readonly [o: number, h: number, l: number, c: number];
   const QUIET: Prices = [100, 100, 100, 100];
   const SETTINGS = { dep: 1000, size: 20, lev: 10, sl: 2, tp: 3, fee: 0, thr: 1 };
@@ -58,7 +58,7 @@ describe('a test on history', () => {
       expect(test(later, settings, d).trades).toMatchObject([{ i0: 1, why, pnl: expect.closeTo(pnl) }]);
   });
 
-  it('pays both fees, and opens nothing on a signal of the last candle', () => {
+  it('pays the fees of entry and exit, and ignores a signal in the last candle', () => {
     const { stats, equity } = test([[100, 104, 100, 104]], { fee: 0.1 });
     expect(stats).toMatchObject({ fees: expect.closeTo(4.06), pf: Infinity, n: 1, hold: expect.closeTo(0.04) });
     expect(equity).toEqual([
@@ -68,7 +68,7 @@ describe('a test on history', () => {
     expect(test([], {}).stats).toMatchObject({ n: 0, pf: 0, final: 1000 });
   });
 
-  it('may enter again right after an exit, until the deposit is gone', () => {
+  it('can enter again right after an exit, until the deposit is lost', () => {
     const pts = Array.from({ length: 9 }, (_, t) => ({ t, o: 100, h: 100, l: 50, c: 100, v: 0 }));
     const everywhere = pts.map(() => ({ l: 1, s: 0 }));
     expect(backtest(pts, everywhere, SETTINGS).stats.n).toBe(8);
@@ -80,7 +80,7 @@ describe('a test on history', () => {
   });
 });
 
-describe('a pick', () => {
+describe('the optimisation', () => {
   /** Every seventh candle opens far from the previous close. */
   const pts = createRandomCandles(400).map((bar, i) => {
     const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
@@ -90,7 +90,7 @@ describe('a pick', () => {
   const base = { dep: 500, fee: 0.05 };
 
   it.each(['defensive', 'neutral', 'aggressive'] as const)(
-    'finds what testing every %s strategy finds',
+    'finds the same strategy as a backtest of every %s one',
     async (risk) => {
       const counting = grid(liq, risk)
         .map((strategy) => ({ strategy, ...backtest(pts, liq, { ...base, ...strategy }).stats }))
@@ -110,7 +110,7 @@ describe('a pick', () => {
     },
   );
 
-  it('takes the smallest drawdown when none fits, and nothing without enough trades', () => {
+  it('chooses the smallest drawdown if no strategy is within the limit, and nothing if there are too few trades', () => {
     const costly = { dep: 500, fee: 20 };
     const drawdowns = grid(liq, 'aggressive').map((one) => backtest(pts, liq, { ...costly, ...one }).stats);
     const least = Math.min(...drawdowns.filter(({ n }) => n >= 3).map(({ maxDd }) => maxDd));

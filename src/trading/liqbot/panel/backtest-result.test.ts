@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { renderBacktestResult } from './backtest-result';
 
-test('what a bot has earned has a sign, and the share of its trades that won has none', () => {
+test('the return of a bot is written with a sign, and the share of winning trades without one', () => {
   const stats = { start: 1000, final: 1100, ret: 0.1, n: 3, wins: 2, winRate: 2 / 3, pf: 2, maxDd: 0.05 };
   const others = { fees: 1, avg: 1, longs: 2, shorts: 1, liqs: 0, hold: -0.2 };
   const shown = renderBacktestResult({

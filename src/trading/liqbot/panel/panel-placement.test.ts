@@ -15,7 +15,7 @@ test.each([
   ['at the right is no room for the box', [600, 427], box(14, 20, 272, 72), [4, 100]],
   ['nowhere is room', [405, 294], box(14, 90, 272, 72), [4, 44]],
   ['the chart is low', [672, 270], null, [4, 22]],
-] as const)('the box finds its place where %s', (_, [w, h], trading, [x, y]) => {
+] as const)('the position of the bot panel where %s', (_, [w, h], trading, [x, y]) => {
   const spot = chooseBotPanelPosition(box(0, 0, w, h), trading, 372, 240);
   expect(spot).toEqual({ x, y, h: h - 8 - y });
 });
