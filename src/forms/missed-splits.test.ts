@@ -13,7 +13,10 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** A share at 100 dollars in today's units; on the 6th ten were made of one. Closed days count as the purchases do. */
+/**
+ * Starts the app with a stock that costs 100 dollars after a 10-for-1 split on the 6th. Closed days before it have the
+ * price `before`.
+ */
 async function start(ops: Operation[], before: number) {
   const doc = createDiary({
     ops,
@@ -32,7 +35,7 @@ async function start(ops: Operation[], before: number) {
 const bought = (qty: number, price: number, cat: string): Operation =>
   createOperation('2024-03-04', 'buy', { asset: 'AAPL', qty, price, fund: 'ext', cat });
 
-it('is put into the diary in every category, before what was bought since, and is no income', async () => {
+it('a missed split is added to every category before later purchases, and is no income', async () => {
   const later = createOperation('2024-03-06', 'buy', {
     asset: 'AAPL',
     qty: 4,
@@ -50,7 +53,7 @@ it('is put into the diary in every category, before what was bought since, and i
   expect(engine.views().map(({ pnl }) => pnl)).toEqual([0, 0, 0, 0, 0]);
   expect(findFirstMissedSplit(share)).toBeNull();
 
-  // An older purchase that is entered only now was split, too.
+  // A purchase from before the split is multiplied, too, when it is entered afterwards.
   engine.addOp(bought(1, 1000, 'USDT'));
   expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.catQty('USDT', 'AAPL')]).toEqual([
     34, 20, 10,
@@ -59,25 +62,33 @@ it('is put into the diary in every category, before what was bought since, and i
 });
 
 it.each<[name: string, typed: Partial<Operation>, units: number, put: string[]]>([
-  ['all that a split has made of it', { value: 50 }, 50, ['2024-03-06']],
-  ['what it made in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
-  ['what was left when the rest of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
-  ['them as no income', { value: 50, asFlow: true }, 50, ['2024-03-06']],
-  ['them and writes a note', { value: 50, note: 'По отчёту брокера' }, 50, ['2024-03-06', '2024-03-09']],
-  ['another number', { value: 20 }, 20, ['2024-03-09']],
-  ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
-])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {
-  const { engine, share, ...split } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
-  const missed = split.findFirstMissedSplit(share);
-  const offered = missed && split.createSplitCorrection(missed);
-  split.addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
-  const added = engine.get()?.ops.slice(2) ?? [];
-  expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
-  // Another device may have taken the offer meanwhile: the two are one operation.
-  expect(added.filter(({ times }) => times)).toEqual(put[0] === offered?.d ? [offered] : []);
-});
+  ['the quantity after the split', { value: 50 }, 50, ['2024-03-06']],
+  ['the quantity after the split in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
+  ['slightly less, since a fraction of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
+  ['the quantity after the split, counted as a deposit', { value: 50, asFlow: true }, 50, ['2024-03-06']],
+  [
+    'the quantity after the split, with a note',
+    { value: 50, note: 'По отчёту брокера' },
+    50,
+    ['2024-03-06', '2024-03-09'],
+  ],
+  ['another quantity', { value: 20 }, 20, ['2024-03-09']],
+  ['the quantity after the split, dated before it', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
+])(
+  'a manual correction adds the missed split on the split’s own day if that explains the new quantity: %s',
+  async (_, typed, units, put) => {
+    const { engine, share, ...split } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
+    const missed = split.findFirstMissedSplit(share);
+    const offered = missed && split.createSplitCorrection(missed);
+    split.addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
+    const added = engine.get()?.ops.slice(2) ?? [];
+    expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
+    // The added split equals the offered one, so that both count once if another device has accepted the offer.
+    expect(added.filter(({ times }) => times)).toEqual(put[0] === offered?.d ? [offered] : []);
+  },
+);
 
-it('is put in with what was bought since, and after the one before it', async () => {
+it('a correction adds two missed splits in their order, with the shares bought between them', async () => {
   const since = createOperation('2024-03-07', 'buy', { asset: 'AAPL', qty: 4, price: 200, fund: 'ext', cat: 'BTC' });
   const { engine, share, findMissedSplits, addOperationAndDetectedSplits } = await start(
     [bought(5, 2000, 'BTC'), since],
@@ -96,11 +107,11 @@ it('is put in with what was bought since, and after the one before it', async ()
   expect([findMissedSplits(share), engine.qtyNow()['AAPL'], engine.get()?.ops.length]).toEqual([[], 108, 4]);
 });
 
-it('leaves every day worth what it was also for who counts his shares days later', async () => {
+it('a correction entered days after a split restores the value of the days between', async () => {
   const { engine, addOperationAndDetectedSplits } = await start([bought(5, 1000, 'BTC')], 1000);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
   const counted = createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 });
-  // He may think again, and then again.
+  // The user may delete the correction and enter it again.
   engine.removeOp(addOperationAndDetectedSplits(counted).id);
   addOperationAndDetectedSplits(counted);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);
@@ -108,7 +119,7 @@ it('leaves every day worth what it was also for who counts his shares days later
   expect([live.usd, live.pnl]).toEqual([5000, 0]);
 });
 
-it('is told also of a gift whose day was looked up only after the split', async () => {
+it('a missed split is also found for income whose closing prices were downloaded after the split', async () => {
   const { share, findFirstMissedSplit } = await start(
     [createOperation('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })],
     100,
@@ -116,7 +127,7 @@ it('is told also of a gift whose day was looked up only after the split', async 
   expect(findFirstMissedSplit(share)).toMatchObject({ before: 5, after: 50 });
 });
 
-it('is told in a combined portfolio for those of its portfolios that lack it, and is put in there', async () => {
+it('a combined portfolio reports a missed split while one of its members lacks it', async () => {
   const { engine, share, findFirstMissedSplit, createSplitCorrection } = await start([bought(5, 1000, 'BTC')], 1000);
   const { build } = await import('../diary/combined/build-portfolio');
   const own = structuredClone(engine.get()) as Diary;
@@ -130,23 +141,23 @@ it('is told in a combined portfolio for those of its portfolios that lack it, an
 });
 
 it.each([
-  ['the purchase was written in today’s units', [bought(50, 100, 'BTC')], 100],
+  ['the purchase was entered in units after the split', [bought(50, 100, 'BTC')], 100],
   [
     'the new shares were entered as income',
     [bought(5, 1000, 'BTC'), createOperation('2024-03-07', 'income', { asset: 'AAPL', qty: 45 })],
     1000,
   ],
   [
-    'it was sold before',
+    'the stock was sold before the split',
     [bought(5, 1000, 'BTC'), createOperation('2024-03-05', 'sell', { asset: 'AAPL', qty: 5, price: 1000 })],
     1000,
   ],
-])('is nothing to put in when %s', async (_, ops, before) => {
+])('no missed split is reported when %s', async (_, ops, before) => {
   const { share, findFirstMissedSplit } = await start(ops, before);
   expect(findFirstMissedSplit(share)).toBeNull();
 });
 
-it('is no other company whose shares were handed out: that has divided past prices, and nobody’s shares', async () => {
+it('a spin-off isn’t reported as a missed split, though it has divided past prices', async () => {
   const { engine, share, findMissedSplits, addOperationAndDetectedSplits } = await start(
     [bought(100, 175.42, 'BTC')],
     175.42,
@@ -156,7 +167,7 @@ it('is no other company whose shares were handed out: that has divided past pric
   vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 1.253]]);
   const seenByAlerts = () => adjustLiveViewForMissedSplits(engine.liveView({ AAPL: { p: 140 } })).usd;
   expect([findMissedSplits(share), seenByAlerts()]).toEqual([[], 14_000]);
-  // Who counts 125.3 shares has them, and says nothing of a split.
+  // A correction to 125.3 shares is stored as it is, without a split.
   expect(
     addOperationAndDetectedSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 125.3 })),
   ).toMatchObject({

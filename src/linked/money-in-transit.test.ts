@@ -1,6 +1,6 @@
 /**
- * Random histories of an account whose deposits wait and whose withdrawals are refused, with gains and losses in between,
- * read by two devices and now and then from its beginning. Each day's inflow and result must be those of a plain reckoning.
+ * Random histories of an account with pending deposits, refused withdrawals, gains and losses, read by two devices and
+ * sometimes as a whole history. Each day's inflow and result must equal those of an independent calculation.
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
@@ -29,7 +29,7 @@ import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };
 const worth = (coin: string, units: number): number => units * (PRICES[coin] ?? 0);
 
-/** What changes the balance from one moment on. */
+/** An event that changes the balance. */
 interface Event {
   is: 'deposit' | 'withdrawal' | 'earned' | 'p2p' | 'trade';
   id: number;
@@ -42,7 +42,7 @@ interface Event {
 }
 
 interface Happening extends Pick<Event, 'is' | 'coin' | 'refused'> {
-  /** Of what the account holds. */
+  /** The part of the holding that the event moves. */
   share: number;
   takes: number;
 }
@@ -62,7 +62,7 @@ class Account {
 
   constructor(
     private readonly ex: 'okx' | 'binance',
-    /** How much of the account the results are at most, in turn. */
+    /** The largest gain and loss as parts of a holding; events use them in turn. */
     private readonly luck: readonly number[],
   ) {}
 
@@ -83,9 +83,9 @@ class Account {
     return this.events.some(({ is, ts, ends }) => is === 'deposit' && ts <= whole && last < ends);
   }
 
-  /** No two amounts are alike, so none undoes another unseen. */
+  /** All amounts differ, so that no event cancels out another one unnoticed. */
   happen({ is: wanted, coin, share, takes, refused }: Happening): void {
-    // Binance doesn't tell of such orders.
+    // Binance doesn't list P2P orders.
     const isDeposit = wanted === 'p2p' ? this.ex === 'binance' : wanted === 'earned' && this.isVague;
     const is = isDeposit ? 'deposit' : wanted;
     const id = ++this.made;
@@ -190,7 +190,7 @@ class Account {
     );
   }
 
-  /** By day, the money brought in and the result, as far as a reading can tell by now. */
+  /** Returns each day's inflow and result, as far as readings can show them by now. */
   reckoned(): Days {
     const days = new Days();
     days.add(
@@ -205,7 +205,7 @@ class Account {
       const isForgotten = is === 'p2p' && seen >= ts + BILLS_KEPT;
       if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(isoAt(ts), worth(coin, units), 0);
       if (is === 'withdrawal') days.add(isoAt(ts), -worth(coin, units), -worth(coin, units * FEE));
-      // Nobody but the next reading tells when it came.
+      // Such an event is dated by the first reading after it.
       if (is !== 'earned' && !isForgotten) continue;
       const dollars = worth(coin, units);
       if (seen <= first) days.add(OPENED, dollars, 0);
@@ -216,7 +216,7 @@ class Account {
   }
 }
 
-/** A difference below half a cent is left alone, and found with the next one. */
+/** Differences below half a cent aren't corrected until they add up with the next one. */
 const LEFT_ALONE = 0.02;
 
 class Days {
@@ -231,7 +231,7 @@ class Days {
     return this.sums.get(d) ?? [0, 0];
   }
 
-  /** The days on which the other has something else, with both. */
+  /** Returns the days whose figures differ, with both figures. */
   unlike(other: Days): unknown[] {
     const days = [...new Set([...this.sums.keys(), ...other.sums.keys()])].toSorted();
     return days.flatMap((d) => {
@@ -282,51 +282,56 @@ test.each([
   ['okx', 'two devices', true],
   ['binance', 'one device', false],
   ['binance', 'two devices', true],
-] as const)('%s on %s: money on its way is no result, and what was earned stays earned', async (ex, _, areTwo) => {
-  await fc.assert(
-    fc.asyncProperty(before, after, async (earlier, steps) => {
-      // Where two devices meet, a result as large as a deposit may be taken for one that the other didn't know.
-      const account = new Account(ex, areTwo ? [0.002, 0.002] : [0.08, -0.08]);
-      // Binance is asked about moves only when a coin has moved, so a device never hears what another one had to take back.
-      const mayRefuse = ex === 'okx' || !areTwo;
-      const happen = (one: Happening): void => account.happen({ ...one, refused: one.refused && mayRefuse });
-      for (const { wait: ms, event } of earlier) {
-        account.now += ms;
-        happen(event);
-      }
-      let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
-      await sync(agreed, account);
-      let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
-      let met = account.now;
-      const meet = (first: number): void => {
-        met = account.now;
-        const [one, other] = first ? devices.toReversed() : devices;
-        agreed = deepCopy(
-          merge(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed)).db,
-        ) as LinkedDiary;
-        devices = [deepCopy(agreed), deepCopy(agreed)];
-      };
-      const read = async (on: number, history = false): Promise<void> => {
-        const doc = devices[areTwo && on ? 1 : 0];
-        await sync(doc, account, history);
-        // Two devices know only together what each of them has read.
-        expect(areTwo ? [] : kept(doc).unlike(account.reckoned())).toEqual([]);
-      };
+] as const)(
+  '%s on %s: money in transit is no profit or loss, and real profits and losses are kept',
+  async (ex, _, areTwo) => {
+    await fc.assert(
+      fc.asyncProperty(before, after, async (earlier, steps) => {
+        // When two devices merge, a result as large as a deposit may be taken for a deposit that the other one didn't
+        // know.
+        const account = new Account(ex, areTwo ? [0.002, 0.002] : [0.08, -0.08]);
+        // Binance's transfers are read only when a balance has changed, so a device never learns of a refusal that
+        // another one had to record.
+        const mayRefuse = ex === 'okx' || !areTwo;
+        const happen = (one: Happening): void => account.happen({ ...one, refused: one.refused && mayRefuse });
+        for (const { wait: ms, event } of earlier) {
+          account.now += ms;
+          happen(event);
+        }
+        let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
+        await sync(agreed, account);
+        let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
+        let met = account.now;
+        const meet = (first: number): void => {
+          met = account.now;
+          const [one, other] = first ? devices.toReversed() : devices;
+          agreed = deepCopy(
+            merge(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed)).db,
+          ) as LinkedDiary;
+          devices = [deepCopy(agreed), deepCopy(agreed)];
+        };
+        const read = async (on: number, history = false): Promise<void> => {
+          const doc = devices[areTwo && on ? 1 : 0];
+          await sync(doc, account, history);
+          // Only the merged diary of two devices has everything that each of them has read.
+          expect(areTwo ? [] : kept(doc).unlike(account.reckoned())).toEqual([]);
+        };
 
-      for (const { wait: ms, what } of steps) {
-        account.now += ms;
-        // Nobody leaves an account, or a device, alone for a month.
-        if (account.now - (account.readings.at(-1) ?? 0) > 14 * DAY) await read(0);
-        if (account.now - met > 14 * DAY) meet(0);
-        if ('is' in what) happen(what);
-        else if ('history' in what) await read(what.device, what.history);
-        else meet(what.device);
-      }
-      meet(0);
-      account.now += 7 * DAY;
-      await read(0);
-      expect(kept(devices[0]).unlike(account.reckoned())).toEqual([]);
-    }),
-    { numRuns: 150 },
-  );
-});
+        for (const { wait: ms, what } of steps) {
+          account.now += ms;
+          // The account is read, and the devices merge, at least every two weeks.
+          if (account.now - (account.readings.at(-1) ?? 0) > 14 * DAY) await read(0);
+          if (account.now - met > 14 * DAY) meet(0);
+          if ('is' in what) happen(what);
+          else if ('history' in what) await read(what.device, what.history);
+          else meet(what.device);
+        }
+        meet(0);
+        account.now += 7 * DAY;
+        await read(0);
+        expect(kept(devices[0]).unlike(account.reckoned())).toEqual([]);
+      }),
+      { numRuns: 150 },
+    );
+  },
+);

@@ -1,6 +1,6 @@
 /**
- * Random accounts at Binance whose owner uses Convert, which no list tells of: a history that is read anew says of every
- * day what ordinary readings had said, also when two devices read it anew and met.
+ * Random Binance accounts whose owner uses Convert, which no list contains. Reading the whole history again must give
+ * the same figures for every day as regular readings, also when two devices do so and merge.
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
@@ -27,14 +27,14 @@ const price = (coin: string): number => PRICES[coin] ?? 0;
 interface Event {
   is: 'trade' | 'convert' | 'deposit' | 'withdrawal';
   coin: string;
-  /** It buys, or brings in. */
+  /** Whether the coin is bought or deposited. */
   comes: boolean;
   share: number;
 }
 
 class Account {
   now = getNoonOfDay(0);
-  /** Nothing tells where the ether came from. */
+  /** No list explains where the ETH came from. */
   readonly units: Record<string, number> = { USDT: 1000, ETH: 30 };
   private readonly events: (Event & { id: number; ts: number; units: number })[] = [];
 
@@ -97,7 +97,7 @@ class Account {
   }
 }
 
-/** Where they change: the day, the dollars that it ends with, and those that had been brought in. */
+/** Returns the days on which the figures change, with the value in dollars and the total inflow at their end. */
 function days(doc: LinkedDiary): [day: string, worth: number, inflow: number][] {
   let [worth, inflow] = [0, 0];
   return computeLedger(doc).steps.flatMap(({ d, entries }) => {
@@ -121,7 +121,7 @@ const steps = fc.array(
   { maxLength: 25 },
 );
 
-test('a history that is read anew says of every day what the readings had said', async () => {
+test('reading the whole history again gives the same figures for every day as regular readings', async () => {
   await fc.assert(
     fc.asyncProperty(steps, async (all) => {
       const account = new Account();

@@ -1,4 +1,4 @@
-/** Two devices read one account through the real readers, over a line that fails, and merge their diaries. */
+/** Two devices read one account over an unreliable connection and merge their diaries. */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup } from '../account/merge/fixture';
@@ -49,7 +49,7 @@ class Account {
     this.units[code] = (this.units[code] ?? 0) + change;
   }
 
-  /** No two amounts are alike, so none undoes another unseen. */
+  /** All amounts differ, so that no event cancels out another one unnoticed. */
   private part(code: string, share: number): number {
     return (this.units[code] ?? 0) * (share + ++this.made / 9973);
   }
@@ -140,7 +140,7 @@ class Account {
   }
 }
 
-/** `failing`: the number of the request that gets no answer. */
+/** Reads the account; the request with the number `failing` times out. */
 async function sync(doc: LinkedDiary, account: Account, history = false, failing = -1): Promise<void> {
   const { api: connection } = doc;
   const answer = connection.ex === 'okx' ? account.asOkx() : account.asBinance();
@@ -181,44 +181,47 @@ const step = fc.record({
   ),
 });
 
-test.each(['okx', 'binance'])('%s: the diary ends with the account’s quantities and each event once', async (ex) => {
-  await fc.assert(
-    fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 30 }), async (steps) => {
-      const account = new Account();
-      let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
-      let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
-      const meet = (first: 0 | 1): void => {
-        agreed = deepCopy(
-          merge(createTestBackup(agreed), createTestBackup(devices[first]), createTestBackup(devices[first ? 0 : 1]))
-            .db,
-        ) as LinkedDiary;
-        devices = [deepCopy(agreed), deepCopy(agreed)];
-      };
+test.each(['okx', 'binance'])(
+  '%s: the diary ends with the account’s quantities and has each event once',
+  async (ex) => {
+    await fc.assert(
+      fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 30 }), async (steps) => {
+        const account = new Account();
+        let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
+        let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
+        const meet = (first: 0 | 1): void => {
+          agreed = deepCopy(
+            merge(createTestBackup(agreed), createTestBackup(devices[first]), createTestBackup(devices[first ? 0 : 1]))
+              .db,
+          ) as LinkedDiary;
+          devices = [deepCopy(agreed), deepCopy(agreed)];
+        };
 
-      for (const { wait, what } of steps) {
-        account.now += wait;
-        if (what.is === 'trade') account.trade(what.pair, what.buy, what.share);
-        else if (what.is === 'move') account.move(what.coin, what.out ? -what.share : what.share);
-        else if (what.is === 'unseen')
-          account.add(what.coin, (account.units[what.coin] ?? 0) * (what.out ? -0.03 : 0.02));
-        else if (what.is === 'sync') await sync(devices[what.device], account, what.history, what.failing);
-        else meet(what.device);
-      }
-      meet(0);
-      const [doc] = devices;
-      await sync(doc, account);
+        for (const { wait, what } of steps) {
+          account.now += wait;
+          if (what.is === 'trade') account.trade(what.pair, what.buy, what.share);
+          else if (what.is === 'move') account.move(what.coin, what.out ? -what.share : what.share);
+          else if (what.is === 'unseen')
+            account.add(what.coin, (account.units[what.coin] ?? 0) * (what.out ? -0.03 : 0.02));
+          else if (what.is === 'sync') await sync(devices[what.device], account, what.history, what.failing);
+          else meet(what.device);
+        }
+        meet(0);
+        const [doc] = devices;
+        await sync(doc, account);
 
-      const { q } = computeLedger(doc).finalState;
-      // A difference below half a cent is left alone.
-      for (const [code, units] of Object.entries(account.units))
-        expect(Math.abs((q[code] ?? 0) - units) * (prices.get(`${code}USDT`) ?? 1)).toBeLessThan(0.005);
-      const count = (tag: string): number => doc.ops.filter(({ api }) => api === tag).length;
-      expect([count('trade'), count('move'), new Set(doc.ops.map(({ id }) => id)).size]).toEqual([
-        account.trades.length,
-        account.moves.length,
-        doc.ops.length,
-      ]);
-    }),
-    { numRuns: 150 },
-  );
-});
+        const { q } = computeLedger(doc).finalState;
+        // Differences below half a cent aren't corrected.
+        for (const [code, units] of Object.entries(account.units))
+          expect(Math.abs((q[code] ?? 0) - units) * (prices.get(`${code}USDT`) ?? 1)).toBeLessThan(0.005);
+        const count = (tag: string): number => doc.ops.filter(({ api }) => api === tag).length;
+        expect([count('trade'), count('move'), new Set(doc.ops.map(({ id }) => id)).size]).toEqual([
+          account.trades.length,
+          account.moves.length,
+          doc.ops.length,
+        ]);
+      }),
+      { numRuns: 150 },
+    );
+  },
+);

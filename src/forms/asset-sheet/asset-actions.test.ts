@@ -11,7 +11,7 @@ vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 const field = (key: string) => document.querySelector(`[data-f=${key}]`) as HTMLInputElement;
 
 it.each(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss'])(
-  'what a coin costs now stands in the form of its sheet, and is none of an earlier day (%s)',
+  'the form opened by the action "%s" offers the live price for today and none for an earlier day',
   (action) => {
     const today = dayNow();
     engine.set(

@@ -12,7 +12,7 @@ vi.mock('./asset-chart', () => ({
   createAssetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 
-it('an own average price moves its line in the chart of the same sheet', () => {
+it('changing the average price by hand moves its line in the chart of the same sheet', () => {
   vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
   vi.spyOn(app, 'afterDataChange').mockResolvedValue(true);
   engine.set(createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 })] }));

@@ -9,7 +9,7 @@ import { ex } from '../../market/ex';
 import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import { assetBody } from './asset-body';
 
-it('the price and its change beside a chart are those that the chart shows, and the last quote once that stands still', () => {
+it('the asset sheet shows the price and change of the chart’s real-time feed, and the last quote when that feed stops', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
   vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
   const ops = [createOperation('2024-03-10', 'deposit', { asset: 'BTC', qty: 1, price: 150 })];

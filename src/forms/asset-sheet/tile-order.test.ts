@@ -9,7 +9,7 @@ const BTC = createCoin('BTC');
 
 beforeEach(() => void engine.set(createDiary()));
 
-test('a tile takes the place of another for every coin, and stablecoins keep their order', () => {
+test('moving an action’s tile changes the order for all coins, and stablecoins keep their own order', () => {
   expect(moveAssetAction(BTC, 'income', 'sell')).toBe(true);
   expect(getOrderedAssetActions(createCoin('ETH'))).toEqual({
     main: ['buy', 'income', 'sell'],
@@ -25,7 +25,7 @@ test.each<[stored: unknown, main: string[]]>([
   ['nonsense', ['buy', 'sell', 'convert']],
   [{ market: [7, 'gone', 'loss', 'loss'] }, ['loss', 'buy', 'sell']],
   [{ market: [...Array.from({ length: 30 }, String), 'loss'] }, ['buy', 'sell', 'convert']],
-])('a damaged order loses no tile: %j', (stored, main) => {
+])('a damaged stored order loses no tile: %j', (stored, main) => {
   Object.assign(engine.get()?.settings ?? {}, { assetActOrder: stored });
   expect(getOrderedAssetActions(BTC).main).toEqual(main);
   expect(getOrderedAssetActions(BTC).extra).toHaveLength(6);

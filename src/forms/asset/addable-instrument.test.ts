@@ -26,12 +26,12 @@ test.each([
   [quote('tv', 'FX:GBPUSD', 'currency'), { ticker: 'GBP', tv: 'FX_IDC:GBPUSD' }],
   [quote('tv', 'FX_IDC:USDRUB', 'currency'), { ticker: 'USD', builtin: 'USD' }],
   [quote('tv', 'KRAKEN:USDTUSD', 'currency'), { ticker: 'USDT', builtin: 'USDT' }],
-  // The portfolio has these already, from whichever market they are charted.
+  // The portfolio has these assets already, though from another market.
   [quote('okx', 'BTC-USDT'), null],
   [quote('tv', 'FX:EURUSD', 'currency'), null],
-  // No average is made of such a pair.
+  // A pair of two coins has no average price.
   [quote('okx', 'ETH-BTC'), null],
-])('$sym', (item, asset) => {
+])('finds which asset can be added for the instrument $sym, if any', (item, asset) => {
   const found = findAddableInstrument(item);
   expect([found && createPendingAsset(found)]).toMatchObject([asset]);
 });

@@ -11,9 +11,9 @@ import { AssetEditor } from './asset-editor';
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it.each([
-  ['waits for what it costs now: its list of pairs may be hours old', null, true, 102],
-  ['doesn’t wait where the price was typed', 99, false, 99],
-])('a new coin’s purchase %s', async (_, typed, waits, price) => {
+  ['waits for the current price, since the list of pairs may be old', null, true, 102],
+  ['doesn’t wait if the price was typed', 99, false, 99],
+])('adding a new coin with a purchase %s', async (_, typed, waits, price) => {
   engine.set(createDiary());
   const answers: ((quote: Ticker24Hours) => void)[] = [];
   vi.spyOn(ex, 'ticker24').mockImplementation(() => new Promise((done) => void answers.push(done)));
@@ -37,7 +37,7 @@ async function press(text: string): Promise<void> {
   await pause(5);
 }
 
-it('a first purchase of an earlier day asks before it takes what a later one has spent', async () => {
+it('a first purchase dated in the past asks for confirmation if later purchases have spent the same money', async () => {
   vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   document.body.innerHTML = '<div id="sheet-root"></div>';
   const [then, later] = [-9, -2].map((days) => addDays(dayNow(), days)) as [string, string];

@@ -23,7 +23,7 @@ const listed = (symbol: string, type = 'stock'): TradingViewSearchResult => ({
   logo: null,
 });
 
-/** What the open list shows, by ticker. */
+/** Returns the tickers in the open list of results. */
 function shown(search: InstrumentSearch): string[] {
   return search.getResults().map((found) => {
     if (found.kind === 'pair') return found.pair.base;
@@ -46,7 +46,7 @@ test.each<[query: string, found: string[]]>([
   ['BTCUSDT', ['BTC', 'BTCB', 'BTCDOM']],
   ['nvda', ['NVDA', 'NVDAON', 'NVDAX']],
   ['usdt', []],
-])('%s', (query, found) => {
+])('a search of trading pairs for "%s" ignores the quote currency and lists an exact match first', (query, found) => {
   const pairs = ['BTCDOM', 'NVDAX', 'NVDAON', 'NVDA', 'BTCB', 'BTC', 'ETH', 'USDT'].map(pair);
   expect(searchPairs(pairs, query).map(({ base }) => base)).toEqual(found);
 });
@@ -59,12 +59,12 @@ function foundBy(market: InstrumentMarket, ...queries: string[]): string[][] {
   });
 }
 
-test('money is found by its code, its name and its country', () => {
+test('currencies are found by code, name and country', () => {
   expect(foundBy('money', 'рубль', 'eu', 'pl', 'польша')).toEqual([['RUB', 'BYN'], ['EUR'], ['PLN'], ['PLN']]);
   expect(foundBy('money', 'германия', 'Germany', 'сша')).toEqual([['EUR'], ['EUR'], ['USD']]);
 });
 
-test('all that money is shown in can be held, that of the person first', () => {
+test('an empty search lists all display currencies, the user’s own first', () => {
   engine.set(createDiary());
   Object.assign(engine.get()?.settings ?? {}, { curList: ['KGS', 'PLN'] });
   const [found = []] = foundBy('money', '');
@@ -72,17 +72,17 @@ test('all that money is shown in can be held, that of the person first', () => {
   expect(new Set(found)).toEqual(new Set(['USD', ...currency.FIATS.map(({ code }) => code)]));
 });
 
-test('money is found in the language of the app, also without its marks', () => {
+test('currencies are found by their name in the language of the interface, also without diacritics', () => {
   i18n.add('en', { 'Польский злотый': 'Polish zloty' });
   i18n.add('pl', { 'Польский злотый': 'Złoty polski' });
   i18n.set('pl');
   expect(foundBy('money', 'złoty', 'zlo')).toEqual([['PLN'], ['PLN']]);
-  // Among coins it has to be named in full.
+  // A search among coins finds a currency only by its full code or name.
   expect(foundBy('crypto', 'pln', 'zloty', 'pol')).toEqual([['PLN'], ['PLN'], []]);
   i18n.set('ru');
 });
 
-test('dollars are held as such, and need no rate', () => {
+test('dollars in cash are added as an asset only once and are valued without an exchange rate', () => {
   engine.set(createDiary());
   const picked = createPendingAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
   for (const qty of [200, 300]) {
@@ -97,7 +97,7 @@ test('dollars are held as such, and need no rate', () => {
   expect(engine.liveView({}).a['USD']).toMatchObject({ q: 500, v: 500, live: true });
 });
 
-test('a share that is called as a country’s money is found before it', async () => {
+test('a stock whose ticker equals a currency’s code is listed before that currency', async () => {
   vi.spyOn(tv, 'search').mockResolvedValue([listed('AMDL'), listed('AMD')]);
   const search = searchOf('listed');
   search.setQuery('amd');
@@ -106,7 +106,7 @@ test('a share that is called as a country’s money is found before it', async (
   expect(search.getResults().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
 });
 
-test('where no coin fits, money does that is named in part', async () => {
+test('a search among coins shows partly matching currencies only if no coin matches', async () => {
   vi.spyOn(ex, 'symbols').mockResolvedValue([pair('POL')]);
   const search = searchOf('crypto');
   for (const [query, found] of [
@@ -121,7 +121,7 @@ test('where no coin fits, money does that is named in part', async () => {
   expect(search.isEmpty).toBe(true);
 });
 
-test("exchanges that didn't answer are asked again with the next letter", async () => {
+test('after exchanges failed to respond, typing another character requests their pairs again', async () => {
   const symbols = vi
     .spyOn(ex, 'symbols')
     .mockResolvedValueOnce([])
@@ -139,7 +139,7 @@ test("exchanges that didn't answer are asked again with the next letter", async 
   ]);
 });
 
-test('TradingView is asked once for a pause, and a late answer to older words is not shown', async () => {
+test('TradingView is searched once the user pauses typing, and a late response to an older query is ignored', async () => {
   const answers: ((found: TradingViewSearchResult[]) => void)[] = [];
   const asked = vi.spyOn(tv, 'search').mockImplementation(() => new Promise((answer) => void answers.push(answer)));
   const search = searchOf('listed');

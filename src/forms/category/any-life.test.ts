@@ -1,4 +1,4 @@
-/** Categories that are renamed, deleted and made again under few names, while entries are dated back before all of that. */
+/** Random sequences of renamed, deleted and recreated categories, with operations dated before those changes. */
 import { array, assert, constantFrom, integer, nat, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../app/app';
@@ -26,7 +26,7 @@ afterEach(() => {
 const unitsIn = (cat: string): number => engine.allocNow()[cat]?.a['BTC'] ?? 0;
 const names = (): string[] => engine.get()?.categories.map(({ name }) => name) ?? [];
 
-/** As the form does it; a category that isn't there is made with the operation. */
+/** Saves an operation as the form does; a category that doesn't exist is created with the operation. */
 function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?: string): void {
   const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
@@ -66,7 +66,7 @@ const STEPS: Record<string, (step: Step) => void> = {
   },
 };
 
-test('what a person enters lies where he put it, and what he has can be sold, whatever had the name before', () => {
+test('bought units are in the chosen category and all held units can be sold, whichever category had that name before', () => {
   const name = constantFrom('BTC', 'ETH', 'Gold');
   const step = record({
     what: constantFrom(...Object.keys(STEPS)),

@@ -17,7 +17,7 @@ test.each<[kind: string, own: string[], guess: string]>([
   ['stock', [], 'Активы'],
   ['stable', ['Крипта'], 'Валютный фонд'],
   ['gold', ['Металлы', 'Крипта'], 'Металлы'],
-])('%s among %j', (kind, own, guess) => {
+])('an asset of kind %s gets the best matching category among %j', (kind, own, guess) => {
   const doc = createDiary({ assets: [] });
   doc.categories = [...doc.categories.slice(0, 1), ...own.map((name) => ({ name, plan: 0, color: '#000000' }))];
   engine.set(doc);

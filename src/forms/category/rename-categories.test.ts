@@ -22,21 +22,24 @@ function held() {
 test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, string>]>([
   ['a swap', 'ETH', 'BTC', {}],
   ['a chain', 'ETH', 'Alt', { BTC: 'ETH' }],
-])('%s keeps every category its own holdings and shares, in any order', (_, ofBtc, ofEth, aliases) => {
-  const renames: CategoryRename[] = [
-    ['BTC', ofBtc],
-    ['ETH', ofEth],
-  ];
-  for (const order of [renames, renames.toReversed()]) {
-    const doc = held();
-    expect(renameCategoriesOrGetDuplicate(doc, order)).toBeNull();
-    const { alloc } = computeDiaryOn(doc, '2026-03-02').ledger.finalState;
-    expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
-    expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
-  }
-});
+])(
+  'renaming categories in %s keeps the holdings and planned weights of each, in any order of renaming',
+  (_, ofBtc, ofEth, aliases) => {
+    const renames: CategoryRename[] = [
+      ['BTC', ofBtc],
+      ['ETH', ofEth],
+    ];
+    for (const order of [renames, renames.toReversed()]) {
+      const doc = held();
+      expect(renameCategoriesOrGetDuplicate(doc, order)).toBeNull();
+      const { alloc } = computeDiaryOn(doc, '2026-03-02').ledger.finalState;
+      expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
+      expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
+    }
+  },
+);
 
-test('a name that stays taken is told, and nothing is renamed', () => {
+test('renaming to a name that is still taken returns that name and renames nothing', () => {
   const doc = held();
   const before = JSON.stringify(doc);
   expect(
@@ -48,7 +51,7 @@ test('a name that stays taken is told, and nothing is renamed', () => {
   expect(JSON.stringify(doc)).toBe(before);
 });
 
-test('a label that another category shows in this language means that category', () => {
+test('a typed name that equals another category’s translated name means that category', () => {
   onTestFinished(() => void i18n.set('ru'));
   engine.set(held());
   i18n.add('en', { 'Валютный фонд': 'Currency fund' });

@@ -8,7 +8,7 @@ import { validateAndCreateOperation } from './create-operation';
 
 type Stored = Record<string, unknown>;
 
-/** What is stored, without its moment; or the text of the first problem. */
+/** Returns the stored fields without date and time, or the text of the first problem. */
 function outcome(typed: OperationDraft, meeting?: ContextOptions): Stored | string {
   const { op: made, problem } = validateAndCreateOperation(typed, createOperationContext(typed, meeting));
   if (problem) return problem.text ?? `short: ${problem.short?.need} of ${problem.short?.have} ${problem.short?.tk}`;
@@ -19,12 +19,12 @@ function without(record: object, ...keys: string[]): Stored {
   return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
 }
 
-/** An operation of five days ago. */
+/** Creates a draft that is dated five days ago. */
 function back(type: OperationDraft['type'], fields: Partial<OperationDraft>): OperationDraft {
   return createTestDraft(type, { d: '2026-03-05', time: '12:00', ...fields });
 }
 
-/** A purchase of so many dollars into the category that holds ETH. */
+/** Creates a draft of a purchase for `sum` dollars in the category that holds ETH. */
 function fromEth(sum: number, more: Partial<OperationDraft> = {}): OperationDraft {
   return createTestDraft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
 }
@@ -150,7 +150,7 @@ test.each<[name: string, typed: OperationDraft, stored: Stored]>([
     { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' },
   ],
   ['a note', createTestDraft('note', { note: 'Хардфорк' }), { note: 'Хардфорк' }],
-])('%s', (_, typed, stored) => {
+])('stores only the fields that belong to %s', (_, typed, stored) => {
   expect(outcome(typed)).toEqual(stored);
 });
 
@@ -189,26 +189,26 @@ test.each<[text: string, typed: OperationDraft, meeting?: ContextOptions]>([
   ['Укажите значение', createTestDraft('adjust', { value: null })],
   ['Укажите значение', createTestDraft('valuation', { value: -1 })],
   ['Введите текст заметки', createTestDraft('note', { note: ' ' })],
-])('refused: %s', (text, typed, meeting) => {
+])('an invalid draft is refused with the message "%s"', (text, typed, meeting) => {
   expect(outcome(typed, meeting)).toBe(text);
 });
 
-describe('an earlier day', () => {
+describe('an operation dated in the past', () => {
   const later = createTestDiary([
     createOperation('2026-03-08', 'realloc', { asset: 'ETH', qty: 1.2, fromCat: 'ETH', toCat: 'Трейдинг' }),
   ]);
 
   test.each<[name: string, typed: OperationDraft, kept: Stored]>([
-    ['stores no price that nobody typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
-    ['but that of cash', back('deposit', { asset: 'USDT', qty: 1 }), { price: 1, cat: FUND }],
-    ['and the typed one', back('loss', { asset: 'ETH', qty: 1, price: 1800 }), { price: 1800, cat: 'ETH' }],
+    ['stores no price unless one was typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
+    ['stores the price of a stablecoin', back('deposit', { asset: 'USDT', qty: 1 }), { price: 1, cat: FUND }],
+    ['stores a typed price', back('loss', { asset: 'ETH', qty: 1, price: 1800 }), { price: 1800, cat: 'ETH' }],
     [
-      'leaves the prices of what a category held to the diary',
+      'doesn’t store the prices of the assets in a category',
       back('realloc', { value: 10 }),
       { value: 10, fromCat: FUND, toCat: 'Трейдинг' },
     ],
     [
-      'and the price of the coin that paid',
+      'doesn’t store the price of the coin that paid',
       back('buy', { asset: 'BTC', qty: 0.1, price: 1, fund: 'DAI' }),
       { price: 1, fund: 'DAI', cat: 'BTC' },
     ],
@@ -223,7 +223,7 @@ describe('an earlier day', () => {
     expect(without(made ?? {}, 't', 'd', 'time', 'type', 'asset', 'qty')).toEqual(kept);
   });
 
-  it('sells from where the coin lay then, and today from where it was moved', () => {
+  it('sells from the category that held the coin at the time of the operation', () => {
     const sale = { asset: 'ETH', qty: 1, price: 1 };
     const sold = [back('sell', sale), createTestDraft('sell', sale)].map(
       (typed) => validateAndCreateOperation(typed, createOperationContext(typed, { doc: later })).op?.cat,
@@ -232,20 +232,20 @@ describe('an earlier day', () => {
   });
 });
 
-describe('all of it', () => {
-  // The portfolio holds 1.23456789.
+describe('selling a whole holding', () => {
+  // The portfolio holds 1.23456789 ETH.
   test.each<[typed: number, sold: number | string]>([
     [1.23456789, 1.23456789],
     [1.234567894, 1.23456789],
     [1.2346, 1.23456789],
     [1.2345, 1.2345],
     [1.2347, 'short: 1.2347 of 1.23456789 ETH'],
-  ])('typed as %d', (qty, sold) => {
+  ])('a quantity typed as %d means the whole holding only if it is that holding rounded', (qty, sold) => {
     const made = outcome(createTestDraft('sell', { asset: 'ETH', qty, price: 1 }));
     expect(typeof made === 'string' ? made : made['qty']).toBe(sold);
   });
 
-  it('leaves room for a fee in the coin', () => {
+  it('the quantity and a fee in the same coin can’t exceed the holding together', () => {
     expect(
       outcome(createTestDraft('sell', { asset: 'BTC', qty: 0.499, price: 1, fee: 0.001, feeIn: 'asset' })),
     ).toMatchObject({
@@ -257,20 +257,24 @@ describe('all of it', () => {
   });
 });
 
-describe('money', () => {
+describe('the money for an operation', () => {
   test.each<[name: string, typed: OperationDraft, result: unknown, meeting?: ContextOptions]>([
-    ['the fund helps out', fromEth(10_060), { fund: 'USDT' }],
-    ['as far as it goes', fromEth(10_061), 'short: 10061 of 10060 USDT'],
-    ['a new category has none: the fund pays', fromEth(50, { cat: 'Альта' }), { cat: 'Альта', payCat: FUND }],
-    ['a category that was picked stays', fromEth(50, { payCat: FUND }), { cat: 'ETH', payCat: FUND }],
+    ['the cash fund adds what a category lacks', fromEth(10_060), { fund: 'USDT' }],
+    ['a shortage is reported if the cash fund has too little, too', fromEth(10_061), 'short: 10061 of 10060 USDT'],
     [
-      'categories that are off hold nothing apart',
+      'the cash fund pays for a purchase in a new category',
+      fromEth(50, { cat: 'Альта' }),
+      { cat: 'Альта', payCat: FUND },
+    ],
+    ['the paying category that the user chose is kept', fromEth(50, { payCat: FUND }), { cat: 'ETH', payCat: FUND }],
+    [
+      'all money can be spent when categories are switched off',
       fromEth(10_060, { cat: undefined }),
       { fund: 'USDT' },
       { catsOn: false },
     ],
     [
-      'a value beyond the category',
+      'a category can’t give more value than it holds',
       createTestDraft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }),
       'short: 1 of 0 $',
     ],
@@ -281,7 +285,7 @@ describe('money', () => {
       { doc: createTestDiary([createOperation('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) },
     ],
     [
-      'a portfolio without money is paid for from outside',
+      'a purchase in a portfolio without money is paid from outside',
       createTestDraft('buy', { qty: 1, price: 1 }),
       { fund: 'ext' },
       { doc: { ...createTestDiary(), ops: [] } },
@@ -291,8 +295,8 @@ describe('money', () => {
   });
 });
 
-describe('an edit', () => {
-  it('changes nothing but what was changed', () => {
+describe('editing an operation', () => {
+  it('keeps all fields that the user didn’t change', () => {
     const stored = [
       createOperation('2026-03-05', 'buy', {
         asset: 'BTC',
@@ -349,7 +353,7 @@ describe('an edit', () => {
     expect(stored.map((one) => edit(one, { note: 'x' }))).toEqual(stored.map((one) => ({ ...one, note: 'x' })));
   });
 
-  it('of what an old report left out says what the diary took for it', () => {
+  it('stores what the diary assumed for fields that an imported report left out', () => {
     expect(
       edit(createOperation('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {}),
     ).toMatchObject({
@@ -360,25 +364,25 @@ describe('an edit', () => {
     ).toMatchObject({ toQty: 0.1 });
   });
 
-  it('of a comment leaves a purchase with the money of several categories as it is', () => {
+  it('a new comment adds no category to a purchase that has none, but a new quantity does', () => {
     const bought = createOperation(TODAY, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' });
     expect(edit(bought, { note: 'x' })).toEqual({ ...bought, note: 'x' });
     expect(edit(bought, { qty: 2 })).toMatchObject({ qty: 2, cat: 'ETH' });
   });
 
-  it('of a comment needs no units, of a quantity it does', () => {
+  it('a new comment is saved even if units are missing, but a new quantity needs enough units', () => {
     const stored = createOperation('2026-03-05', 'sell', { asset: 'ETH', qty: 7, price: 1, fund: 'USDT', cat: 'ETH' });
     expect(edit(stored, { note: 'x' })).toMatchObject({ qty: 7, note: 'x' });
     expect(edit(stored, { qty: 8 })).toBe('short');
   });
 
-  it('a split goes on multiplying until somebody says a quantity of their own', () => {
+  it('a split stays a multiplication until the user enters another quantity', () => {
     const split = createOperation('2026-03-05', 'adjust', { asset: 'ETH', value: 20, times: 10 });
     expect(edit(split, { note: 'x' })).toMatchObject({ times: 10 });
     expect(edit(split, { value: 21 })).not.toHaveProperty('times');
   });
 
-  it('takes the price of another coin that pays, or of another category', () => {
+  it('stores the prices of a newly chosen paying coin or source category', () => {
     const bought = createOperation(TODAY, 'buy', {
       asset: 'BTC',
       qty: 0.001,
@@ -397,13 +401,13 @@ describe('an edit', () => {
     expect(edit(moved, { fromCat: 'ETH' })).toMatchObject({ prices: { ETH: 2000, USDT: 1 } });
   });
 
-  it('moves money that came with a correction to the price of another day', () => {
+  it('a correction counted as a deposit loses its stored price when its day changes', () => {
     const counted = createOperation(TODAY, 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 2000, cat: 'ETH' });
     expect(edit(counted, { value: 2 })).toMatchObject({ price: 2000 });
     expect(edit(counted, { d: '2026-03-05' })).not.toHaveProperty('price');
   });
 
-  it('moves as many more units as the sum grew', () => {
+  it('a larger sum moves proportionally more units', () => {
     const moved = createOperation('2026-03-05', 'realloc', {
       fromCat: 'ETH',
       toCat: 'Трейдинг',

@@ -5,7 +5,7 @@ import { createTestDraft, FUND, createOperationContext, createTestDiary } from '
 import { fillInDefaults } from './draft-defaults';
 import { findShortage } from './shortage';
 
-it('a purchase dated before the fund was deleted is helped by the fund of that day', () => {
+it('a purchase dated before the cash fund was deleted can use the money of that fund', () => {
   const doc = createTestDiary();
   doc.categories = doc.categories.filter(({ name }) => name !== FUND);
   for (const one of doc.categories) if (one.name === 'BTC') one.fund = true;
@@ -27,7 +27,7 @@ it('a purchase dated before the fund was deleted is helped by the fund of that d
 
 const gone = (name: string, heir: string, d: string) => ({ name, heir, d, t: momentOf(d), assets: [], manual: [] });
 
-it('an entry that is put on a day after its category was deleted goes to the heir', () => {
+it('an operation moved to a day after its category was deleted goes to the replacement category', () => {
   const bought = createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: 1, cat: 'Запас' });
   const doc = createTestDiary([bought]);
   doc.formerCats = [gone('Запас', 'Резерв', '2026-03-06'), gone('Резерв', 'ETH', '2026-03-08')];
@@ -38,7 +38,7 @@ it('an entry that is put on a day after its category was deleted goes to the hei
   expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
 
-it('a valuation of an earlier day is of an account that there was then', () => {
+it('a valuation dated in the past is for a manually valued category that existed on that day', () => {
   const doc = createTestDiary();
   doc.categories = doc.categories.filter(({ name }) => name !== 'Трейдинг');
   doc.formerCats = [{ ...gone('Трейдинг', FUND, '2026-03-06'), manual: ['Трейдинг'] }];

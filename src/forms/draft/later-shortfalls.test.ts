@@ -19,7 +19,7 @@ const buy = (time: string, qty: number, fields = {}) =>
     ...fields,
   });
 
-it('a purchase written in later leaves too little for one of the same day', () => {
+it('a purchase entered before another one of the same day reports the money that the later one then lacks', () => {
   engine.set(
     createDiary({
       ops: [createOperation(DAY, 'deposit', { asset: 'USDT', qty: 1000, price: 1, ...at('09:00') }), buy('18:00', 8)],
@@ -29,6 +29,6 @@ it('a purchase written in later leaves too little for one of the same day', () =
     findLaterShortfalls(late, { before: engine.stateBefore(late), catsOn: true });
   expect(short(buy('12:00', 5))).toEqual([{ cat: FUND, id: 'USDT', from: DAY, to: null, units: 300 }]);
   expect(short(buy('12:00', 2))).toEqual([]);
-  // Said at its own moment already.
+  // A shortage at the operation's own time isn't reported here.
   expect(short(buy('19:00', 5))).toEqual([]);
 });

@@ -49,7 +49,7 @@ describe('an operation happens', () => {
     expect(resolveOperationTime(when, NOW, opened)).toBe(moment);
   });
 
-  test('today before noon without a time: now, never later', () => {
+  test('now when it is entered for today before noon without a time', () => {
     const morning = momentOf(TODAY, '08:30');
     expect(resolveOperationTime({ d: TODAY, time: '' }, morning)).toBe(morning);
   });

@@ -25,7 +25,7 @@ afterEach(() => {
 
 const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
 
-it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
+it('a coin that wasn’t held yet gets the market’s closing price of the requested day', async () => {
   const t = dayStartMs('2024-03-05');
   const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
   expect([getPriceOnDayOrLatest('2024-03-05', 'ETH'), isAssetPriceOnDayKnown('ETH', '2024-03-05')]).toEqual([
@@ -40,7 +40,7 @@ it("a coin that wasn't held yet has the price of the day that is asked for", asy
     true,
   ]);
 
-  // The diary knows these itself.
+  // The diary itself has the closing price of a held coin.
   expect(await cachePastClosingPrice('BTC', '2024-03-05')).toBe(false);
   expect([getPriceOnDayOrLatest('2024-03-05', 'BTC'), isAssetPriceOnDayKnown('BTC', '2024-03-05')]).toEqual([
     60_000,
@@ -49,7 +49,7 @@ it("a coin that wasn't held yet has the price of the day that is asked for", asy
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
-it('where midnight lies within an hour of the exchanges, it is the price of that midnight', async () => {
+it('in a time zone offset by half an hour, the closing price is the one at local midnight', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   const end = new Date('2024-07-06T00:00').getTime();
   vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, tf, _from, to) => {
@@ -62,7 +62,7 @@ it('where midnight lies within an hour of the exchanges, it is the price of that
   vi.unstubAllEnvs();
 });
 
-it('whoever asks for the price of a day waits for a slow market', async () => {
+it('a request for the price of a past day waits for a slow market', async () => {
   const day = '2024-03-06';
   engine.set(createDiary({ days: [createClosedDay(day, {}, { fx: 80 })] }));
   vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => {
@@ -76,7 +76,7 @@ it('whoever asks for the price of a day waits for a slow market', async () => {
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
 
-it('a silent market is asked again after a while', async () => {
+it('a market that didn’t respond is asked again after a minute', async () => {
   const asked = vi.spyOn(ex, 'klinesRange').mockRejectedValue(new Error('silent'));
   expect([await cachePastClosingPrice('ETH', '2024-04-01'), await cachePastClosingPrice('ETH', '2024-04-01')]).toEqual([
     false,
@@ -87,7 +87,7 @@ it('a silent market is asked again after a while', async () => {
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
-it('who presses for a price once the line is back gets it, though a form has asked in vain or still does', async () => {
+it('a price that the user requests is fetched again, even if the form’s own request failed or is still running', async () => {
   const asked = vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => [candle(t, 3400)]);
   for (const day of ['2024-04-02', '2024-04-03']) {
     asked.mockClear().mockImplementationOnce(async () => {
@@ -103,7 +103,7 @@ it('who presses for a price once the line is back gets it, though a form has ask
   }
 });
 
-it('a share cost what it cost before its split, at the rate of that day; and so did a dollar', async () => {
+it('a stock’s past price is the one before its split at that day’s exchange rate, and the dollar has that day’s rate too', async () => {
   const day = '2024-03-05';
   const doc = createDiary({ days: [createClosedDay(day, {}, { fx: 80, fxBuy: 81 })] });
   doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
@@ -117,7 +117,7 @@ it('a share cost what it cost before its split, at the rate of that day; and so 
   expect([getPriceOnDayOrLatest(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
-it('the first share in a currency costs what it did at the rate of its day, which no closed day has yet', async () => {
+it('the past price of the first stock in a currency uses that day’s exchange rate, even if no closed day has stored it', async () => {
   const day = '2024-03-07';
   const doc = createDiary({ days: [createClosedDay(day, {})] });
   Object.assign(doc.settings, { curList: ['USD', 'GBP'], fiats: { GBP: { src: 'manual', manual: 0.8 } } });
@@ -128,7 +128,7 @@ it('the first share in a currency costs what it did at the rate of its day, whic
   expect([await cachePastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 30]);
 });
 
-it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
+it('the past dollar price of a currency is its exchange rate of that day, also before the currency is held', async () => {
   const day = '2024-03-05';
   const doc = createDiary({ days: [createClosedDay(day, {}, { fxs: { KZT: 500 } })] });
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });

@@ -21,7 +21,7 @@ function sheet() {
   return { root, field, input, draw, type };
 }
 
-test('a field keeps its exact number until it is typed in, even when the same text is typed', () => {
+test('a field keeps its exact number until the user types, even if the typed text is the same', () => {
   const { field, input, draw, type } = sheet();
   draw();
   expect([input.value, field.value]).toEqual(['33,3', 100 / 3]);
@@ -29,7 +29,7 @@ test('a field keeps its exact number until it is typed in, even when the same te
   expect(field.value).toBe(33.3);
 });
 
-test('empty is not unreadable, and typing leaves the element and its text alone', () => {
+test('an empty field has no value, invalid text is marked, and typing keeps the input element and its text', () => {
   const { root, field, input, draw, type } = sheet();
   type(' ');
   expect([field.value, field.isUnreadable]).toEqual([null, false]);
@@ -40,7 +40,7 @@ test('empty is not unreadable, and typing leaves the element and its text alone'
   expect([input.value, root.querySelector('.bad')]).toEqual(['5', null]);
 });
 
-test('what was typed in one language stays that number in another', () => {
+test('a typed number stays the same after the language changes', () => {
   const { field, input, draw, type } = sheet();
   onTestFinished(() => i18n.set('ru'));
   i18n.set('en');

@@ -26,11 +26,11 @@ test.each<[text: string, value: number | null, decimals?: number]>([
   ['-2,5', -2.5],
   ['', null],
   ['', NaN],
-])('%s', (text, value, decimals) => {
+])('a number is written to an input as "%s"', (text, value, decimals) => {
   expect(formatNumberForInput(value, decimals)).toBe(text);
 });
 
-test("prices show as many decimals as they need, in the language's own mark", () => {
+test('prices are written with as many decimals as they need and the language’s decimal separator', () => {
   expect([61563.30000000001, 12.3456789, 0.000012345, 0.0000000037512].map(formatPriceForInput)).toEqual([
     '61563,3',
     '12,3457',
@@ -41,7 +41,7 @@ test("prices show as many decimals as they need, in the language's own mark", ()
   expect(formatPriceForInput(61563.3)).toBe('61563.3');
 });
 
-test('a field keeps the number behind its rounded text until somebody types', () => {
+test('an input keeps the exact number behind its rounded text until the user types', () => {
   const field = document.createElement('input');
   writeNumberToInput(field, 1 / 3, formatPriceForInput);
   expect([field.value, readExactNumberOrNaN(field)]).toEqual(['0,33333333', 1 / 3]);
@@ -56,7 +56,7 @@ test('a field keeps the number behind its rounded text until somebody types', ()
   expect(readTypedNumberOrNaN(field)).toBeNull();
 });
 
-test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
+test.each(['ru', 'en'] as const)('a thousands separator is never read as a decimal separator (%s)', (lang) => {
   i18n.set(lang);
   const field = document.createElement('input');
   const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
@@ -120,7 +120,7 @@ describe('quantity × price = sum', () => {
       ],
       { qty: 4, price: 0, sum: null, 'sum is auto': true },
     ],
-  ])('%j', (steps, trio) => {
+  ])('the third amount is calculated after typing %j', (steps, trio) => {
     expect(type(...steps)).toEqual(trio);
   });
 });

@@ -8,14 +8,14 @@ function purchase(): OperationFormValues {
   return entry;
 }
 
-test("today's price says nothing of an earlier day", () => {
+test('today’s market price isn’t used for an earlier day', () => {
   const entry = purchase();
   entry.setAmount('qty', 2);
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
 
-  // Nor does that day's of today.
+  // The market price of the earlier day isn't used for today either.
   entry.setMarketPrice(80);
   entry.chooseDay(dayNow());
   expect(entry.needsPrice).toBe(true);
@@ -23,7 +23,7 @@ test("today's price says nothing of an earlier day", () => {
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
 });
 
-test('quantity and sum stay what was typed, on whatever day', () => {
+test('a typed quantity and sum stay when the day changes', () => {
   const entry = purchase();
   entry.setAmount('qty', 2);
   entry.setAmount('sum', 100);

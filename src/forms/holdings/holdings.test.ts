@@ -40,7 +40,7 @@ function figures(doc: Diary) {
   return {
     past: book.views.map(({ d, usd, pnl, flow, cats }) => ({ d, usd, pnl, flow, cats })),
     usd: live?.usd ?? 0,
-    /** The total less the money brought in: what the return is made of. */
+    /** The total value less the money brought in, from which the return is calculated. */
     earned: (live?.usd ?? 0) - book.ledger.steps.reduce((sum, { flow }) => sum + flow, 0),
     inCategories: doc.categories.reduce((sum, { name }) => sum + (live?.cats[name] ?? 0), 0),
   };
@@ -61,7 +61,7 @@ const cat = constantFrom(...CATS);
 const id = constantFrom(...Object.keys(PRICES));
 const maybeCat = option(cat, { nil: undefined, freq: 2 });
 
-/** Also what no form would save: debts, and an operation later today than the change. */
+/** Random operations, also ones that no form would save: debts, and operations later today than the change. */
 const operation = record({
   d: integer({ min: 1, max: 13 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`),
   time: constantFrom('09:00', '18:30'),
@@ -86,9 +86,12 @@ const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
   ...ops,
 ]);
 
-/** No change touches a closed day or the return, and afterwards all money lies in the diary's categories. */
+/**
+ * Checks that a change alters neither closed days nor the return, and that all money is in the diary's categories
+ * afterwards.
+ */
 function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may change'): void {
-  // A stake that ends pays its last part, which is income.
+  // A stake that ends pays its last reward, which is income.
   const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
   const { past } = figures(doc);
   applyHoldingsChangeToDiary(doc, change);
@@ -103,8 +106,8 @@ const diaries = record({ ops: history, staked: boolean() });
 const made = ({ ops, staked }: { ops: Operation[]; staked: boolean }): Diary =>
   withOps(structuredClone(ops), { stakes: staked ? [WEEKLY] : [] });
 
-describe('in any history', () => {
-  it('categories are deleted one after the other, the fund too, and nothing stays behind', () => {
+describe('with any random history', () => {
+  it('deleting categories one after another, the cash fund included, leaves nothing in them', () => {
     const step = record({ gone: integer({ min: 0, max: 11 }), heir: integer({ min: 0, max: 11 }), drop: boolean() });
     assert(
       property(diaries, array(step, { minLength: 1, maxLength: 3 }), (given, steps) => {
@@ -127,7 +130,7 @@ describe('in any history', () => {
     );
   });
 
-  it('a deleted asset is held nowhere, and earns nothing later', () => {
+  it('a deleted asset is in no category and earns nothing later', () => {
     assert(
       property(diaries, id, (given, gone) => {
         const doc = made(given);
@@ -137,7 +140,7 @@ describe('in any history', () => {
     );
   });
 
-  it('an asset leaves a category, for another one or for good, also when it is a debt', () => {
+  it('an asset, or a debt of it, is moved to another category or written off completely', () => {
     assert(
       property(diaries, cat, option(cat), (given, from, to) => {
         const doc = made(given);
@@ -152,7 +155,7 @@ describe('in any history', () => {
     );
   });
 
-  it('a composition is paid by the fund, or refused', () => {
+  it('the cash fund pays for a new composition, or the change is refused', () => {
     assert(
       property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
         const doc = made(given);
@@ -182,21 +185,21 @@ function deleted(): Diary {
   return doc;
 }
 
-describe('the fund is deleted', () => {
-  it('and its heir is the fund, no longer valued by hand, also when the diary is opened again', () => {
+describe('after the cash fund is deleted', () => {
+  it('the replacement category is the cash fund and no longer valued by hand, also when the diary is opened again', () => {
     const doc = JSON.parse(JSON.stringify(deleted())) as Diary;
     migrateDiary(doc);
     expect(category(doc, 'Трейдинг')).toMatchObject({ fund: true, manual: false });
     expect(figures(doc).usd).toBe(1200);
   });
 
-  it('and what a changed past leaves in it goes to the heir', () => {
+  it('a deposit that is added before the deletion goes to the replacement category', () => {
     const doc = deleted();
     doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 50 }));
     expect(figures(doc)).toMatchObject({ usd: 1250, inCategories: 1250 });
   });
 
-  it.each(['Трейдинг', 'BTC'])('and %s takes its name without taking its past', (name) => {
+  it.each(['Трейдинг', 'BTC'])('renaming %s to the deleted fund’s name changes no past figures', (name) => {
     const doc = deleted();
     renameCategory(doc, name, FUND);
     migrateDiary(doc);
@@ -206,7 +209,7 @@ describe('the fund is deleted', () => {
   });
 });
 
-it('a stake goes on while enough of its asset stays in other categories', () => {
+it('a stake continues while other categories hold enough of its asset', () => {
   const doc = withOps(
     [
       createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 9 }),
@@ -221,7 +224,7 @@ it('a stake goes on while enough of its asset stays in other categories', () => 
 
 const used = (fields: Partial<Diary>): boolean => hasAssetHistory(createDiary(fields), 'ETH');
 
-it('an asset is removed only when nothing names it', () => {
+it('an asset is removed from the diary only if nothing refers to it', () => {
   expect([
     used({ ops: [createOperation(TODAY, 'compose', { cat: 'BTC', parts: { ETH: 1 } })] }),
     used({ ops: [createOperation(TODAY, 'valuation', { cat: 'BTC', stable: 'ETH' })] }),
@@ -232,14 +235,14 @@ it('an asset is removed only when nothing names it', () => {
   expect(doc.assets.map((one) => one.id)).toEqual(['USDT', 'BTC']);
 });
 
-it('a coin that never had a price is written off for nothing, not for a dollar a unit', () => {
+it('a coin that never had a price is written off at zero, not at one dollar a unit', () => {
   const doc = withOps([createOperation('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
   doc.assets.push(createCoin('NEW', { cat: 'ETH' }));
   expectSound(doc, prepareAssetDeletionOrArchiving(standing(doc), 'NEW'), 'stays');
   expect(doc.ops.at(-1)).toMatchObject({ type: 'withdraw', qty: 5000 });
 });
 
-it('a report that settles today does not swallow the change', () => {
+it('deleting a category also works on the day of an imported report', () => {
   const doc = createDiary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
   applyHoldingsChangeToDiary(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
   expect(calculateCurrentHoldingsByCategory(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
@@ -253,16 +256,16 @@ const compose = (doc: Diary, units: number) =>
     findNewUnitsOfChangedAssets({ BTC: 1 }, { BTC: units }),
   );
 
-describe('a composition', () => {
-  it('is not written for units that only look different', () => {
+describe('a changed composition', () => {
+  it('writes no operation for a difference that is only rounding', () => {
     expect(compose(held(), 1.000000004)).toEqual({ ops: [] });
   });
 
-  it('is refused when the fund lacks the money', () => {
+  it('is refused when the cash fund lacks the money', () => {
     expect(compose(held(), 2)).toMatchObject({ short: { need: 30, have: 0, c: FUND } });
   });
 
-  it('gives USDT its record when the fund receives the difference', () => {
+  it('adds the asset USDT when the cash fund receives the difference', () => {
     const doc = held();
     doc.assets = doc.assets.filter((one) => one.id !== 'USDT');
     expectSound(doc, compose(doc, 0.5) as HoldingsChange, 'stays');

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The deed is done in the open diary; answers what it wrote. */
+/** Applies a change to the open diary and returns the operations that it has added. */
 function done(deed: Deed): Operation[] {
   const before = requireOpenDiary().ops.length;
   applyHoldingsChangeToDiary(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
@@ -33,13 +33,13 @@ function daysPass(days: number): void {
   engine.rebuild();
 }
 
-/** How it stands a month later. */
+/** Returns the stakes and quantities a month later. */
 function outcome(): unknown {
   daysPass(30);
   return [requireOpenDiary().stakes, engine.qtyNow()];
 }
 
-/** As if nothing had ever been. */
+/** Returns the outcome for a diary that was never changed. */
 function untouched(doc: Diary): unknown {
   const now = Date.now();
   engine.set(structuredClone(doc));
@@ -54,13 +54,19 @@ const deleteAsset: Deed = (context) => prepareAssetDeletionOrArchiving(context, 
 const moveInTime = (one: Operation): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
 
 it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof moveInTime]>([
-  ['an asset is deleted with its money, and that is taken back at once', deleteAsset, 0, true],
-  ['three days later', deleteAsset, 3, true],
-  ['after it was moved to another time', deleteAsset, 3, true, moveInTime],
-  ['a coin leaves its category', (context) => prepareAssetWriteOff(context, 'ETH', 'ETH'), 1, true],
-  // The coins come back to the heir.
-  ['a category is deleted', (context) => prepareCategoryDeletion(context, 'ETH', 'BTC', 'drop'), 1, false],
-])('a stake goes on as if nothing had been: %s', (_, deed, days, undone, edit) => {
+  ['an asset was deleted, and that was undone at once', deleteAsset, 0, true],
+  ['an asset was deleted, and that was undone three days later', deleteAsset, 3, true],
+  [
+    'an asset was deleted, and that was undone after its operation was moved to another time',
+    deleteAsset,
+    3,
+    true,
+    moveInTime,
+  ],
+  ['an asset was removed from its category', (context) => prepareAssetWriteOff(context, 'ETH', 'ETH'), 1, true],
+  // The coins return to the replacement category.
+  ['a category was deleted', (context) => prepareCategoryDeletion(context, 'ETH', 'BTC', 'drop'), 1, false],
+])('a stake continues after the operation that ended it is deleted: %s', (_, deed, days, undone, edit) => {
   const doc = createDiary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
   const expected = untouched(doc);
   engine.set(structuredClone(doc));
@@ -74,7 +80,7 @@ it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof 
   expect(outcome()).toEqual(expected);
 });
 
-it('a stake stays ended while a part of its coins is missing, and nobody says that all is as before', () => {
+it('a stake stays ended until all its coins are back, and only then the deletion counts as undone', () => {
   engine.set(createDiary({ ops: [ethers('ETH', 6), ethers('BTC', 4)], stakes: [STAKE] }));
   const takenBack = done(deleteAsset).map((written) => {
     const { undone } = engine.removal(written, true);
@@ -87,7 +93,7 @@ it('a stake stays ended while a part of its coins is missing, and nobody says th
   ]);
 });
 
-it('a stake that the person has ended with the sale of its coins stays ended when that is entered anew', () => {
+it('a stake that the user ended stays ended when the sale of its coins is deleted', () => {
   const sale = createOperation('2024-03-10', 'sell', { asset: 'ETH', qty: 10, price: 9 });
   engine.set(createDiary({ ops: [ethers('ETH', 10), sale], stakes: [STAKE] }));
   engine.saveStake({ ...STAKE, ended: sale.d, endedAt: sale.t });

@@ -15,7 +15,7 @@ import { createDraftFromOperation } from './stored-draft';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
-it('who buys a coin again that was sold long ago pays what it costs now, unless a price was typed', () => {
+it('buying a coin that was sold long ago uses its live price, not an old one, unless a price was typed', () => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   const [then, d] = [addDays(dayNow(), -200), dayNow()];
   engine.set(
@@ -37,7 +37,7 @@ it('who buys a coin again that was sold long ago pays what it costs now, unless 
   editor.stopListening();
 });
 
-/** Whoever told so did it so long ago. */
+/** Sets the euro's rate in dollars, received `ago` milliseconds ago. */
 function quote(euro: number, ago = 0): void {
   const ts = Date.now() - ago;
   engine.setFxLive('EUR', 'cb', { value: 1 / euro, date: '', src: 'yahoo', ts });
@@ -54,7 +54,7 @@ function stored(editor: OperationEditor): Operation {
 
 const EURO = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
 
-it('the first euros after weeks cost what they do now, and not what was heard then', () => {
+it('the first purchase of euros after weeks uses the current exchange rate, not an old one', () => {
   engine.set(
     createDiary({ assets: [USDT, EURO], ops: [createOperation(dayNow(), 'deposit', { asset: 'USDT', qty: 9 })] }),
   );
@@ -74,12 +74,12 @@ it('the first euros after weeks cost what they do now, and not what was heard th
 });
 
 it.each([
-  ['euros that came count at the rate of their own day', 'deposit', 'EUR', null, 1.1],
-  ['so do euros that were bought', 'buy', 'EUR', null, 1.1],
-  ['a coin that came counts at what the diary knows of its day', 'withdraw', 'ETH', null, undefined],
+  ['deposited euros get the exchange rate of the new day', 'deposit', 'EUR', null, 1.1],
+  ['bought euros get the exchange rate of the new day', 'buy', 'EUR', null, 1.1],
+  ['a withdrawn coin loses its stored price', 'withdraw', 'ETH', null, undefined],
   ['a typed price stays', 'deposit', 'EUR', 1.15, 1.15],
-  ['so does what a coin was traded at', 'buy', 'ETH', null, 4000],
-] as const)('where the day is corrected, %s', (_, type, asset, typed, expected) => {
+  ['the price of a bought coin stays', 'buy', 'ETH', null, 4000],
+] as const)('when the day of a stored operation is changed, %s', (_, type, asset, typed, expected) => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   const [yesterday, today] = [addDays(dayNow(), -1), dayNow()];
   const ops = ['EUR', 'ETH'].map((id) =>
@@ -107,10 +107,10 @@ it.each([
   expect(stored(again).price).toEqual(expected);
 });
 
-/** What was entered after the first deposit. */
+/** Returns the operations that were added after the first deposit. */
 const added = () => engine.get()?.ops.slice(1);
 
-/** Solana was looked at last when it cost 100 $, and costs 102 $ now, as soon as its market answers. */
+/** Opens a form for SOL, whose last known price is 100 $ and whose market responds with 102 $. */
 function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } = {}) {
   const doc = createDiary({
     ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })],
@@ -143,36 +143,39 @@ function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } =
 }
 
 it.each<[what: string, draft: Partial<OperationDraft>, waits: boolean, stored: Partial<Operation>]>([
-  ['what a coin costs that was just sold out', { qty: 2 }, true, { price: 102 }],
-  ['how many units a sum buys of it', { sum: 204 }, true, { qty: 2 }],
-  ['what it comes in at', { type: 'deposit', qty: 2 }, true, { price: 102 }],
-  ['what a conversion gives', { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 204 }, true, { toQty: 2 }],
-  ['nothing where the price was typed', { qty: 2, price: 99 }, false, { price: 99 }],
+  ['a purchase of a quantity waits', { qty: 2 }, true, { price: 102 }],
+  ['a purchase for a sum waits', { sum: 204 }, true, { qty: 2 }],
+  ['a deposit waits', { type: 'deposit', qty: 2 }, true, { price: 102 }],
+  ['a conversion waits', { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 204 }, true, { toQty: 2 }],
+  ['a purchase with a typed price doesn’t wait', { qty: 2, price: 99 }, false, { price: 99 }],
   [
-    'nor where somebody says what came',
+    'a conversion with a typed result doesn’t wait',
     { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 9, toQty: 3 },
     false,
     { toQty: 3 },
   ],
-])('"Add" waits for the market to tell %s', async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
-  const { editor, ask, add, button, answer } = trade(draft);
-  for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
-    if (value) editor.operationFormValues.setAmount(key as 'qty', value);
-  editor.draw();
-  const adding = add();
-  expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
-  await pause(5);
-  expect(added()).toHaveLength(waits ? 0 : 1);
-  answer();
-  await adding;
-  await pause(5);
-  expect(added()).toMatchObject([expected]);
-});
+])(
+  '"Add" waits for the current price only if the operation needs it: %s',
+  async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
+    const { editor, ask, add, button, answer } = trade(draft);
+    for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
+      if (value) editor.operationFormValues.setAmount(key as 'qty', value);
+    editor.draw();
+    const adding = add();
+    expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
+    await pause(5);
+    expect(added()).toHaveLength(waits ? 0 : 1);
+    answer();
+    await adding;
+    await pause(5);
+    expect(added()).toMatchObject([expected]);
+  },
+);
 
 it.each([
-  ['after a night it is asked for at once, and waited for', DAY / 3, 102],
-  ['while the app follows it nobody waits', MINUTE, 100],
-])('what a coin costs that is held: %s', async (_, ago, price) => {
+  ['an old price is fetched again before saving', DAY / 3, 102],
+  ['a recent price is used without waiting', MINUTE, 100],
+])('an operation with a held coin: %s', async (_, ago, price) => {
   const { editor, add, answer } = trade({ type: 'deposit' }, { held: 'SOL', ago });
   editor.operationFormValues.setAmount('qty', 2);
   const adding = add();
@@ -183,7 +186,7 @@ it.each([
   expect(added()).toMatchObject([{ price }]);
 });
 
-it('a market that doesn’t answer is waited for once and not long, and what was known last is stored', async () => {
+it('if the market doesn’t respond, "Add" waits a few seconds at most and stores the last known price', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { editor, add, button } = trade({});

@@ -51,7 +51,7 @@ const typed: Arbitrary<OperationDraft> = oneof(
     qty: amount,
     price: option(price),
   }),
-  // A stablecoin that came on an earlier day, at no price that anybody named.
+  // A stablecoin that was deposited on an earlier day without a price.
   record({ type: constant('deposit' as const), asset: constant('DAI'), qty: amount, d: constant('2026-03-08') }),
 ).map(({ type, ...fields }) => createTestDraft(type, fields as Partial<OperationDraft>));
 
@@ -59,7 +59,10 @@ function textOf(said: MarkupPart): string {
   return String(html`${said}`).replaceAll(/<[^>]+>/g, '');
 }
 
-/** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
+/**
+ * Returns the figure of a summary line as the portfolio shows it now. `outside` is the money moved into or out of the
+ * portfolio.
+ */
 function shownNow(
   context: OperationContext,
   { type, asset = '', fund }: OperationDraft,
@@ -75,7 +78,7 @@ function shownNow(
   return formatMoney(engine.catValue(engine.allocNow()[label], (id) => context.price(id) ?? 0));
 }
 
-/** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
+/** Returns the figures of the summary with those that the portfolio shows after saving, where they can be looked up. */
 function promises(
   entered: OperationDraft,
   catsOn: boolean,
@@ -111,7 +114,7 @@ function promises(
   ];
 }
 
-test('what the summary promises is what the portfolio shows after saving', () => {
+test('the summary shows the same figures as the portfolio after saving', () => {
   let kept = 0;
   assert(
     property(

@@ -17,7 +17,7 @@ vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 const UNTOLD = 'Нет котировки для этого актива';
 const HELD = createCoin('BTC');
-/** Nothing was known of it before today. */
+/** An asset for which the diary has no price before today. */
 const LATER = createCoin('SOL', { source: 'okx' });
 const MANUAL = { ...createCoin('FLAT'), kind: 'manual', sym: null } satisfies Asset;
 
@@ -25,7 +25,7 @@ let day = addDays(dayNow(), -20);
 let answer: (price?: number) => void = () => {};
 
 beforeEach(() => {
-  // What the market has told of a day is kept.
+  // Past prices are cached, so each test uses a day of its own.
   day = addDays(day, -1);
   const ops = [createOperation(day, 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })];
   const doc = createDiary({ ops, days: [createClosedDay(day, { BTC: 50_000 })] });
@@ -63,12 +63,12 @@ function open(draft: Partial<OperationDraft>) {
 }
 
 it.each<[what: string, asset: Asset, told: number | undefined, typed: string, price: string, said: string[]]>([
-  ['what it cost then', LATER, 100, '', '100', []],
-  ['nothing where nobody tells that', LATER, undefined, '', '', [UNTOLD]],
-  ['nothing in place of what is typed meanwhile', LATER, 100, '95', '95', []],
-  ['what the diary knows', HELD, undefined, '', '50000', []],
-  ['the last known price of what has no market', MANUAL, undefined, '', '7', []],
-])('for an earlier day the market’s button gives %s', async (_, { id }, told, typed, price, said) => {
+  ['the price of that day', LATER, 100, '', '100', []],
+  ['nothing if no price is found', LATER, undefined, '', '', [UNTOLD]],
+  ['nothing if a price is typed meanwhile', LATER, 100, '95', '95', []],
+  ['the closing price in the diary', HELD, undefined, '', '50000', []],
+  ['the last known price of an asset without a market', MANUAL, undefined, '', '7', []],
+])('for an earlier day, the market price button fills in %s', async (_, { id }, told, typed, price, said) => {
   const form = open({ asset: id });
   form.press('market');
   if (typed) form.enter('price', typed);
@@ -78,9 +78,9 @@ it.each<[what: string, asset: Asset, told: number | undefined, typed: string, pr
 });
 
 it.each([
-  ['is reckoned by what both cost then, and waits for it', 100, [{ toQty: 250 }], []],
-  ['isn’t reckoned by what one of them costs now', undefined, [], [UNTOLD]],
-])('a conversion of an earlier day %s', async (_, told, stored, said) => {
+  ['waits for the prices of that day and uses them', 100, [{ toQty: 250 }], []],
+  ['isn’t saved if a price of that day is missing', undefined, [], [UNTOLD]],
+])('a conversion dated in the past %s', async (_, told, stored, said) => {
   const form = open({ type: 'transfer', asset: 'BTC', toAsset: 'SOL' });
   form.enter('qty', '0.5');
   const adding = form.add();

@@ -12,7 +12,7 @@ import { OperationEditor } from './operation-editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
-it('an amount with the sign of its own money is that amount, and never one of other money', async () => {
+it('an amount typed with a currency sign is accepted only if the sign belongs to the chosen asset', async () => {
   installAmbiguousNumberHints();
   const toasts = captureToasts();
   const doc = createDiary();
@@ -40,12 +40,12 @@ it('an amount with the sign of its own money is that amount, and never one of ot
   await save();
   expect([toasts, engine.get()?.ops, entered()]).toEqual([['Укажите сумму в USDT'], [], [NaN, '20 000,00 zł']]);
 
-  // The asset may be chosen after that.
+  // The matching asset may be chosen after the amount was typed.
   enter('asset', 'PLN', 'change');
   expect(entered()).toEqual([20_000, '20 000,00 zł']);
   enter('asset', 'USDT', 'change');
   expect(entered()).toEqual([20_000, '20000']);
-  // "5 USD" on its way is an amount already.
+  // The amount is also read while "USDT" is only partly typed.
   enter('qty', '', 'input');
   for (const letter of '5 USDT') enter('qty', entered()[1] + letter, 'input');
   expect(entered()).toEqual([5, '5 USDT']);

@@ -33,7 +33,7 @@ function figuresOf(doc: Diary): unknown {
 
 it('opening any operation and saving it unchanged changes no figure', async () => {
   await assert(
-    // Awaited, so that what a form has begun is over before the next one.
+    // Each run is awaited, so that a form's pending requests end before the next form opens.
     asyncProperty(anyHistory, nat(), boolean(), async (doc, place, useCats) => {
       const stored = doc.ops[place % doc.ops.length];
       if (!stored) return;
@@ -51,18 +51,21 @@ it('opening any operation and saving it unchanged changes no figure', async () =
   );
 });
 
-it.each(Object.keys(OP_TYPES) as OperationType[])('a new comment and another day are stored: %s', (type) => {
-  const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };
-  const rest = { value: 9, fromCat: 'BTC', toCat: 'ETH', parts: { BTC: 1 }, note: 'old' };
-  const stored = createOperation('2024-03-12', type, { ...trade, ...rest });
-  const ops = [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
-  engine.set(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 9 })] }));
-  const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
-  editor.operationFormValues.typed.note = 'new';
-  editor.operationFormValues.chooseDay('2024-03-11');
-  expect(editor.buildOperation().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
-  editor.stopListening();
-});
+it.each(Object.keys(OP_TYPES) as OperationType[])(
+  'a new comment and another day are stored for an operation of type %s',
+  (type) => {
+    const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };
+    const rest = { value: 9, fromCat: 'BTC', toCat: 'ETH', parts: { BTC: 1 }, note: 'old' };
+    const stored = createOperation('2024-03-12', type, { ...trade, ...rest });
+    const ops = [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
+    engine.set(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 9 })] }));
+    const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
+    editor.operationFormValues.typed.note = 'new';
+    editor.operationFormValues.chooseDay('2024-03-11');
+    expect(editor.buildOperation().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
+    editor.stopListening();
+  },
+);
 
 it.each<[type: OperationType, price: number, then: number, more?: Partial<Operation>]>([
   ['buy', 1 / 500, 1 / 520],
@@ -70,7 +73,7 @@ it.each<[type: OperationType, price: number, then: number, more?: Partial<Operat
   ['deposit', 1 / 500, 1 / 520, { cur: 'KZT', rub: 5_000_000, rubRate: 1 }],
   ['buy', 0.0021, 0.0021],
 ])(
-  'money that is moved to another day goes by its rate there, unless somebody typed a price: %s at %d',
+  'currency moved to another day gets that day’s exchange rate unless its price was typed: %s at %d',
   (type, price, then, more) => {
     const doc = createDiary({
       days: [500, 520].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })),
@@ -94,36 +97,41 @@ it.each<[type: OperationType, d: Day, asset: string, price: number, another: str
   ['income', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
   ['buy', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
   ['buy', TODAY, 'KZT', 1 / 530, 'BTC', 60_000],
-])('%s of %s: the price of %s, %d, goes with it, and comes back with it', (type, d, asset, price, another, its) => {
-  const days = ['2024-03-04', '2024-03-05'].map((day) => createClosedDay(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }));
-  const doc = createDiary({ days });
-  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
-  const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext' });
-  doc.ops.push(stored);
-  engine.set(doc);
-  // They have moved on since it was entered.
-  app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
-  const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
-  const choose = (id: string) => {
-    editor.operationFormValues.typed.asset = id;
-    editor.updatePriceForAsset();
+])(
+  '%s of %s: the price of %s, %d, is replaced for another asset and restored with the original one',
+  (type, d, asset, price, another, its) => {
+    const days = ['2024-03-04', '2024-03-05'].map((day) =>
+      createClosedDay(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }),
+    );
+    const doc = createDiary({ days });
+    doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+    const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext' });
+    doc.ops.push(stored);
+    engine.set(doc);
+    // Live prices have changed since the operation was entered.
+    app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
+    const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
+    const choose = (id: string) => {
+      editor.operationFormValues.typed.asset = id;
+      editor.updatePriceForAsset();
+      editor.draw();
+      return editor.buildOperation().op?.price;
+    };
+    expect([choose(another), choose(asset)]).toEqual([its, price]);
+    editor.operationFormValues.chooseDay('2024-03-05');
     editor.draw();
-    return editor.buildOperation().op?.price;
-  };
-  expect([choose(another), choose(asset)]).toEqual([its, price]);
-  editor.operationFormValues.chooseDay('2024-03-05');
-  editor.draw();
-  editor.operationFormValues.chooseDay(d);
-  editor.draw();
-  editor.stopListening();
-  expect(editor.buildOperation().op?.price).toBe(price);
-});
+    editor.operationFormValues.chooseDay(d);
+    editor.draw();
+    editor.stopListening();
+    expect(editor.buildOperation().op?.price).toBe(price);
+  },
+);
 
 it.each([
   [undefined, 'false'],
   [false, 'false'],
   [true, 'true'],
-])('the switch of a valuation shows what the ledger does: income %s', (income, on) => {
+])('the income switch of a valuation shows how the ledger counts it if the stored value is %s', (income, on) => {
   const stored = createOperation(TODAY, 'valuation', { cat: 'BTC', value: 5, ...(income !== undefined && { income }) });
   engine.set(createDiary({ ops: [stored] }));
   const element = document.createElement('div');

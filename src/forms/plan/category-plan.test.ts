@@ -10,7 +10,7 @@ import {
 
 const mapOf = (record: Record<string, number>) => new Map(Object.entries(record));
 
-test("the assets' buys and cuts add up to the category's own", () => {
+test('the differences of all assets from the plan add up to that of their category', () => {
   const items = [
     { id: 'USDT', v: 100 },
     { id: 'ETH', v: 500 },
@@ -28,13 +28,13 @@ test("the assets' buys and cuts add up to the category's own", () => {
   expect(compareAssetValuesWithPlan({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
 });
 
-test('deleted assets leave the plan, archived ones unless they are held', () => {
+test('the plan leaves out deleted assets, and archived ones unless they are held', () => {
   const doc = createDiary({ subPlans: { ETH: { ETH: 0.4, GONE: 0.2, OLD: 0.2, KEPT: 0.2 } } });
   doc.assets.push(createCoin('OLD', { archived: true }), createCoin('KEPT', { archived: true }));
   expect(getPlannedAssetWeightsInCategory(doc, 'ETH', [{ id: 'KEPT' }])).toEqual({ ETH: 0.4, KEPT: 0.2 });
 });
 
-test('equal shares add up to 100', () => {
+test('percentages that are split equally add up to 100', () => {
   expect([splitPercentEqually(3), splitPercentEqually(7).slice(0, 2)]).toEqual([
     [33.34, 33.33, 33.33],
     [14.32, 14.28],
@@ -49,7 +49,7 @@ test.each<[given: Record<string, number>, stored: Record<string, number> | undef
     { B: 0.12346, C: 0.4 },
   ],
   [{}, undefined],
-])('of the shares %j the rest goes by worth to those without one', (given, stored) => {
+])('with the percentages %j given, the other assets get the rest in proportion to their value', (given, stored) => {
   const doc = createDiary({ subPlans: { ETH: { X: 1 } } });
   setPlannedAssetWeightsInCategory(doc, 'ETH', distributeRemainingPercent(mapOf(given), mapOf({ B: 600, C: 200 })));
   expect(doc.subPlans['ETH']).toEqual(stored);

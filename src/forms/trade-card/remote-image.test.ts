@@ -7,7 +7,7 @@ test.each([
   ['a busy source', () => Promise.resolve({ status: 503, text: '' }), true],
   ['no answer at all', () => new Promise<never>(() => {}), true],
   ['no such picture', () => Promise.resolve({ status: 404, text: '' }), false],
-])('after %s a logo is asked for again or not', async (what, first, again) => {
+])('after %s, a logo is requested again only if the failure may be temporary', async (what, first, again) => {
   vi.useFakeTimers();
   const url = `https://logos.example/${what}.svg`;
   vi.spyOn(net, 'get').mockImplementationOnce(first).mockResolvedValue({ status: 200, text: '<svg></svg>' });

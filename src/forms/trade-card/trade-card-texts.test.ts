@@ -13,7 +13,7 @@ const bought = (fields: Partial<Operation> = {}): Operation =>
 const sold = (fields: Partial<Operation> = {}): Operation =>
   createOperation('2024-03-05', 'sell', { asset: 'BTC', qty: 4, price: 120, fund: 'ext', time: '14:30', ...fields });
 
-/** The card of the last operation, with plain spaces. */
+/** Returns the texts of the last operation's card, with ordinary spaces. */
 function card(ops: Operation[], cardShow: unknown, more: Partial<Diary> = {}) {
   const doc = createDiary({ ops: [...ops], ...more });
   engine.set({ ...doc, settings: { ...doc.settings, cardShow } });
@@ -66,7 +66,7 @@ test.each<[what: string, ops: Operation[], figure: string, pill: string, under: 
     ['100,00 $', '150,00 $', '1 000,00 $'],
   ],
   ['a purchase for nothing', [bought({ price: 0 })], '', '', '+10 BTC', ['0,00 $', '0,00 $']],
-])('%s', (_, ops, figure, pill, under, values) => {
+])('the card shows the result and prices of %s', (_, ops, figure, pill, under, values) => {
   expect(card(ops, BOTH)).toMatchObject({ figure, pill, under, values, good: !figure.startsWith('−') });
 });
 
@@ -86,11 +86,11 @@ test.each([
   [{ cost: true }, [bought(), sold()], 'Продажа 4 BTC × 120,00 $ · Результат +20,00%'],
   [{ pnl: true }, [bought(), sold()], 'Продажа BTC × 120,00 $ · Результат +80,00 $ (+20,00%)'],
   [BOTH, [bought()], 'Покупка 10 BTC × 100,00 $'],
-])('with the ticks %j the shared text tells no more than the picture', (ticks, ops, text) => {
+])('with the options %j, the shared text reveals no more than the picture', (ticks, ops, text) => {
   expect(card(ops, ticks).text).toBe(text);
 });
 
-test('a sale at the purchase price is no loss, a cent on a million is one', () => {
+test('a sale at the purchase price is no loss, but a loss of one cent on a large sum is one', () => {
   expect(card([bought(), sold({ price: 100 - 1e-13 })], BOTH)).toMatchObject({
     good: true,
     figure: '0,00 $',
@@ -99,7 +99,7 @@ test('a sale at the purchase price is no loss, a cent on a million is one', () =
   expect(card([bought({ qty: 1e4 }), sold({ qty: 1e4, price: 100, fee: 0.01 })], BOTH).good).toBe(false);
 });
 
-test('a ticker is cut for the ring and cleaned for the file', () => {
+test('a ticker is shortened for the logo and cleaned for the file name', () => {
   const assets = [createCoin('BTC', { ticker: '../BRK.Bon' })];
   expect(card([sold()], null, { assets }).name).toBe('Jovimar-sell-BRKBon-2024-03-05-1430.png');
   expect(card([sold()], null, { assets: [createCoin('BTC', { ticker: 'MAon' })] }).letters).toBe('MA');

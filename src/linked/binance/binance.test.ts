@@ -46,13 +46,13 @@ test.each<[answer: unknown, outcome: unknown]>([
   [new HttpReply(408, { code: -1007 }), { code: 'binance-1007' }],
   [new HttpReply(200, {}), { code: 'bad' }],
   [new HttpReply(429, { code: -1003 }), { code: 'binance-1003' }],
-])('rights answered with %j give %j', async (answer, outcome) => {
+])('the response %j to a request for the key’s permissions gives %j', async (answer, outcome) => {
   expect(
     await fetchBinanceKeyPermissions(account({ apiRestrictions: () => answer }).ask).catch((error: unknown) => error),
   ).toMatchObject(outcome as object);
 });
 
-test('a coin in Earn counts as itself, and a balance without its list is no empty one', async () => {
+test('a coin in Binance Earn is added to the same coin’s balance, and a response without balances is an error', async () => {
   const { ask: signedFetch } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
   const found = (await fetchBinanceSpotHoldings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
   expect(found).toEqual([
@@ -66,7 +66,7 @@ test('a coin in Earn counts as itself, and a balance without its list is no empt
   });
 });
 
-test('a withdrawal stands where it was applied for; the funding wallet and a lone list of deposits are left out', async () => {
+test('a withdrawal is dated by its request; deposits to the funding wallet are left out, and all transfers if withdrawals can’t be read', async () => {
   const out = {
     id: 'b',
     coin: 'BTC',
@@ -86,7 +86,7 @@ test('a withdrawal stands where it was applied for; the funding wallet and a lon
   });
 });
 
-test('moves that do not come fail a whole reading; an ordinary one asks for their span again', async () => {
+test('unavailable transfers make a whole-history reading fail, while a regular one requests their period again next time', async () => {
   let down = true;
   const { read } = account({ hisrec: () => (down ? new HttpReply(503) : [deposit({ insertTime: getNoonOfDay(4) })]) });
   const connection = synced();
@@ -99,7 +99,7 @@ test('moves that do not come fail a whole reading; an ordinary one asks for thei
   expect([connection.bal, connection.unread]).toEqual([{ USDT: 5 }, undefined]);
 });
 
-test('a refused list of transfers rests, and nothing is asked while the app is open and no coin moves', async () => {
+test('a refused list of transfers isn’t requested again soon, and no transfers are requested while the balances stay the same', async () => {
   const { read, asked } = account({ subUserHistory: () => REFUSED });
   const connection = synced();
   await read(connection);
@@ -110,7 +110,7 @@ test('a refused list of transfers rests, and nothing is asked while the app is o
   expect([asked('hisrec').length, asked('subUserHistory').length]).toEqual([2, 1]);
 });
 
-test('a coin bought and sold between two readings is found, and a trade from during the reading is taken', async () => {
+test('a coin bought and sold between two readings is found, and a trade made during the reading is included', async () => {
   const rows = [8, 11].map((n) => ({ id: n, time: getNoonOfDay(n), qty: '1', price: '10', isBuyer: n === 8 }));
   const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new HttpReply(400, { code: -1121 }));
   const { read, asked } = account({ myTrades });
@@ -123,7 +123,7 @@ test('a coin bought and sold between two readings is found, and a trade from dur
   expect([connection.cur?.['ETHUSDT'], connection.bad]).toEqual([11, ['LDOUSDT']]);
 });
 
-test('a coin bought for the first time and withdrawn between two readings has its purchase', async () => {
+test('a coin that was first bought and then withdrawn between two readings has its purchase', async () => {
   const bought = { id: 1, time: getNoonOfDay(7), qty: '1', price: '10', isBuyer: true };
   const { read } = account({
     myTrades: (query) => (query.get('symbol') === 'ETHUSDT' ? [bought] : []),
@@ -136,7 +136,7 @@ test('a coin bought for the first time and withdrawn between two readings has it
   ]);
 });
 
-test('what came, was traded and left again while the app was closed is found, though the balances are the same', async () => {
+test('a deposit, a trade and a withdrawal since the last reading are found although the balances are the same', async () => {
   const bought = { id: 1, time: getNoonOfDay(7), qty: '1', price: '10', isBuyer: true };
   const { read } = account({
     hisrec: () => [deposit({ coin: 'USDT', amount: '10', insertTime: getNoonOfDay(6) })],
@@ -147,7 +147,7 @@ test('what came, was traded and left again while the app was closed is found, th
   expect([trades, moves]).toMatchObject([[{ base: 'ETH' }], [{ code: 'USDT' }, { code: 'ETH' }]]);
 });
 
-test('a coin that was wholly sold before the account was connected is read when a record names it', async () => {
+test('trades of a coin that was sold before the account was connected are read if another list names that coin', async () => {
   const row = { time: getNoonOfDay(2), qty: '1', price: '10' };
   const { read } = account({
     dribblet: () => ({ userAssetDribblets: [{ userAssetDribbletDetails: [{ fromAsset: 'ETH' }] }] }),
@@ -166,7 +166,7 @@ test('a coin that was wholly sold before the account was connected is read when 
   ]);
 });
 
-test('a year’s history begins with what the trades before it had cost', async () => {
+test('a one-year history starts with the average cost of earlier trades', async () => {
   const row = { qty: '1', isBuyer: true };
   const trades = [
     { ...row, id: 1, time: getNoonOfDay(-500), price: '30' },
@@ -179,7 +179,7 @@ test('a year’s history begins with what the trades before it had cost', async 
   expect((await read({ ex: 'binance' }, true)).costs).toEqual(new Map([['BTC', 30]]));
 });
 
-test('many pairs are read within the minute’s allowance, also by two readings, and not at all after a 429', async () => {
+test('reading many pairs stays within the rate limit, also in two readings, and stops after a 429', async () => {
   vi.useFakeTimers();
   const cur = Object.fromEntries(Array.from({ length: 180 }, (_, i) => [`C${i}USDT`, 1]));
   const calm = account({});
@@ -196,7 +196,7 @@ test('many pairs are read within the minute’s allowance, also by two readings,
   expect(busy.asked('myTrades')).toHaveLength(3);
 });
 
-test('the average cost survives a sale and counts fees', () => {
+test('the average cost stays the same after a sale and includes fees', () => {
   const trades = [
     createTrade('', 1, { px: 100 }),
     createTrade('', 3, { side: 'sell' }),

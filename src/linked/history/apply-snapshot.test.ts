@@ -34,13 +34,13 @@ function after(ex: string | LinkedDiary, ...snapshots: LinkedAccountSnapshot[]):
   return doc;
 }
 
-/** Daily closes of BTC. */
+/** Creates daily closing prices of BTC. */
 const rising = (first: number) =>
   new Map([['BTC', [-90, 0, 3, 5, 9].map((n) => ({ t: getNoonOfDay(n) - HOUR, c: first + Math.max(0, n) }))]]);
 const tagged = (doc: LinkedDiary, tag: string): Operation[] => doc.ops.filter(({ api }) => api === tag);
 const units = (doc: LinkedDiary) => ({ ...computeLedger(doc).finalState.q });
 
-describe('the operation of a trade', () => {
+describe('the operation created from a trade', () => {
   const swap = { base: 'ETH', quote: 'BTC', qty: 2, px: 0.05 };
   test.each<[string, string, Partial<Trade>, Partial<Operation>]>([
     [
@@ -75,8 +75,8 @@ describe('the operation of a trade', () => {
   });
 });
 
-describe('a whole history', () => {
-  test('opens with what its events lack and what the account holds beyond them', () => {
+describe('the whole history of an account', () => {
+  test('starts with an opening balance of the units that its events don’t explain', () => {
     const sale = createTrade('1', getNoonOfDay(1), { side: 'sell' });
     const doc = after('okx', createFullSnapshot(getNoonOfDay(5), { BTC: 0.5, USDT: 80 }, { trades: [sale, sale] }));
     expect(doc.ops).toMatchObject([
@@ -86,7 +86,7 @@ describe('a whole history', () => {
     expect(doc.api).toMatchObject({ since: getNoonOfDay(5), from: getNoonOfDay(1) - MINUTE, hist: 2 });
   });
 
-  test('makes up the deposits that a key can not read, but not one of the same millisecond', () => {
+  test('gets inferred deposits if the key can’t read transfers, except where a deposit is listed for the same millisecond', () => {
     const trades = [createTrade('1', getNoonOfDay(1)), createTrade('2', getNoonOfDay(2))];
     const doc = after(
       'binance',
@@ -103,7 +103,7 @@ describe('a whole history', () => {
   });
 
   test.each(['okx', 'binance'])(
-    'on %s, what left unseen goes before the deposit that brought it back, or after the last sight of it',
+    'on %s, an unlisted withdrawal is dated just before the coin’s next deposit, or after the last reading that saw the coin',
     (ex) => {
       const moves = [
         createMove('d1', getNoonOfDay(1), 'USDT', 1000),
@@ -127,7 +127,7 @@ describe('a whole history', () => {
     },
   );
 
-  test('a move and its fee take the close of their day, the first one when the market is younger, and no price that isn’t known', () => {
+  test('transfers and fees get their day’s closing price, or the first one of a younger market, and 0 if no price is known', () => {
     const closes = new Map([
       [
         'BTC',
@@ -152,10 +152,10 @@ describe('a whole history', () => {
   });
 
   test.each([
-    ['an account that tells the average price of all that it holds', 20, undefined, 10, 20],
-    ['one whose earlier trades tell the price of that time', null, new Map([['BTC', 25]]), 25, 30],
-    ['one that tells neither', null, new Map(), 0, 160 / 3],
-  ])('what was there before it brings in its worth of that day; what it had cost is known of %s', (...known) => {
+    ['derived from the account’s average price', 20, undefined, 10, 20],
+    ['that of earlier trades', null, new Map([['BTC', 25]]), 25, 30],
+    ['that same price if nothing else is known', null, new Map(), 0, 160 / 3],
+  ])('an opening balance is a deposit at its day’s price; its cost is %s', (...known) => {
     const [, avg, costs, cost, average] = known;
     const closes = new Map([['BTC', [{ t: getNoonOfDay(10) - HOUR, c: 60 }]]]);
     const first = createFullSnapshot(
@@ -172,7 +172,7 @@ describe('a whole history', () => {
     expect([book.ledger.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
   });
 
-  test('a coin bought with another one has cost what that was worth on the day', () => {
+  test('a coin bought with another coin has cost what that coin was worth on the day', () => {
     const trades = [createTrade('1', getNoonOfDay(1), { base: 'ADA', quote: 'BTC', qty: 100, px: 0.01 })];
     for (const code of ['BTC', 'ADA']) {
       const told = new Map([[code, [{ t: getNoonOfDay(1) - HOUR, c: code === 'BTC' ? 60 : 0.6 }]]]);
@@ -181,7 +181,7 @@ describe('a whole history', () => {
     }
   });
 
-  test('read again, it keeps what the exchange no longer gives, and the moves made by hand', () => {
+  test('read again, it keeps operations that the exchange no longer lists and moves that the user made', () => {
     const trades = [createTrade('old', getNoonOfDay(1)), createTrade('new', getNoonOfDay(50))];
     const doc = after(
       'okx',
@@ -209,7 +209,7 @@ describe('a whole history', () => {
     ]);
     expect(doc.api.from).toBe(getNoonOfDay(1) - MINUTE);
 
-    // The kept correction is this history's own; one from another device's isn't.
+    // The kept correction belongs to this history; one from another device's history doesn't.
     doc.ops.push({
       ...createOperation('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }),
       id: 'foreign',
@@ -218,7 +218,7 @@ describe('a whole history', () => {
     expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5]);
   });
 
-  test('read again, it no longer has the loss and the gain that an earlier version made of money on its way', () => {
+  test('read again, it loses the loss and the gain that an earlier version recorded for money in transit', () => {
     const deposit = createMove('d', getNoonOfDay(1) - HOUR, 'USDT', 1000);
     const doc = after(
       'okx',
@@ -238,21 +238,24 @@ describe('a whole history', () => {
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
   });
 
-  test.each(['okx', 'binance'])('read again on %s, it has earned the same, whatever the market says by then', (ex) => {
-    const moves = [createMove('a', getNoonOfDay(3), 'BTC', 1), createMove('b', getNoonOfDay(5), 'BTC', -0.5, 0.1)];
-    const doc = after(
-      ex,
-      createFullSnapshot(getNoonOfDay(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: rising(60) }),
-      createSnapshot(getNoonOfDay(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
-      createSnapshot(getNoonOfDay(6), { BTC: 2.5, USDT: 11 }),
-    );
-    const unsigned = () => doc.ops.map(({ run: _, ...op }) => op).toSorted((a, b) => a.id.localeCompare(b.id));
-    const before = unsigned();
-    after(doc, createFullSnapshot(getNoonOfDay(9), { BTC: 2.5, USDT: 11 }, { moves, closes: rising(70) }));
-    expect(unsigned()).toEqual(before);
-  });
+  test.each(['okx', 'binance'])(
+    'read again on %s, it gives the same operations, even if market prices have changed',
+    (ex) => {
+      const moves = [createMove('a', getNoonOfDay(3), 'BTC', 1), createMove('b', getNoonOfDay(5), 'BTC', -0.5, 0.1)];
+      const doc = after(
+        ex,
+        createFullSnapshot(getNoonOfDay(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: rising(60) }),
+        createSnapshot(getNoonOfDay(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
+        createSnapshot(getNoonOfDay(6), { BTC: 2.5, USDT: 11 }),
+      );
+      const unsigned = () => doc.ops.map(({ run: _, ...op }) => op).toSorted((a, b) => a.id.localeCompare(b.id));
+      const before = unsigned();
+      after(doc, createFullSnapshot(getNoonOfDay(9), { BTC: 2.5, USDT: 11 }, { moves, closes: rising(70) }));
+      expect(unsigned()).toEqual(before);
+    },
+  );
 
-  test('read again on Binance, it keeps a transfer that the exchange has forgotten', () => {
+  test('read again on Binance, it keeps a transfer that the exchange no longer lists', () => {
     const [forgotten, given] = [
       createMove('u1', getNoonOfDay(20), 'USDT', 500),
       createMove('d1', getNoonOfDay(1), 'USDT', 100),
@@ -263,7 +266,7 @@ describe('a whole history', () => {
     expect(doc.ops).toEqual(before);
   });
 
-  test('what two devices both find out about the time before the account was connected counts once', () => {
+  test('an opening balance that two devices have both found counts once after they merge', () => {
     const agreed = after('binance', createFullSnapshot(getNoonOfDay(0), { USDT: 400 }));
     const trades = [
       createTrade('1', getNoonOfDay(-9), { qty: 10, px: 100 }),
@@ -276,7 +279,7 @@ describe('a whole history', () => {
       expect(tagged(doc, 'open').map(({ qty }) => qty)).toEqual([400, 600]);
   });
 
-  test('what the person has said about the inflow outlives the correction that it was said of', () => {
+  test('the user’s change of an inflow stays when a deposit replaces the correction that it was made for', () => {
     const doc = after(
       'binance',
       createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
@@ -294,7 +297,7 @@ describe('a whole history', () => {
     expect([inflow(), tagged(doc, 'adjust')]).toEqual([150, []]);
   });
 
-  test('an opening balance in the middle of the diary takes its day’s close, not the average price', () => {
+  test('an opening balance in the middle of the diary gets its day’s closing price, not the average price', () => {
     const again = createFullSnapshot(
       getNoonOfDay(100),
       { BTC: 3 },
@@ -305,7 +308,7 @@ describe('a whole history', () => {
     expect(doc.ops.at(-1)).toMatchObject({ api: 'open', t: getNoonOfDay(10), qty: 2, price: 60 });
   });
 
-  test('its opening balance never falls before a kept correction', () => {
+  test('an opening balance is never dated before a kept correction', () => {
     const doc = after(
       'okx',
       createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
@@ -323,7 +326,7 @@ describe('corrections', () => {
     ['ETH', 1.0004, 0],
     ['ODD', 1.0004, 1],
     ['BTC', 0, 1],
-  ])('%s at %d units where there was one: %i', (code, qty, count) => {
+  ])('%s changing from 1 to %d units gives %i corrections', (code, qty, count) => {
     const doc = after(
       'okx',
       createFullSnapshot(getNoonOfDay(0), { [code]: 1 }),
@@ -332,7 +335,7 @@ describe('corrections', () => {
     expect(tagged(doc, 'adjust')).toHaveLength(count);
   });
 
-  test('a day has one for a coin that rests, and a new one after a trade', () => {
+  test('a coin has one correction a day, and another one after a trade', () => {
     const doc = after(
       'okx',
       createFullSnapshot(getNoonOfDay(0), { BTC: 1, USDT: 500 }),
@@ -340,7 +343,7 @@ describe('corrections', () => {
     );
     const second = createSnapshot(getNoonOfDay(1) + HOUR, { BTC: 3, USDT: 501 });
     expect(applyAccountSnapshot(doc, doc.api, second)).toMatchObject({ added: 0, updated: 1 });
-    // The trade stands at the very moment of the snapshot, and the day's correction of its money after it.
+    // The trade has the same time as the snapshot, and the day's correction of USDT follows it.
     const at = getNoonOfDay(1) + 2 * HOUR;
     after(
       doc,
@@ -368,7 +371,7 @@ describe('corrections', () => {
     ['overnight', 'okx', 20],
     ['in a week without another one', 'okx', 7 * 24],
     ['overnight', 'binance', 20],
-  ])('an answer that took the account for empty leaves nothing behind: %s, %s', (_, ex, hours) => {
+  ])('corrections made for a wrongly empty response disappear with the next full one: %s, %s', (_, ex, hours) => {
     const held = { BTC: 1.1, ETH: 0.3, USDT: 500 };
     const doc = after(ex, createFullSnapshot(getNoonOfDay(0), held));
     const { ops } = deepCopy(doc);
@@ -382,7 +385,7 @@ describe('corrections', () => {
     ['all', 50, { USDT: 9000, BTC: 0 }],
     ['a part', 30, { USDT: 7400, BTC: 20 }],
   ])(
-    'a coin that came unseen, and of which %s was sold before the next reading, has earned nothing',
+    'a coin from an unlisted deposit, of which %s was sold before the next reading, gives no profit',
     (_, qty, held) => {
       const sale = createTrade('1', getNoonOfDay(2), { side: 'sell', qty, px: 80 });
       const doc = after(
@@ -395,7 +398,7 @@ describe('corrections', () => {
     },
   );
 
-  test('a loss as large as a deposit, and the gain after it, are no money on its way', () => {
+  test('a loss as large as a deposit, and the gain after it, aren’t taken for money in transit', () => {
     const moves = [createMove('d', getNoonOfDay(1) - HOUR, 'USDT', 1000)];
     const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }));
     for (const [n, USDT] of [2000, 1000, 2000].entries())
@@ -414,7 +417,7 @@ describe('corrections', () => {
     ],
     ['back', 1000, []],
     ['back, and most of it lost', 700, [['adjust', -300]]],
-  ])('the money of a refused withdrawal is %s', (_, USDT, found) => {
+  ])('a refused withdrawal is removed once its money is back on the account: %s', (_, USDT, found) => {
     const moves = [createMove('w', getNoonOfDay(1), 'USDT', -400, 1)];
     const doc = after(
       'okx',
@@ -425,7 +428,7 @@ describe('corrections', () => {
     expect([units(doc), doc.ops.slice(1).map(({ type, qty }) => [type, qty])]).toEqual([{ USDT }, found]);
   });
 
-  test('a refused withdrawal is gone, too, when two devices had both read the whole history', () => {
+  test('a refused withdrawal is also removed after two devices have read the whole history', () => {
     const moves = [createMove('w', getNoonOfDay(1), 'USDT', -400, 1)];
     const doc = after(
       'binance',
@@ -437,7 +440,7 @@ describe('corrections', () => {
     expect(doc.ops.map(({ api, qty }) => [api, qty])).toEqual([['open', 1000]]);
   });
 
-  test('what was lost before a history was read again hides no deposit that was on its way then', () => {
+  test('a loss before the history was read again doesn’t hide a deposit that was in transit then', () => {
     const doc = after(
       'okx',
       createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }),
@@ -453,7 +456,7 @@ describe('corrections', () => {
     ]);
   });
 
-  test('a move that nobody could price takes its day’s close once that is told', () => {
+  test('a transfer without a price gets its day’s closing price once that is known', () => {
     const moves = [createMove('w', getNoonOfDay(1), 'BTC', -1)];
     const doc = after(
       'okx',
@@ -461,7 +464,7 @@ describe('corrections', () => {
       createSnapshot(getNoonOfDay(3), {}, { moves, closes: new Map() }),
     );
     doc.days.push({ d: '2026-01-01', src: 'auto', assets: { BTC: { p: 61 } } });
-    // By the name of the first one, another coin is meant.
+    // The first closing price is too far from the diary's, so it belongs to another coin of the same name.
     const prices = [200, 60, 70].map((close) => {
       after(
         doc,
@@ -477,9 +480,9 @@ describe('corrections', () => {
   });
 
   test.each([
-    ['read on', createSnapshot],
-    ['read anew', createFullSnapshot],
-  ])('%s, it doesn’t take the price of now where the market has no candles of it any more', (_, read) => {
+    ['in a regular reading', createSnapshot],
+    ['in a reading of the whole history', createFullSnapshot],
+  ])('%s, a transfer doesn’t get the current price if the market no longer has candles of its day', (_, read) => {
     const moves = [createMove('w', getNoonOfDay(1), 'BTC', -1)];
     const doc = after(
       'okx',
@@ -491,7 +494,7 @@ describe('corrections', () => {
     expect(tagged(doc, 'move').map(({ price }) => price)).toEqual([0]);
   });
 
-  test('a deposit that is credited late is not counted twice', () => {
+  test('a deposit that is credited late isn’t counted twice', () => {
     const late = createSnapshot(
       getNoonOfDay(2),
       { BTC: 2 },
@@ -512,7 +515,7 @@ test.each([
   ['came afterwards', [1, 2]],
   ['was seen before it was listed', [1, 2, 2]],
   ['was on the account already', [2, 2]],
-])('a deposit from before the whole history that %s is money brought in, once', (_, balances) => {
+])('a deposit made before the whole history was read that %s counts once as money brought in', (_, balances) => {
   const doc = createLinkedDiary('okx');
   for (const [i, BTC] of balances.entries()) {
     const at = getNoonOfDay(5) + i * HOUR;
@@ -521,7 +524,7 @@ test.each([
   }
   const { finalState: final, steps } = computeLedger(doc);
   expect([final.q['BTC'], steps.reduce((all, { flow }) => all + flow, 0)]).toEqual([2, 200]);
-  // As on a device that reads the whole history only now: what both have made up must not count twice.
+  // The operations equal those of a device that reads the whole history only now, so that merging counts none twice.
   expect([...tagged(doc, 'open'), ...tagged(doc, 'move')].map(({ qty }) => qty)).toEqual([1, 1]);
 });
 
@@ -553,40 +556,46 @@ test.each<[string, Partial<LinkedAccountSnapshot>, Record<string, number>, Recor
     { USDT: 420, BTC: 4 },
     ['buy', 'sell'],
   ],
-])('%s, from just before the whole history, is itself and no correction', (_, listed, before, now, types) => {
-  const doc = after('okx', createFullSnapshot(getNoonOfDay(5), before));
-  const had = doc.ops.length;
-  after(
-    doc,
-    createSnapshot(getNoonOfDay(5) + HOUR, now, listed),
-    createSnapshot(getNoonOfDay(5) + 2 * HOUR, now, listed),
-  );
-  expect([units(doc), doc.ops.slice(had).map(({ type }) => type)]).toEqual([now, types]);
-});
+])(
+  '%s, dated just before the whole history was read, is recorded as such when it is listed later',
+  (_, listed, before, now, types) => {
+    const doc = after('okx', createFullSnapshot(getNoonOfDay(5), before));
+    const had = doc.ops.length;
+    after(
+      doc,
+      createSnapshot(getNoonOfDay(5) + HOUR, now, listed),
+      createSnapshot(getNoonOfDay(5) + 2 * HOUR, now, listed),
+    );
+    expect([units(doc), doc.ops.slice(had).map(({ type }) => type)]).toEqual([now, types]);
+  },
+);
 
 test.each([
   ['okx', ['income', 'loss']],
   ['binance', ['deposit', 'withdraw']],
-])('%s: once it is no longer linked, its corrections swallow nothing that is entered before them', (ex, types) => {
-  const doc = after(ex, createFullSnapshot(getNoonOfDay(0), { BTC: 3, USDT: 500 }));
-  doc.ops.push(createOperation('2026-01-02', 'realloc', { asset: 'USDT', qty: 400, fromCat: FUND, toCat: 'Gift' }));
-  after(doc, createSnapshot(getNoonOfDay(3), { BTC: 4, USDT: 200 }));
-  const elsewhere = deepCopy(doc);
-  const days = () => [computeLedger(doc).steps.map(({ d, flow }) => [d, flow]), computeLedger(doc).finalState.alloc];
-  const before = [days(), units(doc)];
-  doc.ops = convertAccountCorrectionsToUnitChanges(doc);
-  expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
-  doc.ops.push(createOperation('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
-  expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
+])(
+  '%s: after the portfolio is disconnected, its corrections don’t cancel operations that are entered before them',
+  (ex, types) => {
+    const doc = after(ex, createFullSnapshot(getNoonOfDay(0), { BTC: 3, USDT: 500 }));
+    doc.ops.push(createOperation('2026-01-02', 'realloc', { asset: 'USDT', qty: 400, fromCat: FUND, toCat: 'Gift' }));
+    after(doc, createSnapshot(getNoonOfDay(3), { BTC: 4, USDT: 200 }));
+    const elsewhere = deepCopy(doc);
+    const days = () => [computeLedger(doc).steps.map(({ d, flow }) => [d, flow]), computeLedger(doc).finalState.alloc];
+    const before = [days(), units(doc)];
+    doc.ops = convertAccountCorrectionsToUnitChanges(doc);
+    expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
+    doc.ops.push(createOperation('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
+    expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
 
-  // Another device hasn't heard of it yet, and reads on.
-  doc.ops.push(...after(elsewhere, createSnapshot(getNoonOfDay(4), { BTC: 6, USDT: 200 })).ops.slice(-1));
-  const { api: _, ...ordinary } = doc;
-  migrateDiary(ordinary);
-  expect({ ...computeLedger(ordinary).finalState.q }).toEqual({ BTC: 7, USDT: 200 });
-});
+    // Another device hasn't received this change yet and continues to read the account.
+    doc.ops.push(...after(elsewhere, createSnapshot(getNoonOfDay(4), { BTC: 6, USDT: 200 })).ops.slice(-1));
+    const { api: _, ...ordinary } = doc;
+    migrateDiary(ordinary);
+    expect({ ...computeLedger(ordinary).finalState.q }).toEqual({ BTC: 7, USDT: 200 });
+  },
+);
 
-test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {
+test('a coin’s history moves to its new category, except parts moved by hand, and stablecoins stay', () => {
   const trades = [
     createTrade('1', getNoonOfDay(1), { quote: 'FDUSD', qty: 3 }),
     createTrade('2', getNoonOfDay(2), { base: 'ETH', quote: 'BTC', qty: 10, px: 0.1 }),

@@ -36,7 +36,7 @@ function moveHalf(diary: Diary, cat: string, to: string, n: number): void {
     applyHoldingsChangeToDiary(diary, prepareMoveToCategory(standing(diary, n), { ...part, q: part.q / 2 }, to));
 }
 
-/** What each category holds of the first coin. */
+/** Returns how many units of the first coin each category holds. */
 function held(diary: Diary): Record<string, number> {
   const alloc = calculateCurrentHoldingsByCategory(standing(diary, 99));
   return Object.fromEntries(
@@ -50,7 +50,7 @@ function moves({ ops }: Diary): string[] {
   return ops.flatMap(({ type, fromCat, toCat }) => (type === 'realloc' ? [`${fromCat} → ${toCat}`] : []));
 }
 
-test('the heir of a deleted category has been in its place from the start, and its coins go on to any other', () => {
+test('a replacement category takes the place of a deleted one in all past moves, and its coins can move on to any other', () => {
   const diary = deepCopy(start);
   moveHalf(diary, 'X', 'Y', 1);
   remove(diary, 'Y', 'Fund', 2);
@@ -63,7 +63,7 @@ test('the heir of a deleted category has been in its place from the start, and i
   expect(held(diary)).toEqual({ X: 8 });
 });
 
-test('coins that an earlier version moved to the heir go on, too', () => {
+test('coins that an earlier version moved to the replacement category can move on, too', () => {
   const diary = deepCopy(start);
   diary.categories = diary.categories.filter(({ name }) => name !== 'X');
   diary.ops.push(op('old', { type: 'realloc', asset: 'coin of X', qty: 8, fromCat: 'X', toCat: 'Y' }));
@@ -73,7 +73,7 @@ test('coins that an earlier version moved to the heir go on, too', () => {
   expect(held(diary)).toEqual({ Fund: 8 });
 });
 
-test('what had been moved out before that stays where it was put', () => {
+test('coins that were moved out before their category was deleted stay where they were put', () => {
   const diary = deepCopy(start);
   diary.categories = diary.categories.filter(({ name }) => name !== 'X');
   const moved = { type: 'realloc', asset: 'coin of X', qty: 4, fromCat: 'X' } as const;
@@ -84,7 +84,7 @@ test('what had been moved out before that stays where it was put', () => {
 
 const NAMES = ['X', 'Y', 'Z'];
 
-/** `n` grows with time. */
+/** Random changes; `n` is the time of a change. */
 const CHANGES: Record<string, (diary: Diary, cat: string, other: string, pick: number, n: number) => unknown> = {
   read({ ops, assets }, _, __, pick, n) {
     const { id: asset, cat } = assets[pick % 2] ?? {};
@@ -112,7 +112,7 @@ function after(from: Diary, list: Changes, since: number) {
   return createTestBackup(diary);
 }
 
-test('whatever two devices do to the categories of an account, no coin is left without one', () => {
+test('whatever two devices do to the categories of an account, no coin is left without a category', () => {
   fc.assert(
     fc.property(changes, changes, changes, (before, here, there) => {
       const base = after(start, before, 100);

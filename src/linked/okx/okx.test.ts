@@ -9,13 +9,13 @@ afterEach(() => void vi.useRealTimers());
 
 const refusal = (code: string, status = 200) => new HttpReply(status, { code, msg: 'no' });
 
-test('a key whose rights are not told is not taken for one without any', async () => {
+test('a response without the key’s permissions is an error, not a key without permissions', async () => {
   await expect(fetchOkxKeyPermissions(createFakeOkx({ config: () => [{ uid: '1' }] }).ask)).rejects.toMatchObject({
     code: 'bad',
   });
 });
 
-test('three accounts make one holding, priced by the trading account', async () => {
+test('the balances of the trading, funding and savings accounts are added up and priced by the trading account', async () => {
   const details = [
     { ccy: 'btc', eq: '', cashBal: '2', eqUsd: '200', openAvgPx: '', accAvgPx: '70' },
     { ccy: 'USDT', eq: '5', eqUsd: '4.9', openAvgPx: '1.1' },
@@ -43,7 +43,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['convert/history', new HttpReply(200), 'bad'],
   ['asset/balances', new HttpReply(200, { code: '0' }), 'bad'],
   ['account/balance', [], 'bad'],
-])('unread is not empty: %s answering %j fails with %s', async (path, answer, fails) => {
+])('a failed request isn’t taken for an empty list: %s responding %j fails with %s', async (path, answer, fails) => {
   const reading = fetchOkxSnapshot(
     createFakeOkx({ [path]: () => answer }).ask,
     getNoonOfDay(5),
@@ -58,7 +58,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ).toBe(fails);
 });
 
-test('spot trades that are done and money that the balance knows are taken, also what the device calls the future', async () => {
+test('only completed spot trades and credited transfers are read, also those dated after the device’s clock', async () => {
   const ts = String(getNoonOfDay(2));
   const fill = {
     instId: 'BTC-USDT',
@@ -106,7 +106,7 @@ test('spot trades that are done and money that the balance knows are taken, also
   });
 });
 
-test('an order from before a slow clock’s reading is one purchase, and nothing is corrected', async () => {
+test('an order dated after the reading, because the device’s clock is slow, gives one purchase and no correction', async () => {
   const doc = createLinkedDiary('okx');
   const units = { USDT: 1000, BTC: 0 };
   const fills: Record<string, unknown>[] = [];
@@ -128,7 +128,7 @@ test.each([
   { rows: 700, deep: false, taken: 700, from: undefined },
   { rows: 6000, deep: true, taken: 5000, from: getNoonOfDay(5) - 5000 },
 ])(
-  'of $rows deposits $taken are read, and a history that is cut says from when it is whole',
+  'of $rows deposits $taken are read, and a shortened history says from when it is complete',
   async ({ rows, deep, taken, from }) => {
     vi.useFakeTimers();
     const all = Array.from({ length: rows }, (_, i) => ({

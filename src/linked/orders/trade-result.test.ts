@@ -20,7 +20,7 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
   ['okx', 408, { message: 'Request Timeout' }, 'unknown'],
   ['binance', 503, { code: -1008 }, 'unknown'],
   ['binance', 200, null, 'unknown'],
-])('%s answering %i %j: %s', (ex, status, answer, outcome) => {
+])('an order to %s with the response %i %j ends as: %s', (ex, status, answer, outcome) => {
   function judged(): string {
     try {
       const result = tradeAnswer(ex, status, answer);

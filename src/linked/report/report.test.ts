@@ -18,7 +18,7 @@ vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>()
 const KEY: VaultKey = { id: 'vault-id', ex: 'okx', hint: 'ab12…cd34', pub: { host: 'www.okx.com' } };
 let vault: VaultKey[];
 
-/** The methods of the requests that one report makes. */
+/** Sends a report and returns the methods of its requests. */
 async function sent(): Promise<string[]> {
   vi.mocked(authed).mockClear();
   await report();
@@ -38,7 +38,7 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-test('a report names nothing of the key, and goes again only with news or after half an hour', async () => {
+test('a report contains nothing of the key itself and is sent again only after a change or half an hour', async () => {
   expect(await sent()).toEqual(['PUT']);
   expect(JSON.stringify(vi.mocked(authed).mock.calls)).not.toMatch(/vault-id|…|okx\.com/);
   vi.advanceTimersByTime(29 * MINUTE);
@@ -51,7 +51,7 @@ test('a report names nothing of the key, and goes again only with news or after 
   expect([await sent(), await sent()]).toEqual([['PUT'], []]);
 });
 
-test('a revoked key goes at once, and is confirmed until the server has heard it', async () => {
+test('a revoked key is deleted at once, and the deletion is confirmed until the server has received it', async () => {
   const { id } = await createExchangeKeyReport(KEY, loadExchangeKeyReportState().dev);
   let hears = false;
   vi.mocked(authed).mockImplementation(async (method) => {

@@ -14,7 +14,7 @@ import { fetchClosingPricesForAccountEvents, listUnheldCoinsTransferredToday } f
 
 afterEach(() => void vi.useRealTimers());
 
-test('candles are waited for as long as others come, and asked for again when their source failed', async () => {
+test('a reading waits for candles while others still arrive, and requests them again after a failure', async () => {
   vi.useFakeTimers();
   const bar = { t: getNoonOfDay(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
   let asked = 0;
@@ -32,7 +32,7 @@ test('candles are waited for as long as others come, and asked for again when th
   expect((await closes).size).toBe(30);
 });
 
-test('candles that never come hold a reading up for a minute at most', async () => {
+test('candles that never arrive delay a reading by a minute at most', async () => {
   vi.useFakeTimers();
   const bar = { t: getNoonOfDay(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
   vi.spyOn(candles, 'range').mockImplementation(async ({ sym }) =>
@@ -47,7 +47,7 @@ test('candles that never come hold a reading up for a minute at most', async () 
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
 });
 
-test('candles that end far from the price of now mean another coin, and are no closes', async () => {
+test('candles that end far from the current price belong to another coin and aren’t used', async () => {
   vi.useFakeTimers({ now: getNoonOfDay(5) });
   const bar = { t: getNoonOfDay(4), o: 90, h: 90, l: 90, c: 90, v: 0 };
   vi.spyOn(candles, 'range').mockResolvedValue([bar]);
@@ -60,7 +60,7 @@ test('candles that end far from the price of now mean another coin, and are no c
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
 });
 
-test('the closes are asked of every coin whose worth on an earlier day counts', async () => {
+test('closing prices are requested for every coin whose value on an earlier day is needed', async () => {
   const asked: string[] = [];
   vi.spyOn(candles, 'range').mockImplementation(async ({ sym }) => {
     asked.push(sym.replace('USDT', ''));
@@ -78,11 +78,11 @@ test('the closes are asked of every coin whose worth on an earlier day counts', 
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });
 
-/** The hours that have passed since noon of the first day. */
+/** Returns the hours since noon of the first day as a price. */
 const price = (t: number): number => (Math.min(t, getNoonOfDay(5)) - getNoonOfDay(1)) / HOUR;
 
 test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
-  'in %s a day closes at the midnight of the device, as in the diary',
+  'in %s, a day’s closing price is the one at the device’s midnight, as in the diary',
   async (zone) => {
     vi.stubEnv('TZ', zone);
     vi.useFakeTimers({ now: getNoonOfDay(5) });
@@ -104,7 +104,7 @@ test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
   },
 );
 
-test('a coin that was wholly withdrawn today is priced, too, and one of yesterday takes its close', () => {
+test('a coin that was wholly withdrawn today needs a current price, and one withdrawn yesterday doesn’t', () => {
   const moves = [
     createMove('a', getNoonOfDay(3), 'ETH', -1),
     createMove('b', getNoonOfDay(2), 'SOL', -1),

@@ -40,7 +40,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('callers share a sync, and who wants the history waits for it and reads anew', async () => {
+test('simultaneous calls share one sync, and a request for the whole history waits for it and reads again', async () => {
   await sync();
   const results = await Promise.all([
     sync(),
@@ -51,7 +51,7 @@ test('callers share a sync, and who wants the history waits for it and reads ane
   expect(doc.api.n).toBe(3);
 });
 
-test('where the next reading goes on is noted only once the trades of this one are in the diary', async () => {
+test('the position for the next reading is stored only after the trades of this one are in the diary', async () => {
   const inDiary: number[] = [];
   vi.mocked(fetchAccountSnapshot).mockImplementationOnce(async (_link, _key, at) =>
     Object.assign(createFullSnapshot(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
@@ -63,7 +63,7 @@ test('where the next reading goes on is noted only once the trades of this one a
 test.each([
   [80, false],
   [100, true],
-])('after %d days without a reading, as of an old copy, the whole history is read: %s', async (days, history) => {
+])('after %d days without a reading, the whole history is read: %s', async (days, history) => {
   await sync();
   vi.setSystemTime(getNoonOfDay(1 + days));
   expect((await sync()).history).toBe(history);
@@ -71,22 +71,22 @@ test.each([
 
 test.each([
   ['another portfolio was opened', () => engine.set({ ...createLinkedDiary('okx'), pfId: 'another' })],
-  ['it was made ordinary', () => delete doc.settings.pfKind],
-])('nothing is written when %s meanwhile', async (_, change) => {
+  ['the portfolio was disconnected', () => delete doc.settings.pfKind],
+])('a sync writes nothing if %s meanwhile', async (_, change) => {
   const syncing = sync();
   change();
   expect(await syncing).toMatchObject({ skipped: true });
   expect([doc.ops, engine.get()?.ops, doc.api.lastOk]).toEqual([[], [], undefined]);
 });
 
-test('when a copy from another device takes the diary’s place meanwhile, the account is read into that one', async () => {
+test('if a copy from another device replaces the diary during a sync, the operations are added to that copy', async () => {
   const syncing = sync();
   engine.set(structuredClone(doc));
   expect(await syncing).toMatchObject({ added: 1 });
   expect([doc.ops.length, engine.get()?.ops.length]).toEqual([0, 1]);
 });
 
-test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
+test('a stopped sync writes nothing, sends no more requests and starts again only when the user wants it', async () => {
   const asked: unknown[] = [];
   let signedFetch: SignedFetch | undefined;
   vi.mocked(fetchAccountSnapshot).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
@@ -117,7 +117,7 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   expect(doc.api).toMatchObject({ err: '', n: 2 });
 });
 
-test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {
+test('a long sync of a closed portfolio doesn’t delay the sync of the next one', async () => {
   vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
   engine.set({ ...createLinkedDiary('okx', { hint: doc.api.hint }), pfId: 'another' });
@@ -126,7 +126,7 @@ test('a long reading of a portfolio that was left doesn’t hold up the next one
   expect((await sync()).history).toBe(true);
 });
 
-test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {
+test('a failed sync changes no operation, stores its error and is repeated after five minutes', async () => {
   vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('too slow', 'timeout'));
   auto();
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
@@ -136,14 +136,14 @@ test('a failure changes no operation, says why, and the loop tries again after f
 });
 
 const back = (): void => emit('net:online');
-/** So many by a moment after the news. */
+/** Returns the number of readings 20 seconds after an event. */
 async function readings(news?: () => void): Promise<number> {
   news?.();
   await vi.advanceTimersByTimeAsync(20_000);
   return vi.mocked(fetchAccountSnapshot).mock.calls.length;
 }
 
-test('after a failure the line’s return is a reason to ask again, unless the account was asked too often', async () => {
+test('after a failure, a restored connection starts a new sync unless the exchange’s rate limit was exceeded', async () => {
   start();
   vi.mocked(fetchAccountSnapshot)
     .mockRejectedValueOnce(new ExchangeAccountError('too often', 'okx50011'))
@@ -152,9 +152,9 @@ test('after a failure the line’s return is a reason to ask again, unless the a
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect([await readings(), doc.api.err]).toEqual([2, 'no line']);
   expect([await readings(back), doc.api.err]).toEqual([3, '']);
-  // Nothing has failed since.
+  // A restored connection starts no sync if the last one succeeded.
   expect(await readings(() => emit('server:conn', true))).toBe(3);
-  // Also when the last good reading is young.
+  // A restored connection starts a sync after a failure even if the last successful one was recent.
   vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
   await sync().catch(() => {});
   expect([await readings(back), doc.api.err]).toEqual([5, '']);
@@ -166,7 +166,7 @@ test.each([
   [{ status: -1, text: 'bad number' }, { code: 'denied' }, 0],
   [{ status: -1, text: 'connection reset' }, { code: 'unknown' }, 1],
 ])(
-  'an order that ends with %j is sent once, and the account is read again when it may have changed',
+  'an order that ends with %j is sent once, and the account is read again if it may have changed',
   async (answer, outcome, readings) => {
     const sent = vi.spyOn(native, 'call').mockClear().mockResolvedValue(answer);
     const ended = trade({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });

@@ -16,4 +16,4 @@ test.each([
     { ex: 'binance', sure: false },
   ],
   [{ key: 'a'.repeat(15) }, { ex: null, why: 'form' }],
-])('%j is recognised as %j', (fields, found) => expect(detect(fields)).toMatchObject(found));
+])('the key fields %j are recognised as %j', (fields, found) => expect(detect(fields)).toMatchObject(found));

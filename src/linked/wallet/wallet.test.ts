@@ -36,7 +36,7 @@ test.each([
   [TON, 'ton'],
   [SOL, 'sol'],
   [`${BTC}/../x`, null],
-])('%s is an address of %s', (address, chain) => expect(detect(address)).toBe(chain));
+])('the address %s belongs to the network %s', (address, chain) => expect(detect(address)).toBe(chain));
 
 const output = (value: number, owner = BTC) => ({ value, scriptpubkey_address: owner });
 const tx = (inputs: object[], vout: object[], seconds = 5) => ({
@@ -52,9 +52,11 @@ test.each([
   ['to itself', tx([output(1e8)], [output(1e8 - 1000)]), { kind: 'out', qty: 0, fee: 1e-5 }],
   ['shared with another owner', tx([output(1e8), output(5, 'other')], []), { kind: 'out', qty: 1, fee: 0 }],
   ['from outside', tx([output(2e8, 'other')], [output(1e8)]), { kind: 'in', qty: 1, fee: 0, ts: 5000 }],
-])('a transaction %s', (_, transaction, move) => expect(txMove(transaction, BTC, 'BTC')).toMatchObject(move));
+])('the transfer of a Bitcoin transaction %s', (_, transaction, move) =>
+  expect(txMove(transaction, BTC, 'BTC')).toMatchObject(move),
+);
 
-test('Bitcoin’s pages are read down to the last sync, and a block ahead of the clock is taken now', async () => {
+test('Bitcoin transactions are read back to the last sync, and one dated after the device’s clock counts as of now', async () => {
   const all = Array.from({ length: 1100 }, (_, i) => tx([], [output(1e8)], 2000 - i));
   const given = nodes((url) => {
     if (url.startsWith('btc1')) down();
@@ -71,7 +73,7 @@ test('Bitcoin’s pages are read down to the last sync, and a block ahead of the
   expect(await snapshot(connection, 3e6, true, 0, given)).toMatchObject({ from: 1_001_000, holdings: [{ qty: 1100 }] });
 });
 
-test('an EVM network or token that does not answer keeps its last amounts, unless nothing answers', async () => {
+test('an EVM network or token that doesn’t respond keeps its last amounts, unless no network responds', async () => {
   const ONE = '0xde0b6b3a7640000';
   const evm = (failing: RegExp, token: object) =>
     nodes((url, calls: { id: number }[]) => {
@@ -96,7 +98,7 @@ const jetton = (verification: string) => ({
   jetton: { symbol: 'USD₮', decimals: 6, verification },
 });
 
-test('Tron counts what is staked, Solana and TON only tokens that are known', async () => {
+test('Tron balances include staked coins, and Solana and TON balances only known tokens', async () => {
   const tron = {
     balance: 1e6,
     frozenV2: [{ amount: 2e6 }, {}],
@@ -130,7 +132,7 @@ test.each([
   ['btc', BTC, { chain_stats: {} }],
   ['ton', TON, { ok: true, balance: '', balances: [] }],
   ['sol', SOL, { result: { value: {} } }],
-])('an answer of %s without a figure is no balance of zero', async (chain, addr, answer) => {
+])('a response of the network %s without a balance is an error, not a balance of zero', async (chain, addr, answer) => {
   const reading = unitsOf(
     { ex: 'wallet', chain, addr },
     nodes(() => answer),

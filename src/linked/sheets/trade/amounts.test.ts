@@ -13,7 +13,7 @@ test.each([
   ['en', '65,000', ''],
   ['en', '109,485.89', '109485.89'],
   ...['', '0,00', '-1', '1e3', '.5', '1'.repeat(16)].map((typed) => ['ru', typed, '']),
-])('in %s "%s" is sent as "%s"', (lang = '', typed = '', sent) => {
+])('in the language "%s", the typed amount "%s" is sent as "%s"', (lang = '', typed = '', sent) => {
   i18n.set(lang);
   onTestFinished(() => void i18n.set('ru'));
   expect(parseAmountTextOrEmpty(typed)).toBe(sent);
@@ -27,9 +27,11 @@ test.each([
   [987_654_321.999_99, '987654321.9999'],
   [2e13, '20000000000000'],
   [-1e-12, '0'],
-])('all of %s is "%s", never more than is held', (held, text) => expect(convertQuantityToDecimalText(held)).toBe(text));
+])('the whole holding of %s is sent as "%s", never more than is held', (held, text) =>
+  expect(convertQuantityToDecimalText(held)).toBe(text),
+);
 
-test('an open order is read in the language of its reader', () => {
+test('the numbers of an open order are shown in the format of the user’s language', () => {
   onTestFinished(() => void i18n.set('ru'));
   const shown = ['de', 'en'].map((lang) => {
     i18n.set(lang);
