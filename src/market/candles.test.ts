@@ -12,11 +12,11 @@ const LENGTH = {
 } as { '1h': number; [tf: string]: number | undefined };
 const at = (text: string): number => Date.parse(`${text}Z`);
 
-/** A market that trades every minute; a price tells when it was asked. */
+/** A market that trades every minute. Its prices tell when they were requested. */
 const market = vi.hoisted(() => ({
   host: true,
   server: true,
-  /** Nothing was traded before. */
+  /** The time of the first trade. */
   listed: 0,
   calls: [] as { key: string; tf: string; from: number; to: number }[],
   answer: null as ((call: { key: string; tf: string; from: number; to: number }) => unknown) | null,
@@ -81,7 +81,7 @@ vi.mock('./ex', () => ({
   },
 }));
 
-/** Each candle's close is the moment up to which it was traded when asked. */
+/** The close of each candle is the moment up to which it had trades when it was requested. */
 function trade({ tf, from, to }: { tf: string; from: number; to: number }): Candle[] {
   const step = LENGTH[tf] ?? 0;
   const list: Candle[] = [];
@@ -130,7 +130,7 @@ const asked = (tf: string): string[] =>
 const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
 describe('keeping the archive up to date', () => {
-  it('begins with the newest candles and adds history piece by piece', async () => {
+  it('the newest candles are requested first, and older ones in parts at later runs', async () => {
     expect(await candles.sync()).toBe(3);
     expect(market.calls.map(({ key }) => key)).toEqual(Array(3).fill('aggregate:BTCUSDT'));
     expect(asked('1m')).toEqual(['2024-03-03T18:30 2024-03-05T10:30']);
@@ -140,13 +140,13 @@ describe('keeping the archive up to date', () => {
     market.calls.length = 0;
     later(60_000);
     expect(await candles.sync()).toBe(3);
-    // The minute that was open, and an older piece of the two series that don't fill their window.
+    // The minute that was unfinished, and an older part of the two series that aren’t complete yet.
     expect(asked('1m')).toEqual(['2024-03-05T10:30 2024-03-05T10:31', '2024-03-02T02:31 2024-03-03T18:31']);
     expect(asked('1h')).toEqual(['2023-08-18T11:00 2023-11-26T11:00']);
     expect(asked('1D')).toEqual([]);
   });
 
-  it('knows where the history of a market ends', async () => {
+  it('nothing older is requested once the beginning of a market’s history is known', async () => {
     market.listed = at('2024-03-04T00:00');
     await candles.sync();
     later(60_000);
@@ -158,7 +158,7 @@ describe('keeping the archive up to date', () => {
     expect(asked('1h')).toEqual([]);
   });
 
-  it('waits for others where one exchange alone means another coin by the name, and has the right one when they are back', async () => {
+  it('a price far from all before that only one exchange reports is stored after it has lasted, and corrected when others respond', async () => {
     const stored: number[][] = [];
     for (const [hours, p, sources] of [
       [0, 220, 3],
@@ -175,7 +175,7 @@ describe('keeping the archive up to date', () => {
     expect(stored).toEqual([[220], [220], [573], [220]]);
   });
 
-  it('asks for a hole once, unless its answer was partial', async () => {
+  it('a gap is requested once, and again only if the response was partial', async () => {
     const gap = [at('2024-03-05T09:00'), at('2024-03-05T09:05')] as const;
     const askedHole = async (): Promise<boolean> => {
       market.calls.length = 0;
@@ -197,7 +197,7 @@ describe('keeping the archive up to date', () => {
     expect(await askedHole()).toBe(false);
   });
 
-  it('tries a failed series again at the next run and says what failed', async () => {
+  it('a failed series is requested again at the next run, and the error is reported', async () => {
     market.answer = ({ tf }) => (tf === '1m' ? Promise.reject(new Error('busy')) : null);
     expect(await candles.sync()).toBe(2);
     expect(candles.stats().err).toBe('1 / 3: busy');
@@ -209,7 +209,7 @@ describe('keeping the archive up to date', () => {
     expect(candles.stats().err).toBeNull();
   });
 
-  it('asks again, after a pause, for the hour that was open before it', async () => {
+  it('the hourly candle that was unfinished at the last update is requested again', async () => {
     later(28 * 60_000);
     await candles.sync();
     market.calls.length = 0;
@@ -220,7 +220,7 @@ describe('keeping the archive up to date', () => {
     expect(text(hour?.[4] ?? 0)).toBe('2024-03-05T11:00');
   });
 
-  it('loads a share anew when it was split: what is stored counts in old units', async () => {
+  it('a stock’s candles are downloaded again after a split, since the stored prices are those of old shares', async () => {
     quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
     const split = at('2024-03-06T00:00');
     market.host = false;
@@ -238,7 +238,7 @@ describe('keeping the archive up to date', () => {
     expect(candles.rows('tv:NASDAQ:AAPL', '1D').length).toBeGreaterThanOrEqual(days);
   });
 
-  it('loads it anew also when its first day in new units came before the word of the split', async () => {
+  it('a stock’s candles are downloaded again also when the split is reported after the first day with new prices', async () => {
     quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
     const split = at('2024-03-06T00:00');
     let told = false;
@@ -261,7 +261,7 @@ describe('keeping the archive up to date', () => {
     expect([opens(), candles.splits('tv:NASDAQ:AAPL')]).toEqual([[115], [[split, 10]]]);
   });
 
-  it('inside a host, where TradingView tells no splits, asks Yahoo for them once', async () => {
+  it('in a native host, where TradingView reports no splits, Yahoo Finance is asked for them once', async () => {
     quotes = [{ src: 'tv', sym: 'NASDAQ:AAPL', name: 'Apple' }];
     market.tv = (_, tf, bars) => {
       const length = LENGTH[tf] ?? 0;
@@ -282,7 +282,7 @@ describe('keeping the archive up to date', () => {
     expect([candles.splits('tv:NASDAQ:AAPL'), asked]).toEqual([splits, 1]);
   });
 
-  it('takes it for an answer that Yahoo lists no share of Moscow, and for none that it is silent', async () => {
+  it('a stock that Yahoo Finance doesn’t list counts as one without splits, but a failed request doesn’t', async () => {
     quotes = [{ src: 'tv', sym: 'MOEX:SBER', name: 'Сбербанк' }];
     market.tv = (_, tf, bars) => {
       const from = Date.now() - Math.min(bars, 20) * (LENGTH[tf] ?? 0);
@@ -301,7 +301,7 @@ describe('keeping the archive up to date', () => {
     expect(known).toEqual([false, true]);
   });
 
-  it('keeps the days of a share that is only traded in demo, whose new units come together with their split', async () => {
+  it('candles of a stock that is only traded in the demo account change to new prices together with the split', async () => {
     const { QZ } = await import('../foundation/qz');
     QZ.paper = { shares: () => ['NASDAQ:AAPL'] } as never;
     const key = 'tv:NASDAQ:AAPL';
@@ -316,7 +316,7 @@ describe('keeping the archive up to date', () => {
     await candles.sync();
     expect([...told(), candles.rows(key, '1h')]).toEqual([1150, [], []]);
 
-    // Nobody tells the split yet.
+    // No data source reports the split yet.
     vi.setSystemTime(split + 14 * 3_600_000);
     await candles.sync();
     expect(told()).toEqual([1150, []]);
@@ -334,7 +334,7 @@ describe('keeping the archive up to date', () => {
     ]);
   });
 
-  it('lets a chart that is loading go first', async () => {
+  it('the update waits while a chart is loading', async () => {
     const chart = candles.fg(
       new Promise((done) => {
         setTimeout(done, 1000);
@@ -355,7 +355,7 @@ const first = (list: readonly Candle[]): string => text(list[0]?.t ?? 0);
 const last = (list: readonly Candle[]): string => text(list.at(-1)?.t ?? 0);
 
 describe('a range of candles', () => {
-  it('comes from the archive where it reaches, the rest from the source', async () => {
+  it('comes from the archive as far as that reaches, and the rest from the data source', async () => {
     await candles.sync();
     market.calls.length = 0;
     const recent = await candles.range(bitcoin(), '5m', Date.now() - 600 * 60_000);
@@ -370,7 +370,7 @@ describe('a range of candles', () => {
     expect([first(long), last(long), long.length]).toEqual(['2024-03-03T12:00', '2024-03-05T10:30', 559]);
   });
 
-  it('never begins with a candle that the archive holds only in part', async () => {
+  it('never begins with a candle of which the archive has only a part', async () => {
     await candles.sync();
     const cached = candles.rangeCached(bitcoin(), '4h', at('2023-11-01T00:00'));
     expect(first(cached)).toBe('2023-11-26T12:00');
@@ -379,7 +379,7 @@ describe('a range of candles', () => {
     expect(first(offline)).toBe('2023-11-26T12:00');
   });
 
-  it('shows the first candle of a market that began in the middle of it', async () => {
+  it('includes the first candle of a market that opened in the middle of it', async () => {
     market.listed = at('2024-03-04T06:00');
     await candles.sync();
     later(60_000);
@@ -387,7 +387,7 @@ describe('a range of candles', () => {
     expect(first(candles.rangeCached(bitcoin(), '4h', at('2024-03-01T00:00')))).toBe('2024-03-04T04:00');
   });
 
-  it('asks again for the candle that was open when the archive was last synchronised', async () => {
+  it('requests the candle again that was unfinished at the archive’s last update', async () => {
     await candles.sync();
     later(3 * 3_600_000);
     market.calls.length = 0;
@@ -401,7 +401,7 @@ describe('a range of candles', () => {
     ]);
   });
 
-  it('fails only when the archive has nothing of it', async () => {
+  it('fails only when the archive has no candles of the range', async () => {
     market.answer = () => Promise.reject(new Error('offline'));
     await expect(candles.range(bitcoin(), '1h', at('2024-03-05T00:00'))).rejects.toThrow('offline');
     await candles.sync();
@@ -412,7 +412,7 @@ describe('a range of candles', () => {
     expect(await candles.range(bitcoin(), '1h', at('2024-03-05T00:00'))).toHaveLength(12);
   });
 
-  it('fills the bars of a closed market from the trading before', async () => {
+  it('has candles from before the close while a market is closed', async () => {
     const friday = at('2024-03-01T21:00');
     market.tv = (_, tf, bars) => {
       const step = LENGTH[tf] ?? 0;
@@ -429,8 +429,8 @@ describe('a range of candles', () => {
   });
 });
 
-describe('sources', () => {
-  it('puts the average in the place of an exchange that refuses this country', async () => {
+describe('data sources', () => {
+  it('the average replaces an exchange that refuses the user’s country', async () => {
     const refused = Object.assign(new Error('no service here'), { status: 451 });
     market.answer = ({ key }) => (key.startsWith('okx') ? Promise.reject(refused) : null);
     const okx: Instrument = { src: 'okx', sym: 'BTC-USDT', key: 'okx:BTC-USDT' };
@@ -442,7 +442,7 @@ describe('sources', () => {
     await expect(candles.direct(usdc, '1h', at('2024-03-05T09:00'))).rejects.toBe(refused);
   });
 
-  it('takes the candles that the server keeps, and asks the exchange when it has none', async () => {
+  it('candles come from the server, or from the exchange if the server has none', async () => {
     const { QZ } = await import('../foundation/qz');
     const from = at('2024-03-05T09:00');
     let rows: CandleRow[] = [
@@ -458,7 +458,7 @@ describe('sources', () => {
     delete QZ.server;
   });
 
-  it('turns to other feeds of an index, then to Yahoo Finance', async () => {
+  it('an index falls back to its other tickers, then to Yahoo Finance', async () => {
     quotes = [INDEX];
     const index = candles.instrument('tv', 'SP:SPX');
     const row: CandleRow = [at('2024-03-05T08:00'), 1, 1, 1, 1, null];
@@ -477,7 +477,7 @@ describe('sources', () => {
     expect(candles.via(index)).toBe('YF:^GSPC');
   });
 
-  it('builds months from days and seconds from trades', async () => {
+  it('months are built from daily candles and seconds from trades', async () => {
     const months = await candles.direct(bitcoin(), 'M1', at('2005-01-01T00:00'), at('2010-03-10T00:00'));
     expect(asked('1D')).toEqual(['2010-01-01T00:00 2010-03-10T00:00']);
     expect(months.map(({ v }) => v)).toEqual([31, 28, 9]);
@@ -489,7 +489,7 @@ describe('sources', () => {
 });
 
 describe('the table of changes', () => {
-  it('compares the price with the candle that ended a period ago', async () => {
+  it('a change compares the price with the candle that ended one period ago', async () => {
     await candles.sync();
     const { QZ } = await import('../foundation/qz');
     Object.assign(QZ.app?.quotes ?? {}, { 'aggregate:BTCUSDT': { p: 2 * at('2024-03-05T09:30') } });
@@ -505,5 +505,5 @@ describe('the table of changes', () => {
     [Array<number>(15).fill(1), 50],
     [Array.from({ length: 15 }, (_, i) => i), 100],
     [Array.from({ length: 15 }, (_, i) => -i), 0],
-  ])('counts the relative strength', (closes, strength) => expect(candles.rsi(closes)).toBe(strength));
+  ])('the relative strength index is computed', (closes, strength) => expect(candles.rsi(closes)).toBe(strength));
 });

@@ -1,4 +1,7 @@
-/** The whole way from a market key to prices and candles, over a market that speaks each exchange's own language. */
+/**
+ * These tests request prices and candles by market key from a simulated market that responds in each exchange's own
+ * format.
+ */
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { createJsonFetcher } from '../../server/market/json-fetcher';
 import { createSimulatedMarket } from '../../server/simulated';
@@ -41,14 +44,14 @@ function gaps(tf: Timeframe, times: readonly number[]): number {
 describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
   const key = ex.key(id, symFor(id, 'BTC'));
 
-  it('quotes, lists its pairs and gives long ranges without a hole', async () => {
+  it('returns quotes, pairs and a long range of candles without gaps', async () => {
     const { p, open, ch24 } = await ex.ticker24(key);
     expect(await ex.price(key)).toBe(p);
     expect(ch24).toBeCloseTo(p / (open ?? 0) - 1, 3);
     const pairs = await ex.symbols(id);
     expect(pairs.find(({ base }) => base.toUpperCase() === 'BTC')?.p).toBe(p);
 
-    // More than one page of each exchange, and no further back than the shortest memory.
+    // The range needs more than one page of each exchange, and is no longer than the shortest history that one offers.
     const from = align(NOW - 1800 * 3_600_000, '1h');
     const candles = await ex.klinesRange(key, '1h', from, NOW);
     expect([
@@ -66,7 +69,7 @@ describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
 describe('the average', () => {
   const key = 'aggregate:BTCUSDT';
 
-  it('is made of all exchanges and leaves out the one where the ticker belongs to another coin', async () => {
+  it('is computed from all exchanges, without the one that uses the ticker for another coin', async () => {
     const quote = await ex.ticker24(key);
     expect(quote).toMatchObject({ count: 9, excluded: [], failures: [] });
     await ex.price('aggregate:LUNAUSDT');
@@ -83,7 +86,7 @@ describe('the average', () => {
     ['4h', 800],
     ['1D', 700],
     ['1W', 100],
-  ])('has candles of %s without a hole', async (tf, count) => {
+  ])('has candles of %s without gaps', async (tf, count) => {
     const from = align(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
     const candles = await ex.klinesRange(key, tf, from);
     expect([
@@ -110,18 +113,18 @@ it.each<[exchange: 'bitget' | 'bingx', Timeframe, count: number]>([
   expect([times.length, times[0], gaps(tf, times)]).toEqual([count, from, 0]);
 });
 
-it('tells a coin that nobody lists from a market that is away', async () => {
+it('a coin that no exchange lists gives a different error than a failed connection', async () => {
   const refusal = { code: 'bad_symbol', message: 'Нет доступных сопоставимых котировок' };
   await expect(ex.klinesRange('aggregate:NOSUCHUSDT', '1h', NOW - DAY)).rejects.toMatchObject(refusal);
 });
 
-it('has the trades of MEXC, which come without ids, to the millisecond', async () => {
+it('trades of MEXC, which have no ids, have times in milliseconds', async () => {
   const { events } = await fetchLatestTrades({ ex: 'mexc', sym: 'BTCUSDT' });
   expect(events.reduce((fills, { n = 1 }) => fills + n, 0)).toBe(1000);
   expect(events.some(({ t }) => t % 1000 !== 0)).toBe(true);
 });
 
-it.each(['1D', '1W'] as const)('a bar of %s at Yahoo keeps its time while it runs and after', async (tf) => {
+it.each(['1D', '1W'] as const)('a candle of %s from Yahoo Finance keeps its time when it is finished', async (tf) => {
   const start = align(NOW, tf);
   const bars = async (now: number) => {
     vi.setSystemTime(now);
@@ -135,13 +138,13 @@ it.each(['1D', '1W'] as const)('a bar of %s at Yahoo keeps its time while it run
   expect(running[0]?.[4]).toBe((await yahoo.quote('AAPL')).p);
 });
 
-it('counts a share of London in pence', async () => {
+it('prices of a London stock are in pence', async () => {
   const { 'LSE:SHEL': share } = await tv.quotes(['LSE:SHEL']);
   vi.spyOn(engine, 'rate').mockImplementation((code) => (code === 'GBP' ? 0.8 : null));
   expect([share?.cur, tv.toUsd(share)]).toEqual(['GBX', expect.closeTo((share?.p ?? 0) / 80)]);
   expect((await yahoo.quote('SHEL.L')).cur).toBe('GBX');
 });
 
-it('gets the dram’s rate from its own bank', async () => {
+it('the exchange rate of the Armenian dram comes from Armenia’s central bank', async () => {
   expect(await cb.today('AMD')).toMatchObject({ src: 'cba', date: '2026-12-24' });
 });

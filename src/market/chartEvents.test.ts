@@ -4,7 +4,7 @@ import type { chartEvents as ChartEvents } from './chartEvents';
 import type { TradeOrLiquidation, EventSeries } from './events/events';
 
 const outside = vi.hoisted(() => ({
-  /** Answers by a part of the address. */
+  /** Responses by a part of the URL. */
   json: {} as Record<string, unknown>,
   server: {} as Record<string, (query: URLSearchParams) => unknown>,
   asked: [] as string[],
@@ -68,7 +68,7 @@ const fill = (a: number, T: number, p: number, q: number, m?: boolean): object =
 });
 
 describe('big trades', () => {
-  it('join the fills of one order, and never count one order twice', async () => {
+  it('executions of one order are combined into one trade, and no order is counted twice', async () => {
     const order = [fill(1, now, 100, 400, true), fill(2, now, 101, 350, true), fill(3, now, 102, 300, true)];
     outside.json['binance'] = [...order, fill(4, now - 5, 100, 1), fill(5, now - 5, 100, 2000, false)];
     const min = { bigtrades: { min: 90_000 } };
@@ -80,7 +80,7 @@ describe('big trades', () => {
     ]);
     expect(first?.events[1]?.price).toBeCloseTo(100.911, 3);
 
-    // The next list begins in the middle of that order, under another id.
+    // The next response begins in the middle of that order, under another id.
     vi.advanceTimersByTime(16_000);
     outside.json['binance'] = [...order.slice(1), fill(9, now + 9000, 100, 1000, false)];
     const { bigtrades: second } = await chartEvents.load('binance:BTCUSDC', now - HOUR, now + HOUR, min);
@@ -94,7 +94,7 @@ describe('big trades', () => {
     expect(stored?.events.map(({ usd }) => usd)).toEqual([200_000, 105_950, 100_000]);
   });
 
-  it('of an average come from every exchange that makes it', async () => {
+  it('trades for an average price come from all exchanges that are part of it', async () => {
     outside.listings = [
       { ex: 'mexc', sym: 'BTCUSDT', included: true },
       { ex: 'bybit', sym: 'BTCUSDT', included: true },
@@ -123,7 +123,7 @@ describe('big trades', () => {
     ]);
   });
 
-  it.each(['tv:NASDAQ:AAPL', 'binance:BTCEUR'])('of %s are unsupported', async (key) => {
+  it.each(['tv:NASDAQ:AAPL', 'binance:BTCEUR'])('big trades and liquidations of %s are unsupported', async (key) => {
     const loaded = await chartEvents.load(key, 0, now, { bigtrades: {}, liquidations: {} });
     expect([loaded.bigtrades?.state, loaded.liquidations?.state]).toEqual(['unsupported', 'unsupported']);
     expect(await chartEvents.load(key, now, 0, { bigtrades: {} })).toEqual({});
@@ -133,7 +133,7 @@ describe('big trades', () => {
 describe('liquidations', () => {
   const wish = { liquidations: { tf: 30_000, scope: 'venue' as const } };
 
-  it('come as sums of time, of which the last many are asked', async () => {
+  it('sums for each interval are requested, only for the last intervals of a long range', async () => {
     let query = new URLSearchParams();
     outside.server['/liq/bars'] = (asked) => {
       query = asked;
@@ -152,7 +152,7 @@ describe('liquidations', () => {
     expect(liquidations?.events).toMatchObject([{ side: 'sell', usd: 500, n: 2 }]);
   });
 
-  it('come page by page from an older server, which is not asked for sums again', async () => {
+  it('single liquidations are requested page by page from an older server, and sums only once', async () => {
     let id = 1000;
     outside.server['/liq'] = () => ({
       items: [0, 1].map(() => ({ id: id--, at: now - 1, usd: 5, price: 1, side: 'short', ex: 'okx', sym: 'BTC' })),
@@ -189,17 +189,17 @@ const seriesOf = (events: TradeOrLiquidation[], more: Partial<EventSeries> = {})
   ...more,
 });
 
-describe('events against candles', () => {
+describe('trades and liquidations on candles', () => {
   const points = [0, 1, 2, 5].map((i) => ({ t: i * minute, h: 100, l: 95 }));
 
-  it('makes one bubble of a candle, a side and nearly one price', () => {
+  it('trades of one candle, one side and nearly one price become one bubble', () => {
     const { at, count } = chartEvents.bubbles(
       seriesOf([
         event(1000),
         event(10_000, { price: 100.005, usd: 30 }),
         event(20_000, { price: 100.05 }),
         event(59_000, { side: 'sell' }),
-        // Between the end of a candle and the next one.
+        // This trade is between the end of a candle and the next one.
         event(3 * minute + 1),
         event(-1),
       ]),
@@ -217,7 +217,7 @@ describe('events against candles', () => {
     expect(at[0]?.[2]?.f).toBeCloseTo(0.92, 6);
   });
 
-  it('knows no total where the coverage ends within a candle', () => {
+  it('a total is unknown for a candle that the data covers only in part', () => {
     const covered = { complete: true, from: 30_000, to: 6 * minute - 1 };
     const totals = chartEvents.buckets(
       seriesOf([event(2 * minute, { side: 'sell' }), event(5 * minute)], covered),
@@ -228,7 +228,7 @@ describe('events against candles', () => {
     expect(chartEvents.buckets(null, points).total).toEqual([null, null, null, null]);
   });
 
-  it('brings the dots of liquidations into their candles', () => {
+  it('liquidations are summed for each candle, and drawn within its prices', () => {
     const forced = seriesOf([
       event(0, { side: 'sell', price: 90 }),
       event(1, { side: 'sell', price: 80 }),

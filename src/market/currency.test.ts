@@ -25,7 +25,7 @@ afterEach(() => {
   delete QZ.server;
 });
 
-test('banks are asked once a day, and an old list serves when the server fails', async () => {
+test('the list of banks is requested once a day, and the stored list is used when the server fails', async () => {
   fxBanks.mockResolvedValue({
     cur: 'KZT',
     give: 1,
@@ -43,7 +43,7 @@ test('banks are asked once a day, and an old list serves when the server fails',
   await expect(currency.banks('GEL')).rejects.toThrow('503');
 });
 
-test('without a server the list on the device serves, whatever its age', async () => {
+test('without a server the stored list of banks is used, however old it is', async () => {
   delete QZ.server;
   file.value = { UZS: { at: 1, r: { cur: 'UZS', banks: [KASPI] } } };
   expect((await currency.banks('UZS')).banks).toEqual([KASPI]);
@@ -52,7 +52,7 @@ test('without a server the list on the device serves, whatever its age', async (
   expect(await currency.bestCurrencies()).toEqual([]);
 });
 
-test("a bank's rate; one that the server is still asking for has no sides", async () => {
+test('a bank’s exchange rate is read; while the server is still fetching one, it has neither a buying nor a selling rate', async () => {
   const sell = { rate: 91.2, exch: 'Obmen', reviews: 7000 };
   fxRate.mockResolvedValue({
     t: 5,
@@ -82,7 +82,7 @@ test("a bank's rate; one that the server is still asking for has no sides", asyn
   });
 });
 
-test("links carry the partner number once, and lead to the exchangers' list only", () => {
+test('links contain the partner number once, and lead only to the site that lists the exchangers', () => {
   const site = 'https://www.bestchange.com/';
   expect(
     [`${site}a.html`, `${site}a?x=1`, `${site}a#top`, `${site}a?p=5#top`, undefined].map((link) => bestRef(link, '77')),
@@ -96,7 +96,7 @@ test("links carry the partner number once, and lead to the exchangers' list only
   ]);
 });
 
-test('names and badges', () => {
+test('currencies have names and badges', () => {
   expect([currency.FIATS.length, currency.name('KZT'), currency.name('XYZ')]).toEqual([
     44,
     'Казахстанский тенге',

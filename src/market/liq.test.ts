@@ -36,7 +36,7 @@ const rows = (newest: number, count: number): Liquidation[] =>
 
 let month = 0;
 beforeEach(() => {
-  // A month after the test before: what that one kept is too old to count.
+  // Each test runs a month after the previous one, so that rows which that one kept are too old.
   vi.useFakeTimers({ now: Date.UTC(2026, month++, 10) });
   files.clear();
   request.mockReset().mockRejectedValue(new Error('no connection'));
@@ -45,7 +45,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('writes sizes in the unit that they have before rounding, and coins without the size of their contract', () => {
+it('amounts are written with a unit chosen before rounding, and tickers without the size of their contract', () => {
   const sizes = [NaN, 0, 950, 999_950, 34_567_890, 1e8, 2.5e9];
   expect(sizes.map((size) => plain(liq.usd(size)))).toEqual([
     '—',
@@ -68,7 +68,7 @@ it('writes sizes in the unit that they have before rounding, and coins without t
   expect(prices).toEqual([5000, 5, 5e6, 5e6]);
 });
 
-it('repairs a stored filter, and asks the feed with its dates and the summary with its period', () => {
+it('an invalid stored filter is repaired; requests for the feed contain its dates, those for the summary its period', () => {
   const stored = { ex: ['okx', 'binance', 'bybit'], h: '12', size: 7, pmin: 5, from: 'soon', chart: 24, own: 1 };
   Object.assign(engine.get()?.settings ?? {}, { liqF: stored });
   expect(liq.filt()).toBe(stored);
@@ -94,7 +94,7 @@ it('repairs a stored filter, and asks the feed with its dates and the summary wi
   expect([liq.activeOf(liq.filt()), liq.sumQuery(liq.filt()), liq.filt().chart]).toEqual([[], ['h=4'], '720']);
 });
 
-it('takes for a rule only what fits it, and tells several liquidations by their sum and the first of the largest', () => {
+it('a rule matches only liquidations that meet all its conditions, and an alert of several names their sum and the largest', () => {
   const rule = { enabled: true, sym: 'PEPE', min: 1e6, side: 'long', ex: 'okx' };
   const changes: Partial<Liquidation>[] = [
     {},
@@ -115,7 +115,7 @@ it('takes for a rule only what fits it, and tells several liquidations by their 
   ]);
 });
 
-it('keeps a summary only for the question that it answers, and no zero of a server that hears nothing', async () => {
+it('a summary is stored only for its own filter, and not at all if the server has no connection to any exchange', async () => {
   const status = Object.fromEntries(liq.EXS.map(([id]) => [id, { connected: false, error: 'no answer' }]));
   request.mockResolvedValue({ usd: 0, long: 0, short: 0, n: 0, status });
   await liq.refreshTile();
@@ -131,7 +131,7 @@ it('keeps a summary only for the question that it answers, and no zero of a serv
   ).toEqual([400, undefined, undefined]);
 });
 
-it('chooses columns that fit the view, and fills in the empty ones', async () => {
+it('the length of a chart’s columns depends on the visible period, and columns without liquidations are zero', async () => {
   expect([1, 7, 30, 90, 365, 900].map((days) => getLiquidationColumnDuration(days * DAY))).toEqual([
     HOUR,
     HOUR,
@@ -158,7 +158,7 @@ async function opened(): Promise<PagedLiquidationFeed> {
 }
 
 describe('the feed', () => {
-  it('puts new rows on top, and counts further pages from the newest of them', async () => {
+  it('new rows are added at the top, and later pages are counted from the newest row', async () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: rows(1005, 3).toReversed(), last: 1005 });
     await Promise.all([feed.loadNewRows(), feed.loadNewRows()]);
@@ -177,7 +177,7 @@ describe('the feed', () => {
     ]);
   });
 
-  it('drops a live answer that a page overtook, and begins anew after a burst', async () => {
+  it('new rows are ignored if a page was loaded meanwhile, and too many new rows reload the feed', async () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: [event(1003)], last: 1003 });
     request.mockResolvedValueOnce({ items: rows(1003, 50), last: 1003, total: 311 });
@@ -190,7 +190,7 @@ describe('the feed', () => {
     expect([feed.items[0]?.id, feed.fresh]).toEqual([1500, 0]);
   });
 
-  it('stays live when the server counts from a lower id than the one that was kept', async () => {
+  it('updates continue when the server’s ids start again from a lower number', async () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: [], last: 7, gap: true });
     request.mockResolvedValueOnce({ items: rows(7, 7), last: 7, total: 7 });
@@ -199,7 +199,7 @@ describe('the feed', () => {
     expect(asked().at(-1)).toBe('/liq?after=7&limit=200');
   });
 
-  it('asks again for whichever page failed, with growing pauses, until it is left', async () => {
+  it('a page that failed is requested again after growing delays, until the feed is closed', async () => {
     const feed = await opened();
     const moments: number[] = [];
     const start = Date.now();
@@ -219,7 +219,7 @@ describe('the feed', () => {
     [11 * MINUTE, {}, 50, '/liq?limit=50&count=1'],
     [8 * DAY, {}, 0, '/liq?limit=50&count=1'],
     [MINUTE, { sym: 'SOL' }, 0, '/liq?sym=SOL&limit=50&count=1'],
-  ])('after %i ms away with %o shows %i kept rows', async (away, other, shown, path) => {
+  ])('reopened after %i ms with the change %o, it first shows %i stored rows', async (away, other, shown, path) => {
     (await opened()).stop();
     vi.advanceTimersByTime(away);
     const feed = new PagedLiquidationFeed({ ...liq.filt(), ...other }, () => {});

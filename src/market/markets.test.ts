@@ -11,7 +11,7 @@ import type { markets as Markets } from './markets';
 
 const outside = vi.hoisted(() => ({
   files: new Map<string, string>(),
-  /** Answers by a part of the address. */
+  /** Responses by a part of the URL. */
   json: {} as Record<string, unknown>,
   asked: [] as string[],
   answer(address: string): Promise<unknown> {
@@ -47,7 +47,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('never loses kept data to an answer that has none, nor to a restart', async () => {
+it('stored data stays when a response has none, and after a restart', async () => {
   const data = { rows: [['2024-05-09', 5]] };
   const steps = [
     [{ data, changedAt: 'a&b', okAt: 1 }, 'a&b'],
@@ -65,7 +65,7 @@ it('never loses kept data to an answer that has none, nor to a restart', async (
   expect(outside.asked.slice(0, 2)).toEqual(['/markets/etf', '/markets/etf?have=a%26b']);
 });
 
-it('writes amounts, remaining times and the reasons of a failure', () => {
+it('amounts, remaining times and reasons of a failure are formatted', () => {
   expect([fM(1500), fM(-120, false), fM(0.04), fM(null)].map(plain)).toEqual([
     '+1,50 млрд $',
     '−120,0 млн $',
@@ -91,20 +91,20 @@ it.each([
   ['2024-05-10T12:00:00', '2024-05-10T18:30:05', '0 д 6 ч 30 мин 5 с'],
   ['2025-01-31T12:00:00', '2025-03-01T12:00:00', '1 мес 1 д 0 ч 0 мин 0 с'],
   ['2024-12-20T12:00:00', '2026-01-05T13:00:00', '1 г 0 мес 16 д 1 ч 0 мин 0 с'],
-])('counts down from %s to %s by the calendar', (from, to, text) => {
+])('the countdown from %s to %s follows the calendar', (from, to, text) => {
   vi.setSystemTime(new Date(from));
   expect(plain(countdown(Date.parse(to) - Date.now()).join(' '))).toBe(text);
 });
 
-describe('the index of fear and greed', () => {
-  it('has its zones, and the publisher’s name wins', () => {
+describe('the fear and greed index', () => {
+  it('is named by its value, unless the publisher gives a name', () => {
     expect([25, 26, 54, 55, 76, 101].map((value) => markets.fngName(value)).join()).toBe(
       'Крайний страх,Страх,Нейтрально,Жадность,Крайняя жадность,Крайняя жадность',
     );
     expect(markets.fngName(20, 'Greed')).toBe('Жадность');
   });
 
-  it('comes from the publisher only while the server has none, and no day stands in for one too far away', async () => {
+  it('comes from the publisher only if the server has none, and a missing day isn’t replaced by one too far from it', async () => {
     outside.json = { '/fng/': { data: ['61.6', '58', '40'].map((value) => ({ value, timestamp: '5' })) } };
     expect(await markets.fng()).toMatchObject({ now: { v: 62, t: 5000 }, prev: { v: 58 }, week: { v: 40 } });
     outside.json = { '/fng/': { data: [{ value: '' }] } };
@@ -120,7 +120,7 @@ describe('the index of fear and greed', () => {
   });
 });
 
-it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
+it('older years of the market capitalisation are added before the server’s, by UTC days', async () => {
   const { downloadOlderMarketCapHistory, addOlderMarketCapHistory } = await import('./datasets/older-capitalisation');
   const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
   outside.json = {
@@ -132,8 +132,8 @@ it('puts older years of the capitalisation before the server’s, by the days of
   expect(addOlderMarketCapHistory(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
 });
 
-describe('the network', () => {
-  it('counts adjustments, and leaves out points of a chart', () => {
+describe('the Bitcoin network', () => {
+  it('changes of difficulty are listed with their block heights, without the points that are only for the chart', () => {
     const rows = mkDiffRows([
       { d: '2009-04-01', difficulty: 12, height: 10_080, change: 0.5 },
       { d: '2009-01-01', difficulty: 1 },
@@ -149,7 +149,7 @@ describe('the network', () => {
     ]);
   });
 
-  it('expects the halving from the last block seen', () => {
+  it('the time of the next halving is estimated from the last known block', () => {
     const tip = { height: 839_999, avg: 100_000, at: Date.now() };
     expect(mkHalving({ tip })).toMatchObject({ at: 840_000, left: 1, reward: 6.25, eta: tip.at + 10 * MINUTE });
     vi.advanceTimersByTime(10 * MINUTE);
@@ -160,7 +160,7 @@ describe('the network', () => {
 
 const wholeSums = (data: EtfFlows) => [7, 30, 91, 365].map((count) => hasFlowsOfEveryTradingDay(data, count));
 
-describe('the funds', () => {
+describe('flows of Bitcoin funds', () => {
   const data: EtfFlows = {
     funds: ['IBIT', 'GBTC', 'HODL', 'DEFI'],
     rows: [
@@ -178,7 +178,7 @@ describe('the funds', () => {
     issuers: [{ fund: 'IBIT', btc: 5000 }],
   };
 
-  it('sum their days up to the last one reported, and no month twice', () => {
+  it('are summed up to the last day that is complete, and no month is counted twice', () => {
     expect(etfStats(data)).toMatchObject({ last: ['2024-05-08', -20], w: 30, m: 130, q: 430, y: 1430, byMonths: true });
     expect(etfStats(data).partial?.[0]).toBe('2024-05-09');
     expect(sumFlowsByInterval(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
@@ -186,8 +186,8 @@ describe('the funds', () => {
     expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
   });
 
-  it('give no sum for a period with a day of trading that nobody knows', () => {
-    // Thanksgiving is no such day.
+  it('have no sum for a period in which a trading day is missing', () => {
+    // Thanksgiving isn't a trading day.
     const days = Array.from({ length: 29 }, (_, i) => addDays('2026-11-23', i)).filter(isUsTradingDay);
     const month: EtfFlows = { rows: days.map((day) => [day, 1]) };
     expect([days.length, wholeSums(month)]).toEqual([20, [true, true, false, false]]);
@@ -202,13 +202,13 @@ describe('the funds', () => {
       [true, true, true, false],
       315,
     ]);
-    // A whole month says nothing of its last days.
+    // The sum of a month doesn't tell the flows of its last days.
     const december = { months, rows: month.rows?.filter(([day]) => day >= '2026-12-01') };
     expect(wholeSums(december)).toEqual([true, false, true, false]);
     expect(summarizeFunds({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
   });
 
-  it('count a day that not all have reported for each fund, but not for the others', () => {
+  it('include an incomplete day in the sum of each fund, but not in that of the other funds', () => {
     const week = summarizeFunds(data, 'W', 50_000);
     expect(week.funds.map(({ name, flow, btc, share }) => [name, flow, btc, share])).toEqual([
       ['IBIT', 75, 5000, 0.75],
@@ -232,7 +232,7 @@ function listing(count: number): unknown {
   return { data: { cryptoCurrencyList: coins } };
 }
 
-it('takes the largest coins from the second listing when the first has too few, and keeps them when both fail', async () => {
+it('the largest coins come from the second data source when the first returns too few, and stay when both fail', async () => {
   await expect(markets.top()).rejects.toThrow('no answer');
   outside.json = { coinmarketcap: listing(12) };
   const { rows } = await markets.top();

@@ -26,7 +26,7 @@ const market = vi.hoisted(() => ({
   calls: [] as Call[],
   answer: null as ((call: Call) => unknown) | null,
   files: new Map<string, string>(),
-  /** The beginning of 5 March where the portfolio was opened. */
+  /** The beginning of 5 March in the time zone in which the portfolio was opened. */
   fifth: 0,
 }));
 
@@ -68,7 +68,7 @@ function trade({ key, tf, from, to }: Call): Candle[] {
   return list;
 }
 
-/** It rises by 300 dollars an hour, and to and fro within each. */
+/** Bitcoin's price rises by 300 dollars an hour, with highs and lows far from it in each candle. */
 const bitcoinAt = (t: number): number => 40_000 + (300 * (t - market.fifth)) / HOUR;
 const risingBitcoin = ({ key, tf, from, to }: Call): Candle[] | null => {
   const step = { '1m': 60_000, '5m': 300_000, '15m': 900_000 }[tf] ?? HOUR;
@@ -80,7 +80,7 @@ const risingBitcoin = ({ key, tf, from, to }: Call): Candle[] | null => {
   }
   return list;
 };
-/** Of a fifth of a bitcoin and forty ether, in bitcoin. */
+/** The value of 0.2 BTC and 40 ETH, in bitcoin. */
 const worthAt = (t: number): number => 0.2 + (40 * (100 + (t - market.fifth) / HOUR)) / bitcoinAt(t);
 
 let series: typeof Series;
@@ -140,7 +140,9 @@ const asked = (key = ETH): string[] =>
     .map(({ from, to }) => `${new Date(from).toLocaleString('sv')} ${new Date(to).toLocaleString('sv')}`);
 const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
-/** The 5th was closed at 1070 where the market says 950 + 124: it glides towards 4 dollars less. */
+/**
+ * The 5th was closed at 1070, but its market prices give 950 + 124. The difference of 4 dollars is spread over the day.
+ */
 const glide = (hour: number): number => (-4 * hour) / 24;
 
 const everyHour = async () => [
@@ -149,20 +151,20 @@ const everyHour = async () => [
   await series.portfolio('4h'),
 ];
 
-describe('the portfolio by the hour', () => {
-  it('values a history too large for one go in pieces, and comes to the same candles', async () => {
+describe('hourly candles of the portfolio', () => {
+  it('a long history is computed in several steps, with the same candles as in one', async () => {
     const whole = await series.portfolio('1h');
     engine.get()?.assets.push(...Array.from({ length: 4000 }, (_, i) => createCoin(`C${i}`)));
     engine.rebuild();
     expect(series.portfolioCached('1h')).toBeNull();
-    // The pauses between the pieces pass, and the clock stands.
+    // Real timers let the pauses between the steps pass, while the date stays the same.
     const now = Date.now();
     vi.useRealTimers();
     vi.setSystemTime(now);
     expect(await series.portfolioStored('1h')).toEqual([...whole]);
   });
 
-  it('counts what was held at each moment and ends each day at its closed value', async () => {
+  it('each hour has the value of what was held then, and each day ends at its closing value', async () => {
     const hours = await series.portfolio('1h');
     expect(find(hours, '2024-03-05T11:00')).toMatchObject({
       o: 1000 + glide(12),
@@ -183,7 +185,7 @@ describe('the portfolio by the hour', () => {
     expect(hours.filter(({ live }) => live)).toHaveLength(1);
   });
 
-  it('counts a coin that was bought and sold within the day for the hours in which it was held', async () => {
+  it('a coin that was bought and sold within a day counts in the hours in which it was held', async () => {
     const doc = history();
     const trade = { asset: 'BTC', qty: 0.01, price: 50_000, fund: 'USDT' };
     doc.ops.push(
@@ -196,7 +198,7 @@ describe('the portfolio by the hour', () => {
     expect(hours.map(({ l }) => Math.round(l))).toEqual([1010, 1010, 1061, 1062, 1063]);
   });
 
-  it('counts such a coin at what was paid for it where nobody lists it any more, and still has its chart at once', async () => {
+  it('a coin that no exchange lists any more counts at its purchase price, and the chart doesn’t wait for its prices', async () => {
     const doc = history();
     doc.assets.push(createCoin('OLD'));
     const trade = { asset: 'OLD', qty: 10, price: 50, fund: 'USDT' };
@@ -215,7 +217,7 @@ describe('the portfolio by the hour', () => {
   it.each([
     ['nothing', 950, 0],
     ['its debt', 952, -2],
-  ])('ends at %s on the day on which everything was taken out', async (_, dollars, left) => {
+  ])('the portfolio ends at %s on the day on which everything was withdrawn', async (_, dollars, left) => {
     const doc = history();
     const all = { USDT: dollars, ETH: 1 };
     for (const [asset, qty] of Object.entries(all))
@@ -228,7 +230,7 @@ describe('the portfolio by the hour', () => {
     ]);
   });
 
-  it.each(['00:00', '14:00'])('sees no income in a split, entered at %s', async (time) => {
+  it.each(['00:00', '14:00'])('a share split entered at %s is neither a gain nor a loss', async (time) => {
     const doc = history();
     doc.assets.push(createCoin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL' }));
     doc.ops.push(
@@ -241,7 +243,7 @@ describe('the portfolio by the hour', () => {
     expect([l, h].map(Math.round)).toEqual([6050, 6075]);
   });
 
-  it('values anew only what a change touches, and comes to the same candles', async () => {
+  it('candles updated after a change of the diary are the same as those computed from scratch', async () => {
     const bought = ['2024-03-05', '2024-03-04', '2024-03-06'].map((day) =>
       createOperation(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),
     );
@@ -262,7 +264,7 @@ describe('the portfolio by the hour', () => {
     }
   });
 
-  it('groups hours into local days and four-hour candles, with the income of each day', async () => {
+  it('hours are grouped into local days and four-hour candles, and each day has its income', async () => {
     const days = await series.portfolio('1D');
     expect(days.map(({ t, b }) => [new Date(t).toLocaleString('sv'), b])).toEqual([
       ['2024-03-04 00:00:00', 0],
@@ -274,7 +276,7 @@ describe('the portfolio by the hour', () => {
     expect(fours.map(({ t }) => new Date(t).getHours())).toEqual([0, 4, 8, 12, 16, 20]);
   });
 
-  it('shows income in the body of a candle, and the money of its time beside it', async () => {
+  it('a candle’s body shows only income, and deposits are stored separately', async () => {
     const [, , day] = [...(await series.portfolio('1D')), null].toReversed();
     expect(day).toMatchObject({ o: 1050, c: 1070, flow: 50 });
     // The purchase at 100 brought a coin that the market had at 112.
@@ -294,15 +296,15 @@ describe('the portfolio by the hour', () => {
     expect(roubles?.b).toBeGreaterThan(0);
   });
 
-  it('keeps to the local day when the clocks change', () => {
+  it('candles begin at local midnight on the day on which the clocks change', () => {
     vi.setSystemTime(at('2024-03-31T20:30'));
     expect(series.align(at('2024-03-31T12:30'), '1D')).toBe(at('2024-03-31T00:00'));
-    // The night has an hour less: whole steps from midnight.
+    // The night is an hour shorter, and candles of four hours are counted from midnight.
     expect(series.align(at('2024-03-31T12:30'), '4h')).toBe(at('2024-03-31T09:00'));
     expect(series.align(at('2024-03-31T12:59'), '1h')).toBe(at('2024-03-31T12:00'));
   });
 
-  it.each(['Asia/Kolkata', 'Asia/Kathmandu'])('in %s ends each day at its midnight, within an hour', async (zone) => {
+  it.each(['Asia/Kolkata', 'Asia/Kathmandu'])('days in %s end at its own midnight', async (zone) => {
     process.env['TZ'] = zone;
     vi.setSystemTime(at('2024-03-06T10:50'));
     await start();
@@ -315,11 +317,11 @@ describe('the portfolio by the hour', () => {
       ['2024-03-05', 1070],
       ['2024-03-06', expect.closeTo(950 + 134.83, 2)],
     ]);
-    // The history begins earlier now, and its missing hours end with that of a midnight.
+    // The history begins earlier now, and the last missing hour is the one that ends at a midnight.
     engine.addOp(createOperation('2024-03-02', 'deposit', { asset: 'ETH', qty: 1, price: 50 }));
     await series.ensureHourly();
     expect(series.dayClose(ETH, '2024-03-03')).toBe(76);
-    // A coin is worth itself.
+    // One bitcoin is always worth one bitcoin.
     await start(
       createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }),
     );
@@ -330,7 +332,7 @@ describe('the portfolio by the hour', () => {
     }
   });
 
-  describe('bitcoin, counted in bitcoin, is a flat line', () => {
+  describe('a portfolio of only bitcoin has a constant value in bitcoin', () => {
     const came = createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2, price: 39_000, time: '00:00' });
     const more = createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 0.1, price: 42_000, time: '12:20' });
     const ether = createOperation('2024-03-04', 'deposit', { asset: 'ETH', qty: 40, price: 100, time: '00:00' });
@@ -369,7 +371,7 @@ describe('the portfolio by the hour', () => {
     });
 
     it.each(['1h', '4h', '1D'] as const)(
-      'and beside it another coin moves by its own price, in candles of %s',
+      'and another coin beside it changes by its own price, in candles of %s',
       async (tf) => {
         const candles = await candlesOf(tf, [came, ether], { ETH: { p: 134.5 } });
         for (const { t, o, c, live } of candles.slice(1))
@@ -383,7 +385,7 @@ describe('the portfolio by the hour', () => {
   });
 
   it.each(['5m', '1h', '1D'] as const)(
-    'dollars alone are worth what bitcoin cost at each moment, in candles of %s',
+    'a portfolio of only dollars is converted to bitcoin at the price of each moment, in candles of %s',
     async (tf) => {
       market.answer = risingBitcoin;
       const ops = [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '00:00' })];
@@ -404,7 +406,7 @@ describe('the portfolio by the hour', () => {
     },
   );
 
-  it('ends the days at their own midnights once somebody has come to India', async () => {
+  it('after the device’s time zone changes, days end at the new midnight', async () => {
     const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];
     await series.ensureHourly();
     expect(close()).toEqual([124, true]);
@@ -416,7 +418,7 @@ describe('the portfolio by the hour', () => {
     expect(await series.ensureHourly()).toBe(false);
   });
 
-  it.each(['2024-03-31', '2024-10-27'])('ends %s, when the clocks change, at its closed value', async (day) => {
+  it.each(['2024-03-31', '2024-10-27'])('%s, on which the clocks change, ends at its closing value', async (day) => {
     vi.setSystemTime(at(`${day}T12:00`) + 24 * HOUR);
     const before = addDays(day, -1);
     const ops = [createOperation(before, 'deposit', { asset: 'ETH', qty: 1, price: 100 })];
@@ -426,7 +428,7 @@ describe('the portfolio by the hour', () => {
     expect((await series.portfolio('1D')).find(({ d }) => d === day)?.c).toBeCloseTo(5000, 6);
   });
 
-  it('says that it is partial while a market has a hole that was not answered', async () => {
+  it('candles are marked as partial while a gap in an asset’s prices couldn’t be requested', async () => {
     market.answer = ({ key }) =>
       key === ETH ? Object.assign(trade(market.calls.at(-1) as Call), { partial: true }) : null;
     expect((await series.portfolio('1h')).partial).toBe(true);
@@ -434,7 +436,7 @@ describe('the portfolio by the hour', () => {
     expect((await series.portfolio('1h')).partial).toBeUndefined();
   });
 
-  it('ends a day at its closed value also while one market of several is silent about it', async () => {
+  it('a day ends at its closing value also if the prices of one of several assets are missing', async () => {
     engine.addOp(
       createOperation('2024-03-04', 'buy', { asset: 'BTC', qty: 0.01, price: 40_000, fund: 'USDT', time: '09:30' }),
     );
@@ -446,21 +448,21 @@ describe('the portfolio by the hour', () => {
     expect(days.find(({ d }) => d === '2024-03-05')?.c).toBeCloseTo(engine.view('2024-03-05')?.usd ?? NaN);
   });
 
-  it('shows a closed day by its close when no market gave its hours', async () => {
+  it('a closed day without hourly prices is shown with its closing value', async () => {
     market.answer = () => Promise.reject(new Error('no line'));
     const days = await series.portfolio('1D');
     expect(days.map(({ d, c, b }) => [d, c, b])).toEqual([
       ['2024-03-04', 1000, 0],
       ['2024-03-05', 1070, 20],
     ]);
-    // With a coin all day long, no hour of the day is made.
+    // When a coin without prices is held all day, no hourly candle of the day can be computed.
     engine.addOp(
       createOperation('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '09:30' }),
     );
     expect((await series.portfolio('1D')).map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
   });
 
-  it('opens the running candle where the last one closed', () => {
+  it('the current candle opens at the close of the previous one', () => {
     const live = { ...engine.liveView({ ETH: { p: 150 } }), pnl: 7 };
     const last: PortfolioCandle = { t: at('2024-03-06T09:00'), o: 1, h: 3, l: 1, c: 2, d: '2024-03-06' };
     expect(series.liveCandle('1h', last, live)).toEqual({
@@ -484,7 +486,7 @@ function buy(id: string, fields: Partial<Asset> = {}): void {
   Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
 }
 
-it('gets the hours of what was held only on a day that isn’t closed yet', async () => {
+it('hourly prices are downloaded for an asset that was held only on a day that isn’t closed yet', async () => {
   const doc = history();
   doc.ops.push(
     createOperation('2024-03-06', 'sell', { asset: 'ETH', qty: 1, price: 130, fund: 'USDT', time: '09:00' }),
@@ -495,25 +497,25 @@ it('gets the hours of what was held only on a day that isn’t closed yet', asyn
   expect(series.dayClose(ETH, '2024-03-05')).toBe(124);
 });
 
-describe('what has just been bought', () => {
+describe('an asset that has just been bought', () => {
   it.each([
     ['a coin without candles', {}],
     ['a share without a quote', { sym: null, source: 'tv', tv: 'NASDAQ:NEW' }],
-  ])('counts at what was paid, as in the total: %s', async (_, fields) => {
+  ])('counts at its purchase price, as in the portfolio’s total: %s', async (_, fields) => {
     market.answer = ({ key }) => (key.includes('NEW') ? Promise.reject(new Error('offline')) : null);
     buy('NEW', fields);
     expect((await series.portfolio('1h')).at(-1)?.c).toBeCloseTo(950 + 134.5, 1);
   });
 
-  it('gets its hours though an update had begun without it', async () => {
+  it('gets its hourly prices although an update had already begun without it', async () => {
     void series.ensureHourly();
     buy('NEW');
     expect((await series.portfolio('1h')).at(-1)?.c).toBeCloseTo(950 - 520 + 5 * 134.5, 1);
   });
 });
 
-describe('the portfolio by the minute', () => {
-  it('waits only so long for a slow market, and says so', async () => {
+describe('minute candles of the portfolio', () => {
+  it('don’t wait longer than a timeout for a slow data source, and are marked as partial then', async () => {
     await series.ensureHourly();
     engine.addOp(
       createOperation('2024-03-06', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', time: '09:00' }),
@@ -534,7 +536,7 @@ describe('the portfolio by the minute', () => {
     expect(cached?.at(-1)?.c).toBeCloseTo(900 + 50 + 134.5, 1);
   });
 
-  it('fails when no market answered, and has nothing before the portfolio began', async () => {
+  it('fail when no data source responds, and are empty before the portfolio’s first day', async () => {
     await series.ensureHourly();
     market.answer = () => Promise.reject(new Error('offline'));
     await expect(series.portfolio('5m', at('2024-03-06T10:00'))).rejects.toThrow('offline');
@@ -547,10 +549,10 @@ const withHole = (call: Call): Candle[] =>
   trade(call).filter(({ t }) => t < at('2024-03-05T20:00') || t >= at('2024-03-06T02:00'));
 
 describe('hourly prices', () => {
-  it('asks for the whole history once, then for the running hour', async () => {
+  it('are requested for the whole history once, and then for the current hour', async () => {
     expect(await series.ensureHourly()).toBe(true);
     expect(asked()).toEqual(['2024-03-04 00:00:00 2024-03-06 10:30:00']);
-    // Shown in bitcoin, though none is held.
+    // Bitcoin's prices are needed to show values in bitcoin, though none is held.
     expect(asked(BTC)).toHaveLength(1);
     expect(await series.ensureHourly()).toBe(false);
     market.calls.length = 0;
@@ -559,7 +561,7 @@ describe('hourly prices', () => {
     expect(asked()).toEqual(['2024-03-06 10:00:00 2024-03-06 10:31:01']);
   });
 
-  it('asks only for the newest hours of a coin that was traded for the last time long ago', async () => {
+  it('are requested only for the latest hours if a coin was last traded long ago', async () => {
     market.answer = (call) => trade(call).filter(({ t }) => t < at('2024-03-05T20:00'));
     await series.ensureHourly();
     market.calls.length = 0;
@@ -568,7 +570,7 @@ describe('hourly prices', () => {
     expect(asked()).toEqual(['2024-03-06 09:00:00 2024-03-06 10:31:00']);
   });
 
-  it('asks once a day for a coin that has gone, and every minute on a day on which it was held', async () => {
+  it('are requested once a day for a coin that was sold, and every minute on a day on which it was held', async () => {
     const doc = history();
     const trade = { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' };
     doc.ops.push(createOperation('2024-03-05', 'sell', { ...trade, time: '20:00' }));
@@ -598,7 +600,7 @@ describe('hourly prices', () => {
     expect(await askedWithin(5)).toEqual([5, 5]);
   });
 
-  it('writes the file when an hour has ended, not for the running one', async () => {
+  it('are written to the file when an hour has ended, not during it', async () => {
     await series.ensureHourly();
     vi.advanceTimersByTime(1500);
     expect(market.files.has('qz-mkt-1h')).toBe(true);
@@ -613,7 +615,7 @@ describe('hourly prices', () => {
     expect(market.files.size).toBe(1);
   });
 
-  it('asks for a hole until its answer is whole', async () => {
+  it('are requested again for a gap until the response is complete', async () => {
     const hole = '2024-03-05 20:00:00 2024-03-06 02:00:00';
     market.answer = withHole;
     await series.ensureHourly();
@@ -621,11 +623,11 @@ describe('hourly prices', () => {
     await series.ensureHourly();
     await series.ensureHourly();
     expect(asked().filter((span) => span === hole)).toHaveLength(2);
-    // The day's last hours may still come.
+    // The day's last hours may still be received.
     expect(series.hasDay(ETH, '2024-03-05')).toBe(false);
     market.answer = withHole;
     await series.ensureHourly();
-    // A source that gave half an answer may know the rest tomorrow.
+    // A data source whose response was partial may have the rest on another day.
     expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, false]);
 
     market.calls.length = 0;
@@ -642,7 +644,7 @@ describe('hourly prices', () => {
     expect(asked()).not.toContain(hole);
   });
 
-  it('waits for others where one exchange alone tells of a price far from all before', async () => {
+  it('aren’t stored while only one exchange reports a price far from all before', async () => {
     const from = at('2024-03-05T22:00');
     const strange = (call: Call) =>
       trade(call).map((one) => (one.t < from ? one : { ...one, c: 3 * one.c, sources: 1 }));
@@ -654,7 +656,7 @@ describe('hourly prices', () => {
     expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([124, true]);
   });
 
-  it('goes on with a coin that no other exchange has, also after it has tripled within an hour', async () => {
+  it('are stored for a coin that only one exchange lists, also after its price tripled within an hour', async () => {
     const jump = at('2024-03-05T22:00');
     market.answer = (call) => trade(call).map((one) => ({ ...one, c: one.t < jump ? one.c : 3 * one.c, sources: 1 }));
     vi.setSystemTime(jump - HOUR);
@@ -664,7 +666,7 @@ describe('hourly prices', () => {
     expect(['2024-03-05', '2024-03-06'].map((day) => series.dayClose(ETH, day))).toEqual([3 * 124, 3 * 148]);
   });
 
-  it('asks again for a history that one exchange alone has told, until others answer or have long been silent', async () => {
+  it('that only one exchange reported are requested again until others respond or three days have passed', async () => {
     market.answer = (call) => trade(call).map((one) => ({ ...one, c: 3 * one.c, sources: 1 }));
     const close = () => [series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')];
     await series.ensureHourly();
@@ -685,7 +687,7 @@ describe('hourly prices', () => {
     await series.ensureHourly();
     expect(close()).toEqual([124, true]);
 
-    // Others answer for a while. Then it is alone once more, and its hours are no more final than the first time.
+    // Other exchanges respond for a while. After that only one does, and its hours are again not final at first.
     market.answer = null;
     later(61_000);
     await series.ensureHourly();
@@ -697,7 +699,7 @@ describe('hourly prices', () => {
     expect(series.hasDay(ETH, '2024-03-10')).toBe(false);
   });
 
-  it('corrects the close of a day whose last hour was stored while it ran', async () => {
+  it('correct a day’s closing price if its last hour was stored before it had ended', async () => {
     vi.setSystemTime(at('2024-03-05T23:20'));
     await series.ensureHourly();
     expect(series.dayClose(ETH, '2024-03-05')).toBeNull();
@@ -709,7 +711,7 @@ describe('hourly prices', () => {
     expect(series.dayClose(ETH, '2024-03-01')).toBeNull();
   });
 
-  it('asks ever more seldom for a coin that nobody lists, and misses nothing for it', async () => {
+  it('are requested less and less often for a coin that no exchange lists, which doesn’t make the chart partial', async () => {
     const unlisted = Object.assign(new Error('unknown'), { code: 'bad_symbol' });
     market.answer = ({ key }) => (key === ETH ? Promise.reject(unlisted) : null);
     const asking: number[] = [];
@@ -724,7 +726,7 @@ describe('hourly prices', () => {
     expect((await series.portfolio('1m', Date.now() - HOUR)).partial).toBeUndefined();
   });
 
-  it('fails when nothing could be had', async () => {
+  it('fail only when no asset’s prices could be downloaded', async () => {
     market.answer = () => Promise.reject(new Error('offline'));
     await expect(series.ensureHourly()).rejects.toThrow('offline');
     market.answer = ({ key }) => (key === ETH ? Promise.reject(new Error('busy')) : null);
@@ -742,8 +744,8 @@ const candle = (text: string, more: Partial<PortfolioCandle> = {}): PortfolioCan
   ...more,
 });
 
-describe('in another currency', () => {
-  it('takes the rate of each candle’s own time', async () => {
+describe('candles in another currency', () => {
+  it('are converted at the exchange rate of their own time', async () => {
     await series.ensureHourly();
     const past = ['2024-03-04T00:00', '2024-03-05T00:00'].map((text) => candle(text, { b: 20 }));
     const list = [...past, candle('2024-03-06T10:00', { live: true })];
@@ -754,7 +756,7 @@ describe('in another currency', () => {
     expect(closes('BTC')).toEqual([0.0025, 0.002, 0.002]);
   });
 
-  it.each(['10:30', '00:00:20'])('at %s draws euros that are held as what they are', async (time) => {
+  it.each(['10:30', '00:00:20'])('have a constant value at %s if only euros are held', async (time) => {
     vi.setSystemTime(at(`2024-03-06T${time}`));
     const euros = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null });
     const rates = { '2024-03-03': 0.9, '2024-03-04': 0.8, '2024-03-05': 0.85 };
@@ -775,7 +777,7 @@ describe('in another currency', () => {
     expect(series.convert(now ? [now] : [], 'EUR', series.TF['1D'].ms)).toMatchObject([{ c: 5000 }]);
   });
 
-  it('while no day is closed yet, what came today is no income', async () => {
+  it('don’t count today’s deposit as income while no day is closed yet', async () => {
     const doc = createDiary({ ops: [createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 100 })] });
     const cb = { value: 0.88, date: '2024-03-06', ts: Date.now() };
     Object.assign(doc.settings, { curList: ['EUR'], fxLive: { EUR: { cb } } });
@@ -784,7 +786,7 @@ describe('in another currency', () => {
     expect(series.convert([today], 'EUR', series.TF['1D'].ms)).toMatchObject([{ b: 0, flow: 44 }]);
   });
 
-  it('leaves out what has no rate yet', () => {
+  it('are left out when their exchange rate is unknown', () => {
     expect(series.convert([candle('2024-03-05T00:00')], 'KZT')).toEqual([]);
   });
 });

@@ -3,7 +3,7 @@ import type { LiveTrade } from './ticks';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
 
-/** What the exchanges would hear and say. */
+/** A fake WebSocket that records what is sent to an exchange and can send its responses. */
 class Socket extends EventTarget {
   static all: Socket[] = [];
   sent: string[] = [];
@@ -48,7 +48,7 @@ const bybitTrades = (...ids: number[]) => ({
   data: ids.map((i) => ({ T: NOW, p: '100', v: '1', S: 'Sell', i })),
 });
 
-/** The minutes in which streams were opened; none of them answers. */
+/** Returns the minutes in which connections were opened. Each of them is closed without a response. */
 async function triedAfter(minutes: number): Promise<number[]> {
   const times: number[] = [];
   for (let minute = 1; minute <= minutes; minute++) {
@@ -86,7 +86,7 @@ afterEach(() => {
 });
 
 describe('a stream of trades', () => {
-  it('is shared by the charts of a coin and outlives them for two minutes', async () => {
+  it('is shared by all charts of a coin, and closed two minutes after the last of them', async () => {
     const { ticks, heard } = await start();
     const other = vi.fn<(trades: LiveTrade[]) => void>();
     const first = ticks.open('BTCUSDT', heard);
@@ -117,7 +117,7 @@ describe('a stream of trades', () => {
     expect(last().closed).toBe(true);
   });
 
-  it('moves on from an exchange that is silent, refuses or closes, and remembers the one that served', async () => {
+  it('switches to the next exchange when one doesn’t respond, refuses or disconnects, and remembers the one that worked', async () => {
     const { ticks, heard, ids } = await start();
     ticks.open('BTCUSDT', heard);
     last().open();
@@ -137,7 +137,7 @@ describe('a stream of trades', () => {
     expect(ids()).toEqual([]);
   });
 
-  it('returns to an exchange that had answered, each time a little later', async () => {
+  it('reconnects to an exchange that had responded, after growing delays', async () => {
     const { ticks, heard } = await start();
     ticks.open('BTCUSDT', heard);
     for (const wait of [1500, 3000, 6000, 12_000, 24_000, 30_000, 30_000]) {
@@ -156,7 +156,7 @@ describe('a stream of trades', () => {
     expect(last().closed).toBe(true);
   });
 
-  it('polls when nobody streams, and starts the tape anew with the exchange that does', async () => {
+  it('is replaced by polling when no exchange can be connected, and clears the trades when the exchange changes', async () => {
     let okxWorks = true;
     const { ticks, heard, asked, ids } = await start(async (url) => {
       if (url.includes('mexc')) return [{ id: null, time: NOW, price: '100', qty: '1', isBuyerMaker: false }];
@@ -184,7 +184,7 @@ describe('a stream of trades', () => {
     expect(await ticks.history('BTCUSDT')).toEqual([expect.objectContaining({ id: 'bybit1' })]);
   });
 
-  it('tries the streams ever less often without a connection, and soon once polling hears something', async () => {
+  it('is tried less and less often while offline, and soon after polling succeeds', async () => {
     let online = false;
     const { ticks, heard } = await start(async () => {
       if (!online) throw new Error('offline');
@@ -196,7 +196,7 @@ describe('a stream of trades', () => {
     expect(await triedAfter(3)).toEqual([2, 3]);
   });
 
-  it('connects again as soon as the page is back online', async () => {
+  it('reconnects as soon as the device is online again', async () => {
     const { ticks, heard, QZ } = await start();
     ticks.open('BTCUSDT', heard);
     last().open().say({ event: 'subscribe' }).drop();
@@ -208,7 +208,7 @@ describe('a stream of trades', () => {
   });
 });
 
-it('keeps the newest trades of a long tape, in order', async () => {
+it('only the latest trades are kept, sorted by time and without duplicates', async () => {
   const { RecentMarketTrades } = await import('./ticks/recent-trades');
   const tape = new RecentMarketTrades();
   tape.add(Array.from({ length: 22_000 }, (_, i) => trade(i + 10)));
@@ -219,7 +219,7 @@ it('keeps the newest trades of a long tape, in order', async () => {
   expect(tape.add([trade(12)])).toHaveLength(1);
 });
 
-it('makes bars of trades', async () => {
+it('trades are combined into candles', async () => {
   const { ticks } = await start();
   const trades = [
     [1000, 10],
@@ -247,7 +247,7 @@ it('makes bars of trades', async () => {
 });
 
 describe('one-second candles', () => {
-  it('go back page by page, four at most', async () => {
+  it('are requested page by page, with at most four requests', async () => {
     let next = NOW;
     const { ticks, asked } = await start(async (url) => {
       const count = url.includes('limit=300') ? 300 : 100;
@@ -262,7 +262,7 @@ describe('one-second candles', () => {
     );
   });
 
-  it("fall back to Binance's last hour", async () => {
+  it('come from Binance for the last hour if OKX has none', async () => {
     const { ticks, asked } = await start(async (url) => {
       if (url.includes('okx')) return { code: '51001', data: [] };
       return [row(Number(new URL(url).searchParams.get('startTime')))];
@@ -272,7 +272,7 @@ describe('one-second candles', () => {
   });
 });
 
-it('has live trades only for coins against USDT', async () => {
+it('live trades are available only for pairs with USDT', async () => {
   const { ticks } = await start();
   const known = [
     ['okx', 'BTC-USDT'],

@@ -13,7 +13,7 @@ class Disk {
   readonly available = true;
   readonly files = new Map<string, string>();
   writes: string[] = [];
-  /** No write arrives any more after so many. */
+  /** The number of writes that still succeed. */
   room = Infinity;
 
   load(name: string): unknown {
@@ -46,7 +46,7 @@ afterEach(() => {
 });
 
 describe('storing candles', () => {
-  it('keeps a series across days, months and restarts', () => {
+  it('candles are split into a file for each day, and a new archive reads them back', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     archive.mergeRows(KEY, '1m', rows(at('2024-03-04T23:58'), 4));
@@ -71,7 +71,7 @@ describe('storing candles', () => {
     expect(again.getStats()).toMatchObject({ instruments: 1, candles: 4 });
   });
 
-  it('drops what left the window by whole chunks', () => {
+  it('files whose candles are all older than the retention period are deleted', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     const oldest = now - KEEP['1m'];
@@ -90,7 +90,7 @@ describe('storing candles', () => {
     expect(disk.files.has('qz-c-aggregate_BTCUSDT-1m-20240227')).toBe(false);
   });
 
-  it('spreads many writes and names them in the index last', () => {
+  it('many changed files are written one after another, and the index last', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     archive.mergeRows(KEY, '1m', rows(now - 3 * DAY, 4, DAY));
@@ -99,7 +99,7 @@ describe('storing candles', () => {
     expect(disk.writes).toHaveLength(0);
     vi.advanceTimersByTime(120);
     expect(disk.writes).toHaveLength(3);
-    // What changes meanwhile is written before the index speaks of it.
+    // Files that change in the meantime are written before the index that lists them.
     archive.mergeRows(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
     vi.advanceTimersByTime(80);
     expect(disk.writes.slice(3)).toEqual([
@@ -109,7 +109,7 @@ describe('storing candles', () => {
     ]);
   });
 
-  it('writes nothing where there is no room for it', () => {
+  it('nothing is written on a device without storage, and the candles stay in memory', () => {
     const disk = Object.assign(new Disk(), { available: false });
     const archive = new CandleArchive(disk);
     archive.mergeRows(KEY, '1h', rows(now - 2 * HOUR, 2, HOUR));
@@ -118,10 +118,10 @@ describe('storing candles', () => {
     expect(archive.getRows(KEY, '1h')).toHaveLength(2);
   });
 
-  it('keeps what a full device could not take, and writes it once there is room', () => {
+  it('candles that couldn’t be written to a full device stay in memory, and are written once there is room', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    // More than stay in memory once they are written.
+    // There are more series than stay in memory after they are written.
     const keys = Array.from({ length: 400 }, (_, i) => `aggregate:C${i}USDT`);
     const store = (day: number): void => {
       for (const key of keys) archive.mergeRows(key, '1D', rows(day, 1, DAY));
@@ -140,7 +140,7 @@ describe('storing candles', () => {
     expect(days(new CandleArchive(disk))).toEqual(new Set([3]));
   });
 
-  it('forgets an instrument a month after anybody held it, and none that somebody holds', () => {
+  it('an instrument’s candles are deleted a month after its last update, unless it is still held', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     const [held, lately, sold] = [KEY, 'aggregate:ETHUSDT', 'aggregate:LUNAUSDT'];
@@ -158,7 +158,7 @@ describe('storing candles', () => {
     expect([held, lately].map((key) => again.getRows(key, '1D').length)).toEqual([2, 2]);
   });
 
-  it('forgets everything when cleared', () => {
+  it('clearing the archive deletes all candles', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     archive.mergeRows(KEY, '1D', rows(now - DAY, 1));
@@ -169,10 +169,10 @@ describe('storing candles', () => {
   });
 });
 
-describe('an archive cut off between two writes', () => {
+describe('an archive whose app was killed between two writes', () => {
   const tf: BaseTimeframe = '1m';
 
-  /** Stores a day and a half, then more of it, of which only so many writes arrive. */
+  /** Stores some candles, then more of them, of which only the given number of writes succeeds. */
   function cutAfter(writes: number): { disk: Disk; archive: CandleArchive } {
     const disk = new Disk();
     const first = new CandleArchive(disk);
@@ -186,7 +186,7 @@ describe('an archive cut off between two writes', () => {
     return { disk, archive: new CandleArchive(disk) };
   }
 
-  it.each([0, 1, 2, 3])('loses nothing for good after %i writes', (writes) => {
+  it.each([0, 1, 2, 3])('all missing candles are restored by the next update after %i writes', (writes) => {
     const { archive } = cutAfter(writes);
     const { last } = archive.getCheckedSeries(KEY, tf);
     const stored = archive.getRows(KEY, tf);
@@ -198,7 +198,7 @@ describe('an archive cut off between two writes', () => {
     expect(archive.getSeries(KEY, tf).n).toBe(archive.getRows(KEY, tf).length);
   });
 
-  it('says nothing of days that a full device never took, nor of those after them, and asks for all of them anew', () => {
+  it('days that a full device never stored, and all later ones, count as missing and are requested again', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     archive.mergeRows(KEY, '1D', rows(at('2023-12-20T00:00'), 70, DAY));
@@ -217,7 +217,7 @@ describe('an archive cut off between two writes', () => {
     ]);
   });
 
-  it('reads the ends anew when the index knows of rows that were never written', () => {
+  it('the last candle’s time is read from the files when the index lists rows that were never written', () => {
     const { disk, archive } = cutAfter(Infinity);
     const name = 'qz-c-aggregate_BTCUSDT-1m-20240305';
     archive.flush();

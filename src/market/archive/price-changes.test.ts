@@ -18,7 +18,7 @@ test.each([
   ['with Yahoo, asked in a moment of silence', YAHOO, { [MAIN]: SECOND, [YAHOO]: 0 }, MAIN],
   ['with Yahoo, asked in a long silence', MAIN, { [MAIN]: 0, [YAHOO]: 2 * MINUTE }, YAHOO],
   ['with Yahoo alone', undefined, { [YAHOO]: 0 }, YAHOO],
-])('an index has the price of one of its feeds, %s', (_, via, heard, speaks) => {
+])('an index takes its price from one of its data sources, %s', (_, via, heard, speaks) => {
   const now = Date.now();
   const tvq = Object.fromEntries(Object.entries(heard).map(([feed, at]) => [feed, { p: feed.length, ts: now + at }]));
   Object.assign(QZ, { app: { tvq } });

@@ -13,7 +13,7 @@ it.each([
     '1253:1000 1281:1000 1128:1000 1196:1000 1319:1000 1048:1000 1054:1000 1061:1000 2376:1000 1230:1000 955:1000 10000:9607 10000:4798',
     false,
   ],
-])('tells what %s', (_, ratios, expected) => {
+])('a ratio is recognised as one that %s', (_, ratios, expected) => {
   const told = ratios.split(' ').filter((ratio) => {
     const [many = 0, one = 1] = ratio.split(':').map(Number);
     return isSplitNotSpinOff([0, many / one]) === expected;

@@ -28,7 +28,7 @@ describe('meanQuotes', () => {
     expect(meanQuotes(quotes(...prices))).toMatchObject({ p, venues, excluded, count: venues.length });
   });
 
-  it('counts the change over the venues that know it, the open only when all do', () => {
+  it('the 24-hour change is averaged over the exchanges that report it, the opening price only if all do', () => {
     const [a, b] = [
       { ex: 'a', p: 99, open: 90 },
       { ex: 'b', p: 101 },
@@ -41,7 +41,7 @@ describe('meanQuotes', () => {
   });
 });
 
-it('neither of two exchanges that disagree speaks alone until they agree again, or one has been gone for an hour', () => {
+it('after two exchanges disagreed, neither sets the price alone until they agree again or one has been missing for an hour', () => {
   const strays = new OutlierExchanges();
   const told = [[100, 160], [100], [null, 160], [100, 101], [100]].map((prices) => {
     return strays.averageWithoutOutliers('TWOUSDT', quotes(...prices)).p;
@@ -54,7 +54,7 @@ it('neither of two exchanges that disagree speaks alone until they agree again, 
 });
 
 describe('meanCandles', () => {
-  it('averages each moment over the venues that agree there', () => {
+  it('each candle is the average of the exchanges that agree at its time', () => {
     const venues = [
       [candle(0, 100, 5), candle(60_000, 100), candle(120_000, 100, 5)],
       [candle(0, 101, 7), candle(60_000, 200), candle(120_000, 102, null)],
@@ -71,7 +71,7 @@ describe('meanCandles', () => {
     expect(calculateAverageCandles('1m', [[{ ...candle(0, 100), l: 0 }], [{ ...candle(0, 50), h: NaN }]])).toEqual([]);
   });
 
-  it('keeps the days of an exchange in another time zone out of the others', () => {
+  it('daily candles that begin in another time zone are left out if most exchanges use UTC', () => {
     const [day, evening] = [86_400_000, 57_600_000];
     const usual = [candle(0, 100), candle(day, 101)];
     const shifted = [candle(evening, 100), candle(evening + day, 101)];

@@ -52,7 +52,7 @@ function minutes(from: number, to: number, price = 100): Candle[] {
   }));
 }
 
-/** How long a promise took, by the fake clock, and what came of it. */
+/** Returns how long a promise took by the fake clock, with its value or error. */
 async function timed<T>(promise: Promise<T>): Promise<{ ms: number; value?: T; error?: string }> {
   const begun = Date.now();
   const outcome = promise.then(
@@ -66,8 +66,8 @@ async function timed<T>(promise: Promise<T>): Promise<{ ms: number; value?: T; e
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.restoreAllMocks());
 
-describe('the average made on the device', () => {
-  it('goes on after the clock is put back, also at an exchange that was resting', async () => {
+describe('the average computed on the device', () => {
+  it('continues after the clock is set back, also with an exchange that was in its back-off', async () => {
     const { ex, venues } = await start();
     venues.okx.ticker.mockRejectedValue(new Error('away'));
     expect((await timed(ex.price('aggregate:BTCUSDT'))).value).toBe(100);
@@ -77,7 +77,7 @@ describe('the average made on the device', () => {
     expect(ex.aggregateInfo('BTCUSDT')?.venues).toContain('okx');
   });
 
-  it('keeps coming with one exchange silent, one slow and one sending nonsense', async () => {
+  it('is computed although one exchange doesn’t respond, one is slow and one sends a wrong price', async () => {
     const { ex, venues } = await start();
     venues.binance.ticker.mockImplementation(timeout);
     venues.okx.ticker.mockImplementation(() => later({ p: 102, open: 80 }, 5000));
@@ -104,7 +104,7 @@ describe('the average made on the device', () => {
     expect(ex.aggregateInfo('BTCUSDT')?.failures).toEqual(['gate']);
   });
 
-  it('takes no price from an exchange that meant another coin when it was last heard with others', async () => {
+  it('ignores an exchange alone whose price was an outlier when others last responded', async () => {
     const app = await start();
     app.venues.htx.ticker.mockResolvedValue({ p: 262, open: 262 });
     expect(await app.ex.price('aggregate:BTCUSDT')).toBe(100);
@@ -120,7 +120,7 @@ describe('the average made on the device', () => {
     hearHtxAlone(app);
     await expect(app.ex.price('aggregate:BTCUSDT')).rejects.toThrow(NONE);
 
-    // The next start knows it too, and doubts a server that has begun during the outage.
+    // The outlier is remembered after a restart, also against a server that knows only this exchange.
     const files = new Map(app.saved.mock.calls.map(([name, file]) => [name, file]));
     const again = await start();
     hearHtxAlone(again);
@@ -137,7 +137,7 @@ describe('the average made on the device', () => {
     expect(await again.ex.price('aggregate:BTCUSDT')).toBe(101);
   });
 
-  it('says that there is no price when all exchanges are gone, at the first start too', async () => {
+  it('fails with a message when no exchange responds, also at the first start', async () => {
     const { ex, venues } = await start();
     await timed(ex.price('aggregate:BTCUSDT'));
     for (const { ticker } of Object.values(venues)) ticker.mockImplementation(never);
@@ -149,7 +149,7 @@ describe('the average made on the device', () => {
     expect(await timed(offline.ex.price('aggregate:BTCUSDT'))).toEqual({ ms: 12_000, error: NONE });
   });
 
-  it('asks an exchange for its whole list once more than eight pairs are wanted, but never for an open chart', async () => {
+  it('requests an exchange’s whole price list as soon as more than eight pairs are needed, but a single price for an open chart', async () => {
     const { ex, venues } = await start();
     ex.hot = { C9USDT: 1 };
     await ex.price('aggregate:BTCUSDT');
@@ -162,7 +162,7 @@ describe('the average made on the device', () => {
     expect(venues.bybit.ticker).toHaveBeenLastCalledWith('C9USDT');
   });
 
-  it('knows the venues from lists kept on the device, without a request', async () => {
+  it('knows from the stored price lists which exchanges list a pair, without a request', async () => {
     const { ex, venues, saved } = await start();
     await ex.price('aggregate:BTCUSDT');
     await vi.advanceTimersByTimeAsync(4000);
@@ -176,7 +176,7 @@ describe('the average made on the device', () => {
     expect(venues.okx.ticker).toHaveBeenCalledTimes(1);
   });
 
-  it('leaves out whole lists whose clock strays, and names what cannot be averaged', async () => {
+  it('leaves out outdated price lists, and reports pairs that can’t be averaged as unsupported', async () => {
     const { ex, venues } = await start();
     venues.okx.symbols.mockResolvedValue([{ sym: 'BTC-USDT', p: 500, at: NOW - 180_000 }]);
     venues.bybit.symbols.mockRejectedValue(new Error('HTTP 403'));
@@ -224,7 +224,7 @@ function serve(QZ: { server?: ServerClient }, answers: Partial<ServerClient>) {
 const failure = (fields: { status?: number; code?: string }) => Object.assign(new Error('server'), fields);
 
 describe("the server's average", () => {
-  it('answers the pairs of a whole tick, a hundred a request, for four seconds', async () => {
+  it('is fetched for up to a hundred pairs in one request, and cached for four seconds', async () => {
     const { ex, QZ, venues } = await start();
     const { avgQuotes } = serve(QZ, {});
     const keys = Array.from({ length: 250 }, (_, i) => `aggregate:X${i}USDT`);
@@ -244,7 +244,7 @@ describe("the server's average", () => {
     expect(venues.okx.ticker).not.toHaveBeenCalled();
   });
 
-  it('leaves to the device what it lacks, for a minute', async () => {
+  it('is replaced by the device’s own for a pair that the server lacks, which isn’t requested again for a minute', async () => {
     const { ex, QZ } = await start();
     const avgQuotes = vi.fn<ServerClient['avgQuotes']>(async () => ({ BTCUSDT: { p: 0 } }));
     serve(QZ, { avgQuotes });
@@ -260,7 +260,7 @@ describe("the server's average", () => {
     ['a minute after a failure', failure({ status: 500 }), MINUTE],
     ['an hour where it has none', failure({ status: 404 }), 60 * MINUTE],
     ['a moment when it had no time', failure({ status: 429, code: 'too_many' }), 5000],
-  ])('rests %s', async (_, error, rest) => {
+  ])('isn’t requested again for %s', async (_, error, rest) => {
     const { ex, QZ, net } = await start();
     serve(QZ, { avgQuotes: () => Promise.reject(error) });
     expect(await ex.price('aggregate:BTCUSDT')).toBe(100);
@@ -272,7 +272,7 @@ describe("the server's average", () => {
     expect(ex.srvOn()).toBe(false);
   });
 
-  it('isn’t made on the device while the server, through which that would ask, has no time for this page', async () => {
+  it('isn’t replaced by the device’s own while the server’s relay, which that would use, is overloaded too', async () => {
     const { ex, QZ, net, venues } = await start();
     serve(QZ, { avgQuotes: () => Promise.reject(failure({ status: 429, code: 'too_many' })) });
     vi.spyOn(net, 'isCrowded').mockReturnValue(true);
@@ -280,7 +280,7 @@ describe("the server's average", () => {
     expect(venues.okx.ticker).not.toHaveBeenCalled();
   });
 
-  it('is asked again soon after the server is back from a restart', async () => {
+  it('is requested again soon after the server has restarted', async () => {
     const { ex, QZ } = await start();
     serve(QZ, { avgQuotes: () => Promise.reject(failure({})) });
     await ex.price('aggregate:BTCUSDT');
@@ -298,7 +298,7 @@ describe('candles of the average', () => {
   type Rows = Awaited<ReturnType<ServerClient['avgCandles']>>;
   const rows = () => structuredClone(serverRows) as unknown as Rows;
 
-  it('come from the server while it answers in time, from the exchanges after that', async () => {
+  it('come from the server if it responds in time, otherwise from the exchanges', async () => {
     const { ex, QZ, venues } = await start();
     serve(QZ, { avgCandles: () => later(rows(), 2400) });
     const served = await timed(ex.klinesRange('aggregate:BTCUSDT', '60m', from, NOW));
@@ -314,7 +314,7 @@ describe('candles of the average', () => {
     expect(onFirst).toHaveBeenCalledTimes(1);
   });
 
-  it('turn to the exchanges at once for a pair that the server refuses, and let it work on', async () => {
+  it('come from the exchanges at once for a pair that the server refuses, and the server stays in use', async () => {
     const { ex, QZ } = await start();
     serve(QZ, { avgCandles: () => Promise.reject(failure({ code: 'bad_symbol', status: 400 })) });
     expect(await timed(ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW))).toMatchObject({ ms: 0 });
@@ -322,7 +322,7 @@ describe('candles of the average', () => {
     expect(await ex.klinesRange('aggregate:BTCUSDT', '1m', NOW, NOW)).toEqual([]);
   });
 
-  it('in the background ask a busy server again and spare the exchanges', async () => {
+  it('are requested in the background from a busy server again, not from the exchanges', async () => {
     const { ex, QZ, venues } = await start();
     const avgCandles = vi.fn<ServerClient['avgCandles']>().mockRejectedValue(failure({ code: 'busy', status: 503 }));
     serve(QZ, { avgCandles });
@@ -343,7 +343,7 @@ describe('candles of the average', () => {
     expect([holed.length, holed.partial]).toEqual([10, true]);
   });
 
-  it("don't wait for the slowest exchange, nor ask one that needs many requests", async () => {
+  it('don’t wait for the slowest exchange, and skip exchanges that need many requests', async () => {
     const { ex, venues } = await start();
     venues.kucoin.klines.mockImplementation(never);
     const made = await timed(ex.klinesRange('aggregate:BTCUSDT', '1m', NOW - 1440 * MINUTE, NOW));
@@ -353,7 +353,7 @@ describe('candles of the average', () => {
     expect(venues.okx.klines).not.toHaveBeenCalled();
   });
 
-  it('say that nothing was traded only when no exchange failed, and only to the background', async () => {
+  it('are an empty list only in the background and if no exchange failed, otherwise an error', async () => {
     const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
     const ask = (options?: { bg: true }) => ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, options);
@@ -367,7 +367,7 @@ describe('candles of the average', () => {
     await expect(ask({ bg: true })).rejects.toThrow(NONE);
   });
 
-  it('take an exchange that has closed the pair for one that answered', async () => {
+  it('are an empty list although one exchange has delisted the pair, since that is no failure', async () => {
     const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
     venues.bybit.ticker.mockRejectedValue(Object.assign(new Error('-1220'), { status: 400 }));
@@ -377,7 +377,7 @@ describe('candles of the average', () => {
     expect(await ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, { bg: true })).toEqual([]);
   });
 
-  it('are partial when nobody answered for the whole range', async () => {
+  it('are marked as partial when no exchange returned the whole range', async () => {
     const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockRejectedValue(new Error('HTTP 500'));
     venues.htx.klines.mockImplementation(async () => minutes(from, NOW));

@@ -3,7 +3,7 @@ import { newDb } from '../../diary/document/document';
 import { migrateDrawings } from './migrate-drawings';
 import { aggregateSymbol, baseOf, key, marketKey, parse, symFor } from './exchanges';
 
-it('reads and writes market keys', () => {
+it('market keys are parsed and created', () => {
   expect(
     ['BTCUSDT', 'mexc:BTCUSDT', 'okx:BTC-USDT', 'aggregate:ETHUSDT', 'tv:BINANCE:BTCUSDT', ':X', 'constructor:X'].map(
       (text) => Object.values(parse(text)),
@@ -34,11 +34,11 @@ it.each([
   ['okx', 'BTC--USDT', null],
   ['mexc', 'USDT', null],
   ['tv', 'BTCUSDT', null],
-])('%s:%s is averaged as %s', (source, symbol, pair) => {
+])('the pair %s:%s has the average of %s', (source, symbol, pair) => {
   expect(aggregateSymbol(source, symbol)).toBe(pair);
 });
 
-it('quotes as the average what can be averaged, the rest where it trades', () => {
+it('a pair with an average is quoted by it, any other by its own exchange', () => {
   expect([marketKey('mexc', 'BTCUSDT'), marketKey('okx', 'BTC-USDT')]).toEqual([
     'aggregate:BTCUSDT',
     'aggregate:BTCUSDT',
@@ -46,7 +46,7 @@ it('quotes as the average what can be averaged, the rest where it trades', () =>
   expect([marketKey('binance', 'ETHBTC'), marketKey(null, 'SOLUSDC')]).toEqual(['binance:ETHBTC', 'SOLUSDC']);
 });
 
-it('spells pairs as their exchange does and finds the coin in them', () => {
+it('a pair’s symbol is written as its exchange does, and the coin is found in it', () => {
   expect([symFor('htx', 'BTC'), symFor('gate', 'BTC', 'USDC'), symFor('okx', 'BTC'), symFor('bybit', 'BTC')]).toEqual([
     'btcusdt',
     'BTC_USDC',
@@ -56,7 +56,7 @@ it('spells pairs as their exchange does and finds the coin in them', () => {
   expect([baseOf('okx', 'BTC-USDT'), baseOf('htx', 'btcusdt'), baseOf('', 'ETHUSDC')]).toEqual(['BTC', 'BTC', 'ETH']);
 });
 
-it("copies one exchange's drawings to the chart of the average once", () => {
+it('drawings on the charts of single exchanges are copied once to the chart of the average', () => {
   const many = Array.from({ length: 160 }, (_, id) => ({ id: `n${id}` }));
   const settings = {
     ...newDb().settings,

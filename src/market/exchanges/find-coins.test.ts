@@ -14,7 +14,7 @@ function found(typed: string): string {
 test.each([
   ['BTC, BTC/USDT, btc-usdt, btc_usdt, BTCUSDT, btc / usdt, BTC-USD, btc/eur', 'BTC BTCDOM'],
   ['btcusd', 'BTC'],
-  // The coin comes before one that took its name for a ticker.
+  // The coin is listed before another one that uses its name as a ticker.
   ['bitcoin, Bitcoin/USDT', 'BTC BITCOIN BCH'],
   ['биткоин, Биткойн, біткоїн, біткойн, БИТКОИН', 'BTC BCH'],
   ['ბიტკოინი, բիթքոին, bitkoin', 'BTC'],
@@ -25,7 +25,7 @@ test.each([
   ['tusd', 'TUSD T'],
   ['nvda', 'NVDAON NVDAX'],
   ['usdt, constructor, /', ''],
-])('%s', (typed, bases) => {
+])('searching for "%s" finds the right coins', (typed, bases) => {
   for (const words of typed.split(', ')) expect([words, found(words)]).toEqual([words, bases]);
 });
 
@@ -37,4 +37,4 @@ test.each([
   ['xyz / eur', 'XYZ'],
   ['e-th ', 'ETH'],
   ['яблоко', ''],
-])('a field takes "%s" for "%s"', (typed, ticker) => expect(getTickerOfTypedCoin(typed)).toBe(ticker));
+])('in an input field "%s" means the ticker "%s"', (typed, ticker) => expect(getTickerOfTypedCoin(typed)).toBe(ticker));

@@ -25,10 +25,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-describe('candles over a range', () => {
+describe('a range of candles from one exchange', () => {
   const from = NOW - 250 * HOUR;
 
-  it('asks windows of one page and goes on where a page was cut short', async () => {
+  it('is requested in pages, and continued where a page was incomplete', async () => {
     const { ex } = await start();
     const cut = vi
       .spyOn(ex.adapters.okx, 'klines')
@@ -38,12 +38,12 @@ describe('candles over a range', () => {
     expect(candles.partial).toBeUndefined();
     expect(cut.mock.calls.slice(0, 3).map(([, , a, b]) => (b - a) / HOUR)).toEqual([100, 100, 50]);
     expect(cut).toHaveBeenCalledTimes(5);
-    // What is left after the last page holds no candle's beginning.
+    // No candle begins in the rest after the last page.
     await ex.klinesRange('okx:BTC-USDT', '1h', NOW - 99.9 * HOUR, NOW + 0.1 * HOUR + 1);
     expect(cut).toHaveBeenCalledTimes(7);
   });
 
-  it('marks what lacks a window as partial and fails only without any', async () => {
+  it('is marked as partial when a page is missing, and fails only when all are', async () => {
     const { ex } = await start();
     const klines = vi.spyOn(ex.adapters.okx, 'klines').mockImplementation(async (_symbol, _tf, a, b) => {
       if (a === from) throw new Error('first');
@@ -59,7 +59,7 @@ describe('candles over a range', () => {
   });
 });
 
-it('never runs more jobs than allowed and keeps the place of a failed one', async () => {
+it('a job pool runs no more jobs at once than allowed, and returns a failed job’s error in its place', async () => {
   const { pool } = await import('../requests/job-pool');
   let running = 0;
   let most = 0;
@@ -75,7 +75,7 @@ it('never runs more jobs than allowed and keeps the place of a failed one', asyn
   expect(most).toBe(2);
 });
 
-it('lists pairs against USDT and tells tokenised shares', async () => {
+it('only pairs with USDT are listed, and tokenised stocks are marked', async () => {
   const { ex } = await start();
   vi.spyOn(ex.adapters.okx, 'symbols').mockResolvedValue(
     ['BTC-USDT', 'BTC-USDC', 'TSLAON-USDT', 'ON-USDT'].map((sym) => ({ sym, p: 1 })),
@@ -87,7 +87,7 @@ it('lists pairs against USDT and tells tokenised shares', async () => {
   ]);
 });
 
-it('gives the change of the day only when the exchange tells its beginning', async () => {
+it('the change of a day is known only if the exchange reports the opening price', async () => {
   const { ex } = await start();
   const ticker = vi.spyOn(ex.adapters.bybit, 'ticker').mockResolvedValue({ p: 11, open: 10 });
   expect((await ex.ticker24('bybit:BTCUSDT')).ch24).toBeCloseTo(0.1);
@@ -95,8 +95,8 @@ it('gives the change of the day only when the exchange tells its beginning', asy
   expect(await ex.ticker24('bybit:BTCUSDT')).toEqual({ sym: 'bybit:BTCUSDT', p: 11, open: null, ch24: null });
 });
 
-describe('a refusal by place', () => {
-  it('is told in words, remembered over a restart and costs no further request', async () => {
+describe('an exchange that refuses the user’s country', () => {
+  it('gives a clear error, which is remembered after a restart, and isn’t requested again for six hours', async () => {
     const stored = new Map<string, string>();
     vi.stubGlobal('localStorage', {
       getItem: (name: string) => stored.get(name) ?? null,
@@ -124,7 +124,7 @@ describe('a refusal by place', () => {
     expect(await ex.price('binance:BTCUSDT')).toBe(1);
   });
 
-  it('is known by its status, its mark or its words', async () => {
+  it('is recognised by the status, the flag or the text of its error', async () => {
     const { ex } = await start();
     const errors = [
       { status: 451 },

@@ -14,7 +14,7 @@ const still = (worth: number, flow = 0) => [worth, worth, worth, worth, flow];
 const shown = (candles: PortfolioCandle[], step: number) =>
   convert(candles, 'KZT', step).map(({ o, h, l, c, flow = 0 }) => [o, h, l, c, flow].map(Math.round));
 
-it('a tenge is a tenge in every hour, also on the day on which it came', () => {
+it('money held in tenge has a constant value in tenge in every hour, also on the day of its deposit', () => {
   const tenge = { asset: 'KZT', price: 1 / 505, time: '09:00' };
   const doc = createDiary({
     ops: [

@@ -7,7 +7,7 @@ type Answers = Record<string, string | number>;
 
 const asked = vi.spyOn(net, 'request');
 
-/** Each host answers with its text, or refuses with a status; the others are out of reach. */
+/** Each host responds with its text or with an error status. Other hosts can't be reached. */
 function answer(answers: Answers): void {
   asked.mockImplementation(async (_method, url = '') => {
     const found = answers[new URL(url).host];
@@ -16,7 +16,7 @@ function answer(answers: Answers): void {
   });
 }
 
-/** Closes at Yahoo Finance: the moment that a trading day begins, and its close. */
+/** A response of Yahoo Finance with the time at which each trading day begins, and its closing price. */
 function yahoo(...days: [time: string, close: number | null][]): string {
   return JSON.stringify({
     chart: {
@@ -148,14 +148,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   ],
   ['JPY', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 126.8],
   ['EUR', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 0.8],
-])('%s is read from its bank', async (code, host, path, text, value) => {
+])('the exchange rate of %s is read from its central bank', async (code, host, path, text, value) => {
   answer({ [host]: text });
   const rate = await cb.today(code);
   expect(rate).toEqual({ value: expect.closeTo(value, 8), date: '2024-01-05', src: cb.of(code), ts: Date.now() });
   expect(asked.mock.lastCall?.[1]).toContain(path);
 });
 
-test('while a bank has nothing to say of tomorrow, its rate of today is the last one', async () => {
+test('today’s exchange rate is used while the bank has none for tomorrow', async () => {
   asked.mockImplementation(async (_method, url = '') => ({
     status: 200,
     text: url.includes('20240106') ? '[]' : '[{"rate":38,"cc":"USD","exchangedate":"05.01.2024"}]',
@@ -163,7 +163,7 @@ test('while a bank has nothing to say of tomorrow, its rate of today is the last
   expect(await cb.today('UAH')).toMatchObject({ value: 38, date: '2024-01-05', src: 'nbu' });
 });
 
-test("a past day comes from the bank's archive, or from the closes of the week before", async () => {
+test('the exchange rate of a past day comes from the bank’s archive, or else from a closing price of the week before', async () => {
   answer({
     [HOSTS.nbp]: '{"rates":[{"effectiveDate":"2023-12-29","mid":3.935}]}',
     [HOSTS.yahoo]: yahoo(
@@ -183,7 +183,7 @@ test("a past day comes from the bank's archive, or from the closes of the week b
   await expect(cb.onDate('KGS', '2023-12-20')).rejects.toThrow('Банк не вернул курс');
 });
 
-test('on a weekend the rate set before holds on', async () => {
+test('on a weekend the last exchange rate before it is used', async () => {
   asked.mockImplementation(async (_method, url = '') =>
     url.includes('/2023-12-17/2023-12-31/')
       ? {
@@ -209,14 +209,17 @@ test.each<[what: string, code: string, answers: Answers, message: string]>([
   ['lacks the currency', 'CHF', { [HOSTS.ecb]: EURO_RATES }, 'Банк не вернул курс'],
   ['sends a page instead', 'CZK', { [HOSTS.cnb]: '<!doctype html><title>Maintenance</title>' }, 'Банк не вернул курс'],
   ['is out of reach', 'PLN', {}, 'Нет соединения: offline'],
-])("a bank that %s: the reserve answers, else the bank's error stands", async (_what, code, answers, message) => {
-  answer(answers);
-  await expect(cb.today(code)).rejects.toThrow(message);
-  answer({ ...answers, [HOSTS.yahoo]: yahoo(['2024-01-04T00:00:00Z', 5], ['2024-01-05T00:00:00Z', 5.5]) });
-  expect(await cb.today(code)).toEqual({ value: 5.5, date: '2024-01-05', src: 'yahoo', ts: Date.now() });
-});
+])(
+  'if a bank %s, Yahoo Finance is used, or else the bank’s error is reported',
+  async (_what, code, answers, message) => {
+    answer(answers);
+    await expect(cb.today(code)).rejects.toThrow(message);
+    answer({ ...answers, [HOSTS.yahoo]: yahoo(['2024-01-04T00:00:00Z', 5], ['2024-01-05T00:00:00Z', 5.5]) });
+    expect(await cb.today(code)).toEqual({ value: 5.5, date: '2024-01-05', src: 'yahoo', ts: Date.now() });
+  },
+);
 
-test('the provider of a currency', () => {
+test('each currency has its data source', () => {
   expect(['RUB', 'EUR', 'USD', 'BTC', 'XYZ', 'constructor'].map(cb.of)).toEqual([
     'cbr',
     'ecb',

@@ -25,7 +25,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the daily series, oldest first, with nominals divided out', async () => {
+test('the daily exchange rates are sorted from the oldest, each for one dollar', async () => {
   const days = [
     { d: '2024-01-05', v: 90.5 },
     { d: '2024-01-06', v: 189.75 },
@@ -44,7 +44,7 @@ test('the daily series, oldest first, with nominals divided out', async () => {
   });
 });
 
-test("without the bank the mirror answers; without both the bank's error stands", async () => {
+test('the mirror is used when the bank fails, and the bank’s error is reported when both fail', async () => {
   request.mockResolvedValue({ status: 503, text: '' });
   expect(await cbr.quote()).toEqual({
     v: 90.5,
@@ -61,7 +61,7 @@ test("without the bank the mirror answers; without both the bank's error stands"
   await expect(cbr.quote()).rejects.toThrow('ЦБ РФ не вернул курс');
 });
 
-test('single days come from the mirror, and never as nothing', async () => {
+test('the rate of a single day comes from the mirror, and a missing rate is an error', async () => {
   expect(await cb.today('RUB')).toEqual({ value: 90.5, date: '2024-01-05', ts: Date.now(), src: 'cbr' });
   expect(await cb.onDate('RUB', '2023-12-30')).toEqual({ value: 90.5, date: '2023-12-30', src: 'cbr' });
   expect(json.mock.lastCall?.[0]).toContain('/archive/2023/12/30/daily_json.js');
@@ -69,7 +69,7 @@ test('single days come from the mirror, and never as nothing', async () => {
   await expect(cbr.onDate('2023-12-30')).rejects.toThrow('ЦБ РФ не вернул курс');
 });
 
-test('on a Sunday the rate of Saturday holds on', async () => {
+test('on a Sunday Saturday’s exchange rate is used', async () => {
   json.mockRejectedValue(new Error('HTTP 404'));
   expect(await cb.onDate('RUB', '2024-01-07')).toEqual({ value: 189.75, date: '2024-01-06', src: 'cbr' });
   expect(await cb.onDate('RUB', '2024-01-05')).toEqual({ value: 90.5, date: '2024-01-05', src: 'cbr' });

@@ -12,7 +12,7 @@ beforeEach(() => {
   request.mockClear();
 });
 
-test('the list is read, kept for half an hour and outlives a refusal', async () => {
+test('the list of staking products is parsed, cached, and still available after a failed request', async () => {
   body({
     code: 0,
     data: [
@@ -74,7 +74,7 @@ test.each([
   [{ code: 700, msg: 'Busy' }, 200, 'Busy'],
   [{ code: 0, data: {} }, 200, 'HTTP 200'],
   ['null', 200, 'HTTP 200'],
-])('a refusal says why: %j', async (answer, status, message) => {
+])('the response %j fails with its reason', async (answer, status, message) => {
   body(answer, status);
   await expect(earn.mexc(true)).rejects.toThrow(message);
 });
@@ -96,7 +96,7 @@ function product(id: string, fields: Partial<EarnProduct>): EarnProduct {
   };
 }
 
-test('products of a coin, the best to begin with first', () => {
+test('a coin’s staking products are listed with flexible ones first and sold-out ones last', () => {
   const list = [
     product('sold out', { soldOut: true }),
     product('60 days', { flex: false, days: 60, apr: 9 }),

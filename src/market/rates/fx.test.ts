@@ -5,7 +5,7 @@ import { fx } from './fx';
 const has = vi.spyOn(native, 'has');
 const call = vi.spyOn(native, 'call');
 
-test('only the Android app reads the exchangers by itself', async () => {
+test('exchanger quotes are read on the device only by the Android app', async () => {
   has.mockReturnValue(false);
   await expect(fx.bestchange()).rejects.toThrow('Курс BestChange доступен в приложении Android');
 
@@ -23,7 +23,7 @@ test.each([
   [{ status: 1, text: 'null' }, 'BestChange'],
   [{ status: 1, text: '{"buy":{"rate":0},"sell":7}' }, 'BestChange'],
   [{ status: 1, text: '{bro' }, 'BestChange'],
-])('%j is a failure', async (answer, message) => {
+])('the response %j is an error', async (answer, message) => {
   has.mockReturnValue(true);
   call.mockResolvedValue(answer);
   await expect(fx.bestchange(100)).rejects.toThrow(message);

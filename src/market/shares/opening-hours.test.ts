@@ -16,7 +16,7 @@ it.each([
   ['TADAWUL:2222', '2026-01-11T09:00Z', '2026-01-11', 'where Sunday is a working day', true],
   ['TVC:GOLD', '2026-01-12T00:30Z', '2026-01-12', 'whose Monday begins on Sunday evening', true],
   ['TVC:NI225', '2026-01-12T00:30Z', undefined, 'whose hours nobody knows here', true],
-])('the last session of %s at %s was that of %s: %s', (ticker, time, date, _why, isOpen) => {
+])('the last trading session of %s at %s was that of %s: %s', (ticker, time, date, _why, isOpen) => {
   const moment = Date.parse(time);
   expect([findLastStartedTradingSession(ticker, moment)?.date, isExchangePossiblyOpen(ticker, moment)]).toEqual([
     date,

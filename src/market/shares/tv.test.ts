@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 const NOW = Date.UTC(2025, 5, 2, 12);
 const HOURS = 3_600_000;
 
-/** The screener: which market knows which ticker at which price; a market set to null fails. */
+/** The responses of TradingView's screener: the quotes of each market by ticker. A market that is null fails. */
 type Screener = Record<string, Record<string, unknown[]> | null>;
 
 async function start(screener: Screener = {}) {
@@ -40,8 +40,8 @@ function finish(id: string, status: number): void {
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.restoreAllMocks());
 
-describe('quotes', () => {
-  it('of a closed market are as old as their last trade, however often they are asked', async () => {
+describe('quotes from TradingView', () => {
+  it('of a closed market have the time of their last trade, however often they are requested', async () => {
     const friday = Date.parse('2025-05-30T19:00Z');
     const apple = [200, null, null, 'Apple', 'USD', 'stock', 201, 199, 200];
     const { tv } = await start({ global: { 'NASDAQ:AAPL': apple } });
@@ -52,13 +52,13 @@ describe('quotes', () => {
     };
     expect([await ask(friday, 200), await ask(friday + 60_000, 201)]).toEqual([friday, friday + 60_000]);
     expect(await ask(friday + 18 * HOURS, 201)).toBe(friday + 60_000);
-    // The close that came while nobody looked.
+    // This closing price was set while the app didn't request quotes, so its time is unknown.
     expect(await ask(friday + 20 * HOURS, 202)).toBe(0);
-    // Some markets do trade then.
+    // A price that changes between two requests shows that the market is open at this time.
     expect(await ask(friday + 20 * HOURS + 30_000, 203)).toBe(friday + 20 * HOURS + 30_000);
   });
 
-  it('whose market is closed by the clock are nobody’s price of now at a first look', async () => {
+  it('received for the first time while their exchange is closed don’t count as current prices', async () => {
     const share = [200, null, null, 'Share', 'USD', 'stock', 201, 199, 200];
     const firstLook = async (time: string) => {
       vi.setSystemTime(Date.parse(time));
@@ -73,7 +73,7 @@ describe('quotes', () => {
 
   const eur = [1.08, 1.25, 0.01, 'Euro', '', 'forex', 1.09, null, 1.07];
 
-  it('sweeps the markets once for what the first request misses', async () => {
+  it('are requested from each market in turn if the first request didn’t return them, and the right market is remembered', async () => {
     const { tv, asked } = await start({
       global: { 'NASDAQ:AAPL': [200, null, null, 'Apple', 'usd', 'stock', 1, 1, 1] },
       forex: { 'FX:EUR': eur },
@@ -115,7 +115,7 @@ describe('quotes', () => {
   it.each<[string, Screener, number]>([
     ['without a connection', { global: null }, 1],
     ['when one market of the sweep fails', { bonds: null }, 9],
-  ])('declares nobody unknown %s', async (_, screener, requests) => {
+  ])('that are missing %s don’t count as unknown instruments', async (_, screener, requests) => {
     const { tv, asked } = await start(screener);
     expect(await tv.quotes(['X:NONE'])).toEqual({});
     expect(asked).toHaveLength(requests);
@@ -123,7 +123,7 @@ describe('quotes', () => {
   });
 });
 
-it('finds each instrument once, without the marks of the search', async () => {
+it('the search returns each instrument once, without HTML tags', async () => {
   const { tv, request } = await start();
   request.mockResolvedValue({
     symbols: [
@@ -179,7 +179,7 @@ it('finds each instrument once, without the marks of the search', async () => {
   expect(await tv.search('x')).toEqual([]);
 });
 
-it('turns a price into dollars and into words', async () => {
+it('prices are converted to dollars and formatted', async () => {
   const { tv, engine } = await start();
   const rates: Record<string, number> = { USD: 1, RUB: 80, EUR: 0.8, ILS: 4, ZAR: 18, KWD: 0.3125 };
   vi.spyOn(engine, 'rate').mockImplementation((code) => rates[code ?? ''] ?? null);
@@ -218,7 +218,7 @@ it('turns a price into dollars and into words', async () => {
 describe('in a native host', () => {
   afterEach(() => void vi.unstubAllGlobals());
 
-  it('asks for the candles of all jobs at once', async () => {
+  it('candles of several instruments are requested with one call', async () => {
     let text = '';
     const answer = {
       a: {
@@ -257,7 +257,7 @@ describe('in a native host', () => {
     await expect(tv.history([])).rejects.toThrow('closed');
   });
 
-  it("shows TradingView's chart in a window of its own and runs no foreign script", async () => {
+  it('TradingView’s chart opens in a window of its own, and the page loads no external script', async () => {
     const openChart = vi.fn<(...args: string[]) => void>();
     const tv = await host({ openChart });
     const element = document.createElement('div');
@@ -274,7 +274,7 @@ describe('in a native host', () => {
   });
 });
 
-it('shows the chart as a frame of its own origin in a browser, which has no history', async () => {
+it('in a browser TradingView’s chart is shown in a frame, and its price history isn’t available', async () => {
   const { tv } = await start();
   const element = document.createElement('div');
   tv.widget(element, 'NASDAQ:AAPL');

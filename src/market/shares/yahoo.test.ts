@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('reads a quote and knows the change only from a close', async () => {
+it('a quote is parsed, and its change is known only if there is a previous closing price', async () => {
   const meta = {
     regularMarketPrice: 5500,
     chartPreviousClose: 5000,
@@ -54,7 +54,7 @@ it.each([
   ['another status', answer({}, 429), 'Yahoo HTTP 429'],
   ['no price', answer({ meta: {} }), 'Yahoo: ^GSPC'],
   ['a page', async () => ({ status: 200, text: '<html>' }), /JSON/],
-])('has no quote with %s', async (_, reply, error) => {
+])('a quote fails with %s', async (_, reply, error) => {
   request.mockImplementation(reply);
   await expect(yahoo.quote('^GSPC')).rejects.toThrow(error);
 });
@@ -73,11 +73,11 @@ it.each([
   ['CME:M6E1!', 'M6E=F'],
   ['COMEX:GC2!', null],
   ['SBER', null],
-])('calls %s %s', (ticker, symbol) => {
+])('the symbol of %s at Yahoo Finance is %s', (ticker, symbol) => {
   expect(getSpaceSeparatedYahooSymbols(ticker)).toBe(symbol);
 });
 
-it('finds out at which of several places a share is traded, and remembers it', async () => {
+it('the exchange on which a stock is listed is found by trying several symbols, and remembered', async () => {
   const asked = () => request.mock.calls.map(([, url]) => new URL(url ?? '').pathname.split('/').at(-1));
   const found = answer({ meta: { regularMarketPrice: 900 } });
   request.mockImplementation(async (how, url) => (url?.includes('.AS') ? found() : answer(null, 404)()));
@@ -89,7 +89,7 @@ it('finds out at which of several places a share is traded, and remembers it', a
   expect(asked()).toHaveLength(4);
 });
 
-it('reads candles, with what a bar lacks taken from its open and close', async () => {
+it('a candle’s missing high and low are taken from its open and close, and one without these is left out', async () => {
   const t = NOW / 1000 - 3600;
   const quote = {
     open: [1, null, 3, 4],
@@ -105,7 +105,7 @@ it('reads candles, with what a bar lacks taken from its open and close', async (
   ]);
 });
 
-it('asks for the same a moment later, so that people share an answer', async () => {
+it('requests made a few seconds apart have the same URL, so that a cached response can be used', async () => {
   request.mockImplementation(answer({}));
   for (const moment of [NOW + 1000, NOW + 9000]) {
     vi.setSystemTime(moment);
@@ -119,13 +119,13 @@ it.each([
   ['1m', 60, [7, 7, 7, 7, 1]],
   ['1h', 3 * 365, [700, 29]],
   ['1D', 9000, [9001]],
-])('asks %s for %i days in requests of %j days', async (tf, days, expected) => {
+])('candles of %s for %i days are requested in parts of %j days', async (tf, days, expected) => {
   request.mockImplementation(answer({}));
   expect(await yahoo.history('^GSPC', tf, NOW - days * DAY)).toEqual([]);
   expect(periods()).toEqual(expected);
 });
 
-it('says when a part is missing, fails when nothing came, and asks nothing that is gone', async () => {
+it('candles are marked as partial when a part is missing, fail when all are, and aren’t requested if they are too old', async () => {
   const bar = answer({ timestamp: [NOW / 1000 - 60], indicators: { quote: [{ open: [1], close: [1] }] } });
   request.mockImplementationOnce(answer({}, 500)).mockImplementation(bar);
   const rows = await yahoo.history('^GSPC', '1h', NOW - 729 * DAY);
@@ -138,7 +138,7 @@ it('says when a part is missing, fails when nothing came, and asks nothing that 
   expect(request).not.toHaveBeenCalled();
 });
 
-it('gives a daily bar the day of its exchange', async () => {
+it('a daily candle has the date in its exchange’s time zone', async () => {
   const times = ['2025-05-28T23:00Z', '2025-05-30T22:30Z'].map((time) => Date.parse(time) / 1000);
   const quote = { open: [1, 2], close: [2, 3] };
   const meta = { exchangeTimezoneName: 'Europe/London' };
@@ -151,7 +151,7 @@ it.each([
   ['pence, of which some days and prices came in pounds', 'GBp', [0.88, 92, 0.93, 91], [0.9, 0.91, 0.94, 92]],
   ['pounds, as pence until some day', 'GBP', [8800, 9200, 93, 91], [9000, 9100, 94, 92]],
   ['dollars, which it really cost', 'USD', [0.88, 92, 0.93, 91], null],
-])('a share of London has one unit: %s', async (_what, currency, open, close) => {
+])('a London stock’s prices get the same unit, given %s', async (_what, currency, open, close) => {
   const days = ['2025-05-27', '2025-05-28', '2025-05-29', '2025-05-30'];
   const meta = { currency, regularMarketPrice: 92, regularMarketTime: Date.parse('2025-05-30T15:30Z') / 1000 };
   const timestamp = days.map((day) => Date.parse(`${day}T07:00Z`) / 1000);
@@ -168,7 +168,7 @@ it.each([
   expect(seen).toEqual(close ? whole : open.map((p) => Array(4).fill(p)));
 });
 
-it('tells when a share was split, with its days', async () => {
+it('a stock’s splits are returned with their days', async () => {
   const t = Date.parse('2025-05-28T13:30Z') / 1000;
   const splits = { [t]: { date: t, numerator: 10, denominator: 1, splitRatio: '10:1' } };
   const quote = { open: [115], close: [118] };

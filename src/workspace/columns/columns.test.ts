@@ -20,12 +20,12 @@ test.each<[unknown, string, number]>([
   [{ list: { w: { price: 0, chg: -5, abs: '90px;color:red' } } }, USUAL, 298],
   [{ list: { w: { price: 500, chg: 10 } } }, 'minmax(78px, 1fr) 320px 40px 70px', 532],
   [{ list: { vis: { name: false, price: 0, chg: false, abs: '' } } }, 'minmax(78px, 1fr)', 84],
-])('%j lays the columns as %s', (stored, template, least) => {
+])('the stored settings %j give the columns %s', (stored, template, least) => {
   const set = over(stored);
   expect([set.style(), set.minWidth()]).toEqual([template, least]);
 });
 
-test('a width waits for the end of its drag, a choice is written at once, and a reset spares the other lists', () => {
+test('a new width is saved with the next change, hiding a column is saved at once, and a reset keeps the settings of other lists', () => {
   const files: string[] = [];
   vi.spyOn(store, 'saveAux').mockImplementation((_, record) => files.push(JSON.stringify(record)) > 0);
   const set = over({ port: { w: { value: 99 } } });

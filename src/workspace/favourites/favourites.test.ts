@@ -40,17 +40,17 @@ test.each<[unknown, string]>([
   ['BTCUSDT', ''],
 ])('the key of %j is "%s"', (given, expected) => expect(key(given)).toBe(expected));
 
-test('a favourite keeps only texts, and no logo that names another place', () => {
+test('a favourite keeps only valid text fields, and no logo with a path to another folder', () => {
   const given = { src: 'tv', sym: 'X', name: {}, sub2: 1, logo: '../x', alt: many(12), tr: 1, cur: ' EUR ' };
   expect(quote(given)).toEqual({ src: 'tv', sym: 'X', name: 'X', cur: 'EUR', alt: many(8) });
 });
 
 test.each([undefined, null, 5, [], { groups: 'x' }, { groups: [{ name: 7, items: [null, 1, { q: [] }] }, 'x'] }])(
-  'the record %j reads as one empty group',
+  'the stored value %j is read as one empty group',
   (stored) => expect(parseFavourites(stored).groups).toMatchObject([{ name: 'Избранное', items: [] }]),
 );
 
-test('cleaning keeps the first of what is there twice, and no more than there is room for', () => {
+test('reading removes duplicates and whatever exceeds the limits', () => {
   const twice = { id: 'A', q: coin('B'), mark: 'purple' };
   const { groups } = parseFavourites({
     groups: [group('g', ['A']), { id: 'g', items: [{ q: { src: 'okx', sym: 'A-USDT' } }, twice] }],
@@ -72,7 +72,7 @@ test.each<[string, () => unknown, string]>([
   ['adding without groups', () => [removeGroup('one'), removeGroup('two'), add(null, coin('E'))], 'Избранное:E'],
   ['removing by instrument', () => removeQuote({ src: 'gate', sym: 'B_USDT' }), 'one:AC two:D'],
   ['names of blanks', () => [createGroup('  '), renameGroup('one', ' ')], 'one:ABC two:D'],
-])('%s', (_, change, after) => {
+])('the groups are right after this change: %s', (_, change, after) => {
   change();
   expect(listed()).toBe(after);
   // The stored favourites are the same as the visible ones.
@@ -80,14 +80,14 @@ test.each<[string, () => unknown, string]>([
   expect(listed()).toBe(after);
 });
 
-test('full lists refuse, and an unknown mark clears the mark', () => {
+test('nothing can be added to full lists, and an unknown color removes the mark', () => {
   settings().watchlist = { groups: many(40).map((id) => group(id, many(500))) };
   expect([add(null, coin('NEW')), createGroup('more')]).toEqual([null, null]);
   const marks = ['red', 'purple'].map((mark) => setMark('C1', mark) && markOf(coin('C1')));
   expect(marks).toEqual(['red', null]);
 });
 
-test('reading stores nothing, so the first group is still named in the language of the moment', () => {
+test('reading empty favourites stores nothing, so the first group’s name follows the language', () => {
   onTestFinished(() => void i18n.set('ru'));
   engine.set(engine.newDb());
   expect([listed(), has(coin('A')), settings().watchlist]).toEqual(['Избранное:', false, undefined]);
@@ -96,7 +96,7 @@ test('reading stores nothing, so the first group is still named in the language 
   expect(listed()).toBe('Favorites:');
 });
 
-test('the first favourites of two devices meet in one group', () => {
+test('the first favourites of two devices are merged into one group', () => {
   const devices = ['A', 'B'].map((base) => {
     engine.set(engine.newDb());
     add(null, coin(base));
@@ -106,7 +106,7 @@ test('the first favourites of two devices meet in one group', () => {
   expect(listed()).toBe('Избранное:AB');
 });
 
-test('what another tab added in place is shown, and outlives the next change here', () => {
+test('favourites added by another tab are shown, and stay after the next change in this tab', () => {
   const stored = settings().watchlist as { groups: object[] };
   const heard = vi.fn<() => void>();
   onTestFinished(onFavouritesChange(heard));
@@ -126,7 +126,7 @@ test.each([
   [1, 1, true, 1],
   [1, 1, false, 1],
   [-1, 1, true, 2],
-])('from %i over %i, lower half %s: place %i', (from, over, below, place) => {
+])('a row dragged from %i over row %i, over its lower half: %s, gets the index %i', (from, over, below, place) => {
   expect(getDropIndex(from, over, below)).toBe(place);
 });
 
@@ -136,11 +136,11 @@ test.each([
   [{ p: 0.5, ch: -1 }, '−100,00%', '—'],
   [{ p: null, ch: 0.00004 }, '0,00%', '—'],
   [{}, '—', '—'],
-])('%j shows %s and %s', (price, chg, abs) =>
+])('the price %j has the changes %s and %s', (price, chg, abs) =>
   expect(formatFavouritePriceColumns(price)).toEqual({ price: '—', chg, abs }),
 );
 
-test('the worth of a whole market is shortened', () => {
+test('the capitalisation of a whole market is shortened', () => {
   const texts = Object.values(
     formatFavouritePriceColumns({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }),
   );

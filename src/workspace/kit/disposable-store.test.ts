@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { throttleUpdates } from './events';
 import { DisposableStore } from './disposable-store';
 
-test('all that began is undone once, the last first, though a step throws; no timer outlives it', () => {
+test('cleanup functions run once, in reverse order, even if one throws, and timers are cancelled', () => {
   vi.useFakeTimers();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const undone: string[] = [];
@@ -22,7 +22,7 @@ test('all that began is undone once, the last first, though a step throws; no ti
   vi.useRealTimers();
 });
 
-test('of a burst the first price is drawn at once and the last one soon after, but not after the end', () => {
+test('of several quick price updates the first is drawn at once and the last after a delay, but none after disposal', () => {
   vi.useFakeTimers();
   const disposables = new DisposableStore();
   const drawn: number[] = [];

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { ElementTextUpdater } from './text-updater';
 
-test('a figure goes on where a browser that translates the page has put an element in its place', () => {
+test('a figure is still updated after the browser’s page translation has replaced its text node', () => {
   const element = document.createElement('b');
   const figure = new ElementTextUpdater(element);
   figure.write('1', 'pos');

@@ -9,7 +9,7 @@ import { POPULAR } from './popular-instruments';
 /** Only TradingView has candles for these instruments; Yahoo Finance doesn't. */
 const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
 
-test('every index and future that the search offers has candles in a browser, or its chart says where they are', async () => {
+test('each suggested index and future has candles in a browser, or its chart says that the Android app is needed', async () => {
   const market = createSimulatedMarket();
   vi.spyOn(net, 'request').mockImplementation(async (_, url = '') => {
     const { status, body } = await market({ method: 'GET', url, headers: {}, body: '' });

@@ -22,7 +22,7 @@ test.each([
   ['RUNE', 'crypto', 'RUNE', ''],
   ['TON', 'crypto', 'TON', ''],
   ['constructor', 'crypto', 'constructor', ''],
-])('%s is %s, written %s', (base, ...expected) => {
+])('the token %s is of the kind "%s" and written as %s', (base, ...expected) => {
   expect([baseKind(base), formatTokenTicker(base), getTokenDescription(base)]).toEqual(expected);
 });
 
@@ -35,7 +35,9 @@ test.each([
   ['cfd', 'index', 'X:US500', 'index'],
   ['bond', '', 'x:silver', 'commodity'],
   ['bond', '', 'TVC:US10Y', ''],
-])('on TradingView %s (%s) %s is "%s"', (type, specs, ticker, kind) => expect(tvKind(type, specs, ticker)).toBe(kind));
+])('a TradingView instrument of type %s (%s) with the ticker %s is of the kind "%s"', (type, specs, ticker, kind) =>
+  expect(tvKind(type, specs, ticker)).toBe(kind),
+);
 
 const entries = (bases: string): MarketPair[] =>
   bases.split(' ').map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
@@ -110,11 +112,11 @@ test.each<[Partial<SearchState>, string[]]>([
     ['TradingView: Акции и фонды появляются здесь после того, как вы добавите их в активы'],
   ],
   [{ text: 'apple', tv: [onTv('S', 'stock')], category: 'index' }, [NONE]],
-])('the search %#', (search, sections) => expect(found(search)).toEqual(sections));
+])('the search shows the right sections, case %#', (search, sections) => expect(found(search)).toEqual(sections));
 
 const bases = async (): Promise<string> => (await loadExchangePairs()).map(({ base }) => base).join('');
 
-test('a list of pairs is asked once in ten minutes, and one that failed again by the next search', async () => {
+test('an exchange’s pairs are cached for ten minutes, and a failed request is repeated by the next search', async () => {
   vi.useFakeTimers();
   const symbols = vi.spyOn(ex, 'symbols');
   symbols.mockResolvedValueOnce(entries('A')).mockRejectedValueOnce(new Error('429')).mockResolvedValue(entries('B'));

@@ -6,6 +6,6 @@ test.each([
   [800, 400, 320],
   [800, 0, 720],
   [100, 1000, 240],
-])('dragged to %i px in a room of %i, the panel is %i wide', (wanted, room, width) => {
+])('a panel dragged to %i px where %i px are available becomes %i px wide', (wanted, room, width) => {
   expect(clampSidePanelWidth(wanted, room)).toBe(width);
 });

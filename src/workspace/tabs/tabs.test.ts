@@ -59,12 +59,12 @@ test.each<[string, string, OpenInstrumentOptions, string, string | null]>([
   ['2h: *BTC SOL | >1: ETH', 'BTC', { here: true }, '2h: *BTC SOL | >1: BTC', 'cell'],
   ['1: BTC', 'ETH', { here: true }, '1: BTC | >1: ETH', 'tab'],
   ['>1: BTC', 'GONE', { here: true }, '>1: BTC', null],
-])('%s, opening %s %j: %s', (before, request, how, after, changed) => {
+])('in the tabs "%s", opening %s with the options %j gives "%s"', (before, request, how, after, changed) => {
   const tabs = row(before);
   expect([openInstrumentInTabs(tabs, cell(request), how, instKey), shown(tabs)]).toEqual([changed, after]);
 });
 
-test('the seventeenth instrument takes the place of the oldest tab', () => {
+test('the seventeenth instrument replaces the oldest tab', () => {
   const tabs: TabRow = { tabs: [], cur: null };
   for (let i = 1; i <= 17; i++) openInstrumentInTabs(tabs, { a: `A${i}` }, {}, instKey);
   expect([tabs.tabs.length, shown(tabs)]).toEqual([16, expect.stringMatching(/^1: A2 .*>1: A17$/)]);
@@ -77,7 +77,7 @@ test.each([
   ['1: BTC | >2h: GONE GONE@1D', '1: BTC', true],
   ['1: BTC | 2h: *BTC BTC@1D | >1: btc', '1: BTC | 2h: *BTC BTC@1D', true],
   ['>2v: BTC *ETH', '>2v: BTC *ETH', false],
-])('pruned, %s is %s', (before, after, changed) => {
+])('without unavailable charts and duplicate tabs, "%s" becomes "%s"', (before, after, changed) => {
   const tabs = row(before);
   expect([removeUnavailableCellsAndDuplicateTabs(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
   expect(tabs.cur === null).toBe(!after.includes('>'));
@@ -89,7 +89,7 @@ test.each([
   ['1: A | >1: B', '0', '>1: B'],
   ['>1: A', '0', ''],
   ['>1: A', 'other', '>1: A'],
-])('%s without tab %s is "%s"', (before, id, after) => {
+])('the tabs "%s" without the closed tab %s are "%s"', (before, id, after) => {
   const tabs = row(before);
   closeTab(tabs, id);
   expect(shown(tabs)).toBe(after);
@@ -99,13 +99,13 @@ test.each<[string, (tabs: TabRow) => unknown, string[]]>([
   ['1: BTC | >2h: SOL *ETH', (tabs) => openInstrumentInTabs(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
   ['1: btc | >1: ETH', (tabs) => openInstrumentInTabs(tabs, cell('BTC'), {}, instKey), []],
   ['1: BTC | >2h: SOL *ETH', (tabs) => closeTab(tabs, '1'), ['SOL', 'ETH']],
-])('of %s a change lets some charts go, and asking which changes nothing', (before, change, gone) => {
+])('in "%s", a preview lists the charts that a change would remove', (before, change, gone) => {
   const tabs = row(before);
   expect(previewRemovedCells(tabs, change).map(({ a }) => a)).toEqual(gone);
   expect(shown(tabs)).toBe(before);
 });
 
-test('the keys go round through the diary', () => {
+test('the keys for the next and previous tab also lead to the diary', () => {
   const { tabs } = row('1: A | 1: B');
   const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTabIdOrDiary({ tabs, cur }, step));
   expect([from(1), from(-1)]).toEqual([
@@ -122,13 +122,13 @@ test.each([
   ['2h: A B C *D', '2h: A *D'],
   ['1: A B C *D', '1: D'],
   ['3: A *B C D', '3: A *B C'],
-])('fitted to its layout, %s is %s', (before, after) => {
+])('the tab "%s" becomes "%s" when its cells are fitted to its layout', (before, after) => {
   const one = tab(before);
   fitCellsToLayout(one);
   expect(written(one)).toBe(after);
 });
 
-test('what a smaller layout leaves out comes back in its place, but for what was closed or is gone meanwhile', () => {
+test('charts that a smaller layout hides return with a larger one, unless they were closed or became unavailable', () => {
   const one = tab('4: A B *C GONE');
   const turn = (lay: LayoutId): string => {
     one.lay = lay;
@@ -148,7 +148,7 @@ test.each([
   ['3: A *B C', 1, '2h: A *C'],
   ['3: A B *C', 2, '2h: A *B'],
   ['2v: *A B', 1, '1: A'],
-])('%s without cell %i is %s', (before, index, after) => {
+])('the tab "%s" without cell %i becomes "%s"', (before, index, after) => {
   const one = tab(before);
   removeCell(one, index);
   expect(written(one)).toBe(after);
@@ -156,7 +156,7 @@ test.each([
 
 const read = (fields: object, withFavourites = false) => parseWorkspaceState({ tabs: [], ...fields }, withFavourites);
 
-describe('the stored record', () => {
+describe('the stored workspace', () => {
   test.each([
     null,
     7,
@@ -164,7 +164,7 @@ describe('the stored record', () => {
     [],
     { tabs: {}, side: 'off' },
     { tabs: [null, 1, [], { cells: 1 }, { cells: [{ q: 1 }] }] },
-  ])('%j is an empty workspace', (stored) =>
+  ])('is empty when the record is %j', (stored) =>
     expect(parseWorkspaceState(stored, false)).toEqual({
       tabs: [],
       cur: null,
@@ -192,13 +192,13 @@ describe('the stored record', () => {
       { portSort: 'constructor', portGroup: 'constructor' },
       { portSort: undefined, portGroup: undefined },
     ],
-  ])('%j reads as %j', (stored, state) => expect(read(stored)).toMatchObject(state));
+  ])('is read from %j as %j', (stored, state) => expect(read(stored)).toMatchObject(state));
 
-  test('beside the favourites there is no mode of the asset', () => {
+  test('shows the favourites instead of the asset’s panel in the desktop app', () => {
     expect(['asset', 'off'].map((side) => read({ side }, true).side)).toEqual(['list', 'off']);
   });
 
-  test('keeps 16 tabs of 4 cells, each under an id of its own, with nothing but what is known', () => {
+  test('has at most 16 tabs of 4 cells, each with its own id, and only known fields', () => {
     const q = { src: {}, sym: 'X', name: ['<b>'], alt: ['A', 1], tr: 'yes', onclick: 'x' };
     const cells = [
       { a: 'BTC', q, tf: 'T100', type: 'bars', cat: 1 },

@@ -17,6 +17,6 @@ test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyContext>, string
   [{ key: 'b', defaultPrevented: true }, {}, null],
   [{ key: 'h', altKey: true }, {}, null],
   [{ key: 'F5' }, {}, null],
-])('%j %j means %s', (key, scene, meaning) => {
+])('the key %j in the situation %j means %s', (key, scene, meaning) => {
   expect(getKeyAction({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
 });

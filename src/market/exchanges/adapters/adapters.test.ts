@@ -8,22 +8,25 @@ const S = T / 1000;
 
 interface Case {
   symbol: string;
-  /** Path → the answer in the exchange's documented form: price 11, 10 a day ago, candle 10 12 9 11 of volume 5. */
+  /**
+   * The response for each path in the exchange's documented format: price 11, 10 a day ago, candle 10 12 9 11 with
+   * volume 5.
+   */
   answers: Record<string, unknown>;
-  /** What the exchange sends with HTTP 200 to a request that it doesn't like. */
+  /** The response with HTTP 200 to an invalid request. */
   refusal: unknown;
-  /** The fields of its last price and of what was traded in a day. */
+  /** The names of the fields with the last price and with the volume of a day. */
   traded?: [price: string, volume: string];
   noOpen?: true;
   noTime?: true;
-  /** What the candle request must carry for [T, NOW). */
+  /** The parameters that a request for the candles of [T, NOW) must have. */
   asks: Record<string, unknown>;
 }
 
 const row = [T, '10', '12', '9', '11', '5', NOW - 1, '55'];
 const textRow = row.map(String);
 
-/** MEXC speaks as Binance does. */
+/** MEXC uses the same format as Binance. */
 const spot: Case = {
   symbol: 'BTCUSDT',
   answers: {
@@ -170,7 +173,7 @@ function exchange(id: ExchangeId, answer: (path: string) => unknown) {
 describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
   '%s',
   (id, { symbol, answers, refusal, traded, noOpen, noTime, asks }) => {
-    it('reads the ticker, the candles and the whole list', async () => {
+    it('reads a price, candles and the list of all pairs', async () => {
       const { adapter, asked } = exchange(id, (path) => answers[path]);
       const { p, open } = await adapter.ticker(symbol);
       expect(p).toBe(11);
@@ -189,7 +192,7 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
       expect(pair?.open?.toFixed(9)).toBe(noOpen ? undefined : '10.000000000');
     });
 
-    it.runIf(traded)('gives no price of a pair that nobody trades any more', async () => {
+    it.runIf(traded)('has no price for a pair that is no longer traded', async () => {
       const [price, volume] = traded ?? [];
       const { adapter } = exchange(id, (path) =>
         JSON.parse(
@@ -206,7 +209,7 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
       ['an empty record', {}],
       ['a text', 'upstream error'],
       ['a record with nonsense', { code: 0, data: 7, result: null, tick: [] }],
-    ])('fails on %s, which must not read as "nothing was traded"', async (_, answer) => {
+    ])('fails on %s, which must not look like a period without trades', async (_, answer) => {
       const { adapter } = exchange(id, () => answer);
       await expect(adapter.ticker(symbol)).rejects.toThrow(Error);
       await expect(adapter.klines(symbol, '1m', T, NOW)).rejects.toThrow(Error);
@@ -218,12 +221,12 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
 const read = (rows: unknown[]) => exchange('binance', () => rows).adapter.klines('BTCUSDT', '1m', 0, NOW);
 
 describe('candle rows', () => {
-  it('keeps an unknown volume unknown', async () => {
+  it('a missing or invalid volume is unknown, not 0', async () => {
     const volumes = ['', 'abc', '-1', undefined, '0'].map((v, i) => [i, 1, 1, 1, 1, v]);
     expect((await read(volumes)).map((candle) => candle.v)).toEqual([null, null, null, null, 0]);
   });
 
-  it('drops rows that are no numbers and puts the rest in order', async () => {
+  it('rows with invalid numbers are left out, and the others are sorted by time', async () => {
     const rows = [
       [3, 1, 1, 1, 1, 1],
       [1, 1, 1, 1, 1, 1],
@@ -240,7 +243,7 @@ describe('candle rows', () => {
   });
 });
 
-it('names the pairs that Binance has closed, for their candles, with no price', async () => {
+it('pairs that Binance has delisted are listed without a price, since their candles can still be requested', async () => {
   const [bitcoin, matic] = ['BTCUSDT', 'MATICUSDT'].map((symbol) => ({ symbol, price: '11' }));
   const { adapter, asked } = exchange('binance', () =>
     asked.at(-1)?.searchParams.has('symbolStatus') ? [bitcoin] : [bitcoin, matic],
@@ -255,12 +258,12 @@ it('names the pairs that Binance has closed, for their candles, with no price', 
   expect(statuses).toEqual(['TRADING', null, 'TRADING', 'TRADING']);
 });
 
-it('takes the last price of a pair that MEXC has closed for none', async () => {
+it('a pair that MEXC has delisted has no price, although MEXC still returns the last one', async () => {
   const { adapter } = exchange('mexc', () => ({ symbol: 'EOSUSDT', lastPrice: '11', openPrice: '11', volume: '0' }));
   await expect(adapter.ticker('EOSUSDT')).rejects.toThrow('EOSUSDT');
 });
 
-it('leaves out what Gate no longer serves', async () => {
+it('candles that are too old for Gate aren’t requested', async () => {
   const { adapter, asked } = exchange('gate', () => []);
   const reach = 9990 * 60_000;
   expect(await adapter.klines('BTC_USDT', '1m', 0, NOW - reach)).toEqual([]);
@@ -269,13 +272,13 @@ it('leaves out what Gate no longer serves', async () => {
   expect(asked[0]?.searchParams.get('from')).toBe(String((NOW - reach) / 1000));
 });
 
-it('asks HTX for as many of its latest candles as the range needs', async () => {
+it('the number of candles requested from HTX reaches back to the beginning of the range', async () => {
   const { adapter, asked } = exchange('htx', () => CASES.htx.answers['/market/history/kline']);
   expect(await adapter.klines('btcusdt', '1h', NOW - 9.5 * 3_600_000, NOW - 3_600_000)).toEqual([]);
   expect(asked[0]?.searchParams.get('size')).toBe('12');
 });
 
-it("tries BingX's older candle path when the newer one fails", async () => {
+it('BingX’s older URL for candles is used when the newer one fails', async () => {
   const older = { code: 0, data: [{ time: T, open: '10', high: '12', low: '9', close: '11', volume: '5' }] };
   const { adapter, asked } = exchange('bingx', (path) => (path.includes('/v1/') ? older : { code: 1 }));
   expect(await adapter.klines('BTC-USDT', '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);

@@ -38,7 +38,7 @@ test.each([
       ['Без изменения', 'USDT,NEW', 450, null, null],
     ],
   ],
-])('grouped by %s', (grouping, expected) => {
+])('assets are grouped by %s, with the sums of each group', (grouping, expected) => {
   const buckets = groupAssetRows(ROWS, grouping);
   expect(
     buckets.map(({ name, rows, value, amount, fraction }) => [
@@ -51,7 +51,7 @@ test.each([
   ).toEqual(expected);
 });
 
-test('what was sold today was at work in its category', () => {
+test('an asset that was sold today still counts in its category’s change of the day', () => {
   const sold = { ...row('SOL', 'Альта', 0, 30, null), before: 100 };
   const partly = { ...row('ETH', 'Альта', 10, 10, 1), before: 100 };
   expect(groupAssetRows([sold], 'cat')).toMatchObject([{ value: 0, amount: 30, fraction: 0.3 }]);
@@ -64,6 +64,6 @@ test.each([
   [9999.99, '9 999,99 $', '9 999,99 $'],
   [25_000, '2,000,000 ₽', '2,000,000 ₽'],
   [25_000, '0,250000 ₿', '0,250000 ₿'],
-])('%d dollars, written %s, are %s in a column', (usd, text, short) =>
+])('%d dollars, written as %s, are shortened to %s in a column', (usd, text, short) =>
   expect(removeCentsFromLargeAmount(usd, text)).toBe(short),
 );
