@@ -6,7 +6,7 @@ import { createEdgeCaseDiary } from './fixture';
 import { SHEET_NAMES } from './monthly/layout';
 import { readWorkbook } from './read/workbook';
 
-it('a period from before the valued days holds what was entered in it', () => {
+it('a period before the first valued day is exported with only its operations, and an empty period is refused', () => {
   const doc = createEdgeCaseDiary();
   doc.ops.push(createOperation('2020-05-01', 'deposit', { asset: 'USDT', qty: 5 }));
   doc.days = doc.days.slice(3);

@@ -128,53 +128,59 @@ function waysOf({ code, paid, held }: Money): Way[] {
 /** Compares amounts to a hundredth of a kopeck or of a satoshi. */
 const nearIn = (code: string) => (value: number) => expect.closeTo(value, code === 'BTC' ? 10 : 4);
 
-describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it came or went', (money) => {
-  const { code, rates, held } = money;
-  const near = nearIn(code);
-  describe.each(waysOf(money))('%s %j', (type, fields, { units, dollars = 0, came = 0, gained = 0, listed = null }) => {
-    const worth = (d: (typeof DAYS)[number], did = true): number =>
-      held + (USDT + (did ? dollars : 0)) * rates[d] + (did ? units : 0);
+describe.each([ROUBLES, BITCOIN])(
+  'in a portfolio shown in $code, units of that currency count as they are, whatever the exchange rate of an operation',
+  (money) => {
+    const { code, rates, held } = money;
+    const near = nearIn(code);
+    describe.each(waysOf(money))(
+      '%s %j',
+      (type, fields, { units, dollars = 0, came = 0, gained = 0, listed = null }) => {
+        const worth = (d: (typeof DAYS)[number], did = true): number =>
+          held + (USDT + (did ? dollars : 0)) * rates[d] + (did ? units : 0);
 
-    it.each([
-      ['today', TODAY, '2024-03-06'],
-      ['for an earlier day', '2024-03-05', '2024-03-04'],
-    ] as const)('%s', (_, day, before) => {
-      const own = holding(money, { asset: code, ...fields, d: day, type });
-      const whole = createDiary({
-        pfId: 'sum',
-        sum: { members: ['a'], created: 0 },
-        settings: structuredClone(own.settings),
-      });
-      for (const doc of [own, build(whole, () => structuredClone(own))]) {
-        open(doc, money);
-        const all = engine.allViews(state.live);
-        const view = all.find(({ d }) => d === day);
-        const earned = worth(day) - worth(before, false) - came;
-        expect(engine.pnlIn(view ?? null, code)).toEqual(near(earned));
+        it.each([
+          ['today', TODAY, '2024-03-06'],
+          ['for an earlier day', '2024-03-05', '2024-03-04'],
+        ] as const)('%s', (_, day, before) => {
+          const own = holding(money, { asset: code, ...fields, d: day, type });
+          const whole = createDiary({
+            pfId: 'sum',
+            sum: { members: ['a'], created: 0 },
+            settings: structuredClone(own.settings),
+          });
+          for (const doc of [own, build(whole, () => structuredClone(own))]) {
+            open(doc, money);
+            const all = engine.allViews(state.live);
+            const view = all.find(({ d }) => d === day);
+            const earned = worth(day) - worth(before, false) - came;
+            expect(engine.pnlIn(view ?? null, code)).toEqual(near(earned));
 
-        const items = engine.flowItems(day, day);
-        const counting = { all, cur: code, convert: conv };
-        expect(sum(items, (item) => convertInflowFromDollars(counting, item, item.flow))).toEqual(near(came));
-        const inflow = sumDepositsAndWithdrawalsByBucket(counting, items, { from: null, to: null }, 'M');
-        expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
+            const items = engine.flowItems(day, day);
+            const counting = { all, cur: code, convert: conv };
+            expect(sum(items, (item) => convertInflowFromDollars(counting, item, item.flow))).toEqual(near(came));
+            const inflow = sumDepositsAndWithdrawalsByBucket(counting, items, { from: null, to: null }, 'M');
+            expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
 
-        const record = doc.ops.at(-1);
-        const amount = record && opAmount(record)?.v;
-        expect(record && convertOperationDollarsToDisplayCurrency(record, amount)).toEqual(
-          listed === null ? null : near(listed),
-        );
+            const record = doc.ops.at(-1);
+            const amount = record && opAmount(record)?.v;
+            expect(record && convertOperationDollarsToDisplayCurrency(record, amount)).toEqual(
+              listed === null ? null : near(listed),
+            );
 
-        const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
-        const totals = byName.get(SHEET_NAMES.totals);
-        const written = totals && parseTotals(totals)?.find(({ d }) => d === day);
-        expect(written).toMatchObject({ [code === 'RUB' ? 'rub' : 'btc']: near(worth(day)) });
+            const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
+            const totals = byName.get(SHEET_NAMES.totals);
+            const written = totals && parseTotals(totals)?.find(({ d }) => d === day);
+            expect(written).toMatchObject({ [code === 'RUB' ? 'rub' : 'btc']: near(worth(day)) });
 
-        if (!state.live) continue;
-        const rows = [...engine.assetRows(state.live, code), ...engine.soldRows(state.live, code)];
-        const change = (id: string): number => (rows.find((row) => row.id === id)?.dayAbs ?? 0) * rates[TODAY];
-        expect(change(code)).toEqual(near(day === TODAY ? gained : 0));
-        expect(sum(rows, ({ id }) => change(id))).toEqual(near(engine.pnlIn(state.live, code) ?? NaN));
-      }
-    });
-  });
-});
+            if (!state.live) continue;
+            const rows = [...engine.assetRows(state.live, code), ...engine.soldRows(state.live, code)];
+            const change = (id: string): number => (rows.find((row) => row.id === id)?.dayAbs ?? 0) * rates[TODAY];
+            expect(change(code)).toEqual(near(day === TODAY ? gained : 0));
+            expect(sum(rows, ({ id }) => change(id))).toEqual(near(engine.pnlIn(state.live, code) ?? NaN));
+          }
+        });
+      },
+    );
+  },
+);

@@ -4,7 +4,7 @@ import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
 import { clamp, round, signClass } from './helpers';
 import { byTime, sum } from './lists';
 
-test('rounding and bounds', () => {
+test('numbers are rounded, limited to a range, summed up and given a class for their sign', () => {
   expect([round(2.5), round(-2.5), round(1.2345, 2), clamp(5, 10, 0), clamp(5, 0, 3)]).toEqual([3, -2, 1.23, 10, 3]);
   expect([signClass(1), signClass(-1), signClass(0), signClass(null), signClass(NaN)]).toEqual([
     'pos',
@@ -16,7 +16,7 @@ test('rounding and bounds', () => {
   expect([sum([]), sum([1, 2]), sum([{ v: 1 }, { v: null }], ({ v }) => v)]).toEqual([0, 3, 1]);
 });
 
-test('records in the order of their time, the latest of equal ones kept', () => {
+test('records are sorted by time, and the last of those with the same time is kept', () => {
   const rising = [{ t: 1 }, { t: 2 }];
   expect(byTime(rising)).toBe(rising);
   const falling = [{ t: 2 }, { t: 1 }];
@@ -39,7 +39,7 @@ test('records in the order of their time, the latest of equal ones kept', () => 
   ).toEqual([{ t: 1, n: 'b' }]);
 });
 
-test('bytes and texts survive the way there and back', () => {
+test('texts and bytes are converted to UTF-8 and base64 and back', () => {
   const text = 'Привет, 中文 🙂';
   const long = utf8Encode(text.repeat(5000));
   expect(utf8Decode(base64ToBytes(bytesToBase64(long)))).toBe(text.repeat(5000));
@@ -48,7 +48,7 @@ test('bytes and texts survive the way there and back', () => {
   expect([...utf8Encode('\ud800')]).toEqual([0xef, 0xbf, 0xbd]);
 });
 
-test('events reach those who stood in the list when they came, a throwing one notwithstanding', () => {
+test('an event calls all listeners that were registered when it was emitted, even if one throws', () => {
   const heard: string[] = [];
   const report = vi.spyOn(console, 'error').mockImplementation(() => undefined);
   const late = (): void => {

@@ -8,7 +8,7 @@ type ReadFile = NonNullable<typeof i18n.readFile>;
 
 afterEach(() => i18n.set('ru'));
 
-test('a phrase comes from the language, else from English, else as it is', () => {
+test('a phrase is translated, or returned as it is when there is no translation', () => {
   expect(T('Портфель')).toBe('Портфель');
   i18n.set('en');
   expect([T('Портфель'), T(' моё '), T('constructor'), T('__proto__'), T('')]).toEqual([
@@ -22,7 +22,7 @@ test('a phrase comes from the language, else from English, else as it is', () =>
   expect([i18n.lang, T('Портфель')]).toEqual(['ru', 'Портфель']);
 });
 
-test('placeholders take their values once; those without one stay', () => {
+test('placeholders are replaced by their values once, and stay when there is no value', () => {
   const values = [{ n: 5 }, { n: 0 }, { n: '{n}' }, { n: null }, {}, undefined];
   expect(values.map((value) => T('{n} мин назад', value))).toEqual([
     '5 мин назад',
@@ -38,7 +38,7 @@ test('placeholders take their values once; those without one stay', () => {
   );
 });
 
-test('a Russian noun goes with its count, whatever the value holds', () => {
+test('a Russian noun takes the plural form for its count, and nouns inside inserted values stay as they are', () => {
   const counts = [0, 1, 2, 5, 11, 12, 21, 104, '1\u00a0002', '—'];
   expect(counts.map((n) => T('{n} категорий', { n }).replace(/^.* /, ''))).toEqual(
     'категорий категория категории категорий категорий категорий категория категории категории категорий'.split(' '),
@@ -55,7 +55,7 @@ test('a Russian noun goes with its count, whatever the value holds', () => {
 
 const counted = (): string[] => [1, 2, 7, 22, 25].map((n) => getPluralForm(n, 'операций'));
 
-test('a noun under its figure goes with it in every language', async () => {
+test('a noun shown apart from its number takes the right plural form in every language', async () => {
   expect(counted()).toEqual(['операция', 'операции', 'операций', 'операции', 'операций']);
   i18n.set('en');
   expect(counted()).toEqual(['operation', ...Array.from({ length: 4 }, () => 'operations')]);
@@ -65,7 +65,7 @@ test('a noun under its figure goes with it in every language', async () => {
   expect(counted()).toEqual(['operacja', 'operacje', 'operacji', 'operacje', 'operacji']);
 });
 
-test('a further language is read once, and shows English until then and where it has no text', async () => {
+test('another language is loaded once, and English is shown until then and for missing texts', async () => {
   const readFile = vi.fn<ReadFile>(async () => ({ [i18n.hash('Buy')]: 'Kauf' }));
   const onLoad = vi.fn<(code: string) => void>();
   Object.assign(i18n, { readFile, onLoad });
@@ -76,7 +76,7 @@ test('a further language is read once, and shows English until then and where it
   expect([readFile.mock.calls.length, onLoad.mock.calls]).toEqual([1, [['de']]]);
 });
 
-test('a phrase with a meaning of its own takes its own translation, and what was drawn before it came is stale', async () => {
+test('phrases with the same English text can have different translations, and i18n.wording changes when a language is loaded', async () => {
   const texts = { [i18n.hash('Share')]: 'Quota', [i18n.hash('Поделиться\u0004Share')]: 'Condividi' };
   Object.assign(i18n, { readFile: async () => texts, onLoad: null });
   i18n.set('it');
@@ -86,7 +86,7 @@ test('a phrase with a meaning of its own takes its own translation, and what was
   expect(i18n.wording).not.toBe(before);
 });
 
-test('a dictionary that fails to load leaves English and is asked again', async () => {
+test('a dictionary that failed to load is requested again the next time', async () => {
   const readFile = vi.fn<ReadFile>().mockRejectedValue(new Error('offline'));
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   Object.assign(i18n, { readFile, onLoad: null });
@@ -94,7 +94,7 @@ test('a dictionary that fails to load leaves English and is asked again', async 
   expect(readFile).toHaveBeenCalledTimes(2);
 });
 
-test('hashes, and the languages of the server and of hand-written texts', () => {
+test('phrases have fixed hashes, and each language has a code for the server, for hand-written texts and for the page', () => {
   expect(['linked', 'Saving…', ''].map(i18n.hash)).toEqual(['7fce9580', '74119e7f', '811c9dc5']);
   expect([i18n.serverLang('kk'), i18n.serverLang('de'), i18n.base('uk'), i18n.base('zh')]).toEqual([
     'ru',
@@ -108,7 +108,7 @@ test('hashes, and the languages of the server and of hand-written texts', () => 
   expect(document.documentElement.lang).toBe('zh-CN');
 });
 
-test('names of months, from the platform where it knows the language', () => {
+test('names of months and weekdays come from the platform, or from the app when the platform lacks the language', () => {
   expect([i18n.names('MONTHS', 'de')[0], i18n.names('WEEKDAYS', 'de')[0], i18n.names('MONTHS_NOM', 'fr')[0]]).toEqual([
     'Januar',
     'So',

@@ -33,14 +33,14 @@ test.each([
   expect(letters(ticker)).toBe(shown);
 });
 
-test('an asset kept by hand shows what it is', () => {
+test('a manual asset has an icon that fits its name and category', () => {
   expect(manual({ name: 'Мой Бот', cat: 'Трейдинг' })).toContain(drawing('bot'));
   expect(manual({ name: 'Счёт', cat: 'Трейдинг' })).toContain(drawing('zap'));
   expect(manual({ name: 'Квартира' })).toContain(drawing('wallet'));
   expect(drawing('no such icon')).toBe(drawing('info'));
 });
 
-test('only a real colour reaches the style of a badge', () => {
+test('only a valid colour is written into the style of a badge', () => {
   expect(style('#F7931A')).toBe('--c:rgba(247,147,26,1);--c2:rgb(136,81,14)');
   expect(style('rgba(10, 20, 30, .5)')).toContain('--c:rgba(10,20,30,1);');
   for (const color of ['red;background:url(//x)', '#12', 'var(--x)', 'rgb(1,2)', ''])

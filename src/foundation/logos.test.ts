@@ -7,7 +7,7 @@ type Search = (text: string) => Promise<SymbolSearchResult[]>;
 
 const device = new Map<string, string>();
 
-/** The module as a new page has it; what the device keeps stays. */
+/** Loads the module as a new page does. The data stored on the device stays. */
 async function fresh(search?: Search) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
@@ -39,7 +39,7 @@ afterEach(() => {
   device.clear();
 });
 
-test('a coin goes through its pictures, then shows its letters and asks TradingView', async () => {
+test('a coin tries its images one after another, then shows letters and searches for a logo on TradingView', async () => {
   const search = vi.fn<Search>().mockResolvedValue([found('BINANCE:BTCUSDT', 'crypto/XTVCBTC', 'spot')]);
   const { logos, QZ } = await fresh(search);
   const announced = vi.fn<() => void>();
@@ -60,7 +60,7 @@ test('a coin goes through its pictures, then shows its letters and asks TradingV
   expect(logos.urls(asset)).toEqual([expect.stringMatching(/crypto\/XTVCBTC\.svg$/)]);
 });
 
-test('a failed picture rests for a week, on every later page too', async () => {
+test('an image that failed to load isn’t tried again for a week, also on later pages', async () => {
   const { logos } = await fresh();
   const address = logos.urls({ ticker: 'ETH' })[0] ?? '';
   logos.markBad(address);
@@ -69,7 +69,7 @@ test('a failed picture rests for a week, on every later page too', async () => {
   expect((await fresh()).logos.urls({ ticker: 'ETH' })).toContain(address);
 });
 
-test('a device without a network says nothing about pictures', async () => {
+test('images that fail while the device is offline are tried again', async () => {
   const { logos } = await fresh();
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const before = logos.urls({ ticker: 'SOL' });
@@ -80,22 +80,22 @@ test('a device without a network says nothing about pictures', async () => {
 
 test.each([
   ['a share token of a known company', { ticker: 'NVDAon' }, /\/nvidia\.svg$/],
-  ['another spelling of it', { ticker: 'XNVDA' }, /\/nvidia\.svg$/],
-  ['and another', { ticker: 'NVDAX' }, /\/nvidia\.svg$/],
-  ['money of a country', { ticker: 'RUB' }, /country\/RU\.svg$/],
-  ['an id of its own', { ticker: 'BTC', logo: 'crypto/XTVCBTC' }, /crypto\/XTVCBTC\.svg$/],
-])('%s has its picture at once', async (_, asset, address) => {
+  ['another spelling of a share token', { ticker: 'XNVDA' }, /\/nvidia\.svg$/],
+  ['a third spelling of a share token', { ticker: 'NVDAX' }, /\/nvidia\.svg$/],
+  ['a national currency', { ticker: 'RUB' }, /country\/RU\.svg$/],
+  ['an asset with a logo id', { ticker: 'BTC', logo: 'crypto/XTVCBTC' }, /crypto\/XTVCBTC\.svg$/],
+])('%s has its logo without a search', async (_, asset, address) => {
   expect((await fresh()).logos.urls(asset)).toEqual([expect.stringMatching(address)]);
 });
 
-test('nothing but a logo id gets into an address', async () => {
+test('only a valid logo id is put into an image’s URL', async () => {
   const { logos } = await fresh();
   for (const id of ['../../secret', 'a b', 'x"onerror="', 'a'.repeat(121), ''])
     expect(logos.img(id).toString()).toBe('');
   expect(logos.urls({ ticker: 'AAPL', source: 'tv', logo: '../x' })).toEqual([]);
 });
 
-test('a list of instruments keeps two searches running', async () => {
+test('the logos for a list of instruments are searched two at a time', async () => {
   let running = 0;
   let most = 0;
   const { logos, QZ } = await fresh(async (text) => {
@@ -113,7 +113,7 @@ test('a list of instruments keeps two searches running', async () => {
   await expect.poll(() => logos.quote(items[11]).toString()).toContain('logo-T11.svg');
 });
 
-test('an asset that TradingView prices gets its logo into the diary, one search a week', async () => {
+test('a logo found on TradingView is stored in the diary, and a search without a result isn’t repeated at once', async () => {
   const search = vi.fn<Search>().mockResolvedValue([found('MOEX:SBER', null), found('MOEX:SBER', 'sber')]);
   const { logos, store } = await fresh(search);
   const save = vi.spyOn(store, 'save').mockImplementation(() => {});

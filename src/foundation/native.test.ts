@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('without a host nothing throws: calls fail at once, synchronous ones give nothing', async () => {
+test('without a native host, calls fail at once without throwing, and synchronous ones return undefined', async () => {
   const { native } = await inside(null);
   expect(native).toMatchObject({ available: false, desktop: false, hiddenWin: false });
   expect(native.has('http')).toBe(false);
@@ -32,7 +32,7 @@ test('without a host nothing throws: calls fail at once, synchronous ones give n
 });
 
 test.each(['android', 'windows'] as const)(
-  '%s: a call brings its payload, an older host lacks operations',
+  '%s: a call returns the host’s result, and fails when the host lacks the operation',
   async (kind) => {
     const log = spy();
     const { native } = await inside({
@@ -55,7 +55,7 @@ test.each(['android', 'windows'] as const)(
   },
 );
 
-test('answers find their calls in any order, once, even from inside the call', async () => {
+test('results are matched to their calls in any order, only once, and also when they arrive during the call', async () => {
   const ids: string[] = [];
   const { native, host } = await inside({ kind: 'windows' });
   host.bridge['ask'] = (id) => void ids.push(String(id));
@@ -76,7 +76,7 @@ test('answers find their calls in any order, once, even from inside the call', a
   expect(await native.call('now')).toEqual({ status: 3, text: null });
 });
 
-test('the page gives a silent host one second more than its own limit', async () => {
+test('a call with a time limit fails one second after the limit when the host doesn’t answer', async () => {
   const { native, nativeTimed: callNativeWithTimeout, host } = await inside({ kind: 'android' });
   host.bridge['silent'] = () => {};
   const settled = spy();
@@ -91,7 +91,7 @@ test('the page gives a silent host one second more than its own limit', async ()
   expect(native.available).toBe(true);
 });
 
-test('what a host does by itself has a limit; a dialog waits for the person', async () => {
+test('calls to the host have a time limit, except for a file dialog, which waits for the user', async () => {
   const { native, host } = await inside({ kind: 'android' });
   const settled = spy();
   for (const name of ['tvHistory', 'bioAuth', 'saveDocument']) {
@@ -105,7 +105,7 @@ test('what a host does by itself has a limit; a dialog waits for the person', as
   ]);
 });
 
-test('the Windows program reports its window, links and network, whatever is ready to hear it', async () => {
+test('events of the Windows program reach the page, also when a handler is missing or throws', async () => {
   const { native, QZ, host } = await inside({ kind: 'windows' });
   const heard: unknown[] = [];
   for (const event of ['win:pause', 'win:resume'] as const)

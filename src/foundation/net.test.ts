@@ -9,7 +9,7 @@ const MIRROR = 'https://mirror.example';
 const DOWN = new Error('unreachable');
 
 interface Network {
-  /** How a request to an address ends, and after how many ms. */
+  /** The response to a request to this URL, or the error with which the request fails. */
   answer: (url: string) => HostResult | Error;
   delay?: (url: string) => number;
   inHost?: boolean;
@@ -17,7 +17,10 @@ interface Network {
   mode?: string;
 }
 
-/** The page's network with a source, the app's server and its mirror. `sent` lists what was asked, when and how. */
+/**
+ * Loads the network module of a page with a data source, the app's server and its mirror. `sent` lists the route and
+ * the time of each request.
+ */
 async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN, MIRROR], mode }: Network) {
   vi.resetModules();
   const began = Date.now();
@@ -53,7 +56,7 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
   return { net, QZ, sent, asked, baseFailed, fetched, ping };
 }
 
-/** How it ended, once a minute has passed. */
+/** Returns the result or the error message of a request after a minute. */
 async function settle<Result>(result: Promise<Result>): Promise<Result | string> {
   const outcome = result.catch((error: Error) => error.message);
   await vi.advanceTimersByTimeAsync(60_000);
@@ -77,7 +80,7 @@ afterEach(() => {
 
 test.each([
   ['a source goes through the server', {}, SOURCE, 'main'],
-  ['only straight', { mode: 'direct' }, SOURCE, 'direct'],
+  ['a source is requested directly when the settings say so', { mode: 'direct' }, SOURCE, 'direct'],
   ['a build without a server goes straight', { servers: [] }, SOURCE, 'direct'],
   [
     'an address that isn’t of a source goes straight, even in server mode',
@@ -92,7 +95,7 @@ test.each([
   expect(asked()).toEqual([way]);
 });
 
-test('the relay is asked for the source with the headers that may travel', async () => {
+test('the relay gets the source’s URL and only the headers that may be forwarded', async () => {
   const { net, QZ, fetched } = await page({ answer: () => ok });
   QZ.app = { version: '5.0.0' } as typeof QZ.app;
   await settle(net.get(`${SOURCE}?a=1&b=ы`, undefined, { fresh: true }));
@@ -112,14 +115,14 @@ test('the relay is asked for the source with the headers that may travel', async
   });
 });
 
-test('where the server makes up the market, the real one is never asked', async () => {
+test('when the server simulates the market, the real data sources are never requested', async () => {
   const { net, asked } = await page({ answer: (url) => (isRelay(url) ? DOWN : ok), servers: [MAIN] });
   vi.stubGlobal('QZ_MADE_UP', true);
   expect(await settle(net.get(SOURCE, undefined, { direct: true }))).toContain('Нет соединения');
   expect(asked()).toEqual(['main']);
 });
 
-test('a broken relay costs one try and then rests; the direct way answers meanwhile', async () => {
+test('a relay that fails is not used during its cooldown, and the direct route is used instead', async () => {
   const { net, asked, baseFailed } = await page({ answer: (url) => (isRelay(url) ? DOWN : ok) });
   expect(await settle(net.get(SOURCE))).toEqual(ok);
   expect(asked()).toEqual(['main', 'mirror', 'direct']);
@@ -127,14 +130,14 @@ test('a broken relay costs one try and then rests; the direct way answers meanwh
   net.route.relayDownUntil = Date.now() + 1000;
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);
-  // Both ways rest: the relay goes first again.
+  // Both routes are in their cooldown, so the relay is tried first again.
   net.route.relayDownUntil = Date.now() + 1000;
   net.route.directDown.set(HOSTS.okx, Date.now() + 1000);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['main', 'mirror', 'direct']);
 });
 
-test('a relay that answers again has the server looked at, once', async () => {
+test('the server is checked once when its relay works again', async () => {
   let answer: HostResult | Error = DOWN;
   const { net, ping } = await page({ answer: () => answer });
   await settle(net.get(SOURCE));
@@ -144,7 +147,7 @@ test('a relay that answers again has the server looked at, once', async () => {
   expect(ping.mock.calls).toEqual([[true]]);
 });
 
-test('each further failure in a row doubles a way’s rest', async () => {
+test('each further failure in a row doubles the cooldown of a route, up to a limit', async () => {
   const { net } = await page({ answer: () => DOWN });
   const direct: number[] = [];
   const relay: number[] = [];
@@ -159,7 +162,7 @@ test('each further failure in a row doubles a way’s rest', async () => {
   expect(relay).toEqual([1, 2, 4, 8, 10, 10, 10, 10]);
 });
 
-test('a source that no way reaches is asked again ever later, and at once when a connection is back', async () => {
+test('an unreachable source is requested less and less often, and at once when the connection is back', async () => {
   let back = false;
   const { net, QZ, asked } = await page({ answer: () => (back ? ok : DOWN) });
   const askedIn = async (minutes: number) => {
@@ -170,18 +173,18 @@ test('a source that no way reaches is asked again ever later, and at once when a
     }
     return times;
   };
-  // The first rests are shorter than the minute between two questions, the longest takes half an hour.
+  // The first cooldowns are shorter than the minute between two requests, the longest one lasts half an hour.
   expect(await askedIn(100)).toEqual([0, 1, 2, 3, 4, 6, 9, 15, 26, 48, 79]);
   QZ.emit('win:resume');
   expect(await askedIn(1)).toEqual([0]);
   await settle(net.get(`https://${HOSTS.yahoo}/`));
   back = true;
   await vi.advanceTimersByTimeAsync(60_000);
-  // One source that speaks again speaks for all.
+  // When one source responds again, all other sources are requested again, too.
   expect([await settle(net.get(SOURCE)), await settle(net.get(`https://${HOSTS.yahoo}/`))]).toEqual([ok, ok]);
 });
 
-test('a source that lacks something, or a server without time for it, is no silent source', async () => {
+test('a source that returns an error, or a server that is too busy, doesn’t count as unreachable', async () => {
   let status = 404;
   const code = () => (status === 404 ? 'source' : 'too_many');
   const relayed = () => ({ status: status === 404 ? 502 : 429, text: JSON.stringify({ code: code(), status }) });
@@ -193,7 +196,9 @@ test('a source that lacks something, or a server without time for it, is no sile
   expect(net.route.silent.size).toBe(0);
 });
 
-/** Answers so many questions in two seconds, as the app's server does for everybody behind one address. */
+/**
+ * A relay that answers `most` requests in two seconds, as the app's server does for all users behind one IP address.
+ */
 function sharedRelay(most: number) {
   const said = { answered: [] as string[], refused: 0 };
   let [began, count] = [0, 0];
@@ -211,7 +216,7 @@ function sharedRelay(most: number) {
   return { answer, said };
 }
 
-test('what a relay has no time for is asked again as late as it says, prices first, and nothing of it is lost', async () => {
+test('requests refused by the relay’s rate limit are repeated when the relay allows it, prices first, and none is lost', async () => {
   const { answer, said } = sharedRelay(10);
   const { net } = await page({ answer, servers: [MAIN] });
   const candles = Array.from({ length: 60 }, (_, i) => net.get(`${SOURCE}/candles?n=${i}`));
@@ -227,7 +232,7 @@ test('what a relay has no time for is asked again as late as it says, prices fir
   expect(net.route.silent.size).toBe(0);
 });
 
-test('twenty pages that share a relay all have their price within seconds, and hardly any question is refused', async () => {
+test('twenty pages that share a relay’s rate limit all get their prices within seconds, and few requests are refused', async () => {
   const { answer, said } = sharedRelay(50);
   const pages = [];
   for (let i = 0; i < 20; i++) pages.push((await page({ answer, servers: [MAIN] })).net);
@@ -243,7 +248,7 @@ test('twenty pages that share a relay all have their price within seconds, and h
   expect(said.refused - refused).toBeLessThan(0.2 * (said.answered.length - answered));
 });
 
-test('whoever reaches the source by another way doesn’t wait for the relay', async () => {
+test('requests don’t wait for the relay’s rate limit when the direct route works', async () => {
   const { answer, said } = sharedRelay(0);
   const { net, asked } = await page({ answer: (url) => (isRelay(url) ? answer(url) : ok), servers: [MAIN] });
   const all = [net.get(SOURCE), net.get(`${SOURCE}?again`)];
@@ -254,13 +259,13 @@ test('whoever reaches the source by another way doesn’t wait for the relay', a
   const later = net.get(`https://${HOSTS.gate}/`);
   await vi.advanceTimersByTimeAsync(100);
   expect([await later, asked(), said.refused]).toEqual([ok, ['direct'], 2]);
-  // That was long ago, and says nothing any more.
+  // After a few minutes the relay is tried first again.
   await vi.advanceTimersByTimeAsync(200_000);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['main', 'direct']);
 });
 
-test('a source of which this address has had its share is left alone that long, and the others are asked', async () => {
+test('a source whose quota is used up isn’t requested until the time that the server gives, but other sources are', async () => {
   const busy = { status: 429, text: '{"code":"busy","retryAfter":30}' };
   const { net, asked } = await page({
     answer: (url) => (!isRelay(url) ? DOWN : url.includes(HOSTS.okx) ? busy : ok),
@@ -289,20 +294,20 @@ test.each<[string, HostResult, string[], boolean]>([
   expect(net.route.relayDownUntil > 0).toBe(!skipped);
 });
 
-test('the source’s own refusal is an answer, whatever its status', async () => {
+test('an error response from the source itself is returned without trying another route', async () => {
   const { net, asked } = await page({ answer: () => ({ status: 451, text: '{"msg":"no"}' }) });
   expect(await settle(net.get(SOURCE))).toEqual({ status: 451, text: '{"msg":"no"}' });
   expect(asked()).toEqual(['main']);
 });
 
-test('when both ways fail, the direct way tells why; a silent one is given up in time', async () => {
+test('when both routes fail, the error of the direct route is reported, and a relay that doesn’t answer times out', async () => {
   const { net, sent } = await page({ answer: () => DOWN, delay: (url) => (isRelay(url) ? 100_000 : 10) });
   expect(await settle(net.get(SOURCE, 12_000))).toBe('Нет соединения: unreachable');
   // 5 s for the first address, 9 s for the last one, then the source.
   expect(sent).toEqual(['main 0', 'mirror 5000', 'direct 14000']);
 });
 
-test('what changes every second is asked straight first', async () => {
+test('data that changes every second is requested directly first', async () => {
   const { net, sent } = await page({
     answer: (url) => (isRelay(url) ? ok : DOWN),
     delay: (url) => (isRelay(url) ? 10 : 100_000),
@@ -311,7 +316,7 @@ test('what changes every second is asked straight first', async () => {
   expect(sent).toEqual(['direct 0', 'main 8000']);
 });
 
-test('inside a host the slower way is joined by the other one, and the first answer wins', async () => {
+test('in a native host, the other route joins a slow one, and the first response wins', async () => {
   let server = 1000;
   const { net, sent, asked } = await page({
     inHost: true,
@@ -319,7 +324,7 @@ test('inside a host the slower way is joined by the other one, and the first ans
     delay: (url) => (isRelay(url) ? server : 200),
   });
   await settle(net.get(SOURCE));
-  // Unknown: both at once. Then the faster one leads.
+  // Both routes start at once while their speed is unknown. Then the faster one goes first.
   expect(sent.splice(0)).toEqual(['main 0', 'direct 0']);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);
@@ -338,7 +343,7 @@ test('inside a host the slower way is joined by the other one, and the first ans
   expect(asked().slice(0, 2)).toEqual(['main', 'direct']);
 });
 
-test('identical requests in flight are sent once; a fresh one is another', async () => {
+test('identical requests in flight are sent once, but one that asks for fresh data is sent separately', async () => {
   const { net, asked } = await page({ answer: () => ok });
   await settle(
     Promise.all([net.get(SOURCE), net.get(SOURCE), net.get(SOURCE, 1000, { fresh: true }), net.request('GET', SOURCE)]),
@@ -348,7 +353,7 @@ test('identical requests in flight are sent once; a fresh one is another', async
   expect(asked()).toHaveLength(1);
 });
 
-test('failures of a JSON answer carry what the server said', async () => {
+test('the error of a JSON request has the server’s message, status and code', async () => {
   let answer: HostResult = { status: 429, text: '{"error":"Slow down","code":"busy","retryAfter":3,"msg":"other"}' };
   const { net } = await page({ answer: () => answer, mode: 'direct' });
   expect(await failure(net.requestJson('GET', SOURCE))).toMatchObject({
@@ -366,7 +371,7 @@ test('failures of a JSON answer carry what the server said', async () => {
   expect(await failure(net.json(SOURCE))).toEqual({ a: 1 });
 });
 
-test('a burst of network changes forgets the old network once, after the last one', async () => {
+test('several network changes in a row reset the routes once, after the last change', async () => {
   const { net, QZ } = await page({ answer: () => DOWN });
   await settle(net.get(SOURCE));
   const heard = vi.fn<(why: unknown) => void>();
@@ -381,7 +386,7 @@ test('a burst of network changes forgets the old network once, after the last on
   expect(net.route).toMatchObject({ relayDownUntil: 0, relayFails: 0, directDown: new Map(), directFails: new Map() });
 });
 
-test('offline nothing is sent', async () => {
+test('nothing is sent while the device is offline', async () => {
   const { net, asked } = await page({ answer: () => ok });
   vi.stubGlobal('navigator', { onLine: false });
   expect(await settle(net.get(SOURCE))).toBe('Нет соединения');

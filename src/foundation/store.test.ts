@@ -11,7 +11,7 @@ vi.mock('./ui/sheets/dialogs', () => ({ showMessageDialog: alert }));
 
 type Files = Map<string, string>;
 
-/** The store inside a host whose files are a map; `ops` of the open diary tell one version from another. */
+/** Loads the store in a native host whose files are a map. The `ops` of the open diary distinguish its versions. */
 async function inside(files: TextStorage & Files, more: Partial<HostOptions> = {}) {
   vi.resetModules();
   vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: files, ...more }).bridge);
@@ -45,7 +45,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a burst of saves writes once, a moment after the last one', async () => {
+test('several saves in a row write the file once, shortly after the last one', async () => {
   const files: Files = new Map();
   const set = vi.spyOn(files, 'set');
   const { store, doc, written } = await inside(files);
@@ -61,7 +61,7 @@ test('a burst of saves writes once, a moment after the last one', async () => {
   expect(store.load()).toEqual(written());
 });
 
-test('a quiet save neither holds a real change back nor tells the cloud copy', async () => {
+test('a quiet save neither delays an ordinary one nor counts as a change by the user', async () => {
   const files: Files = new Map();
   const { store, changed, written } = await inside(files);
   store.save(2000, true);
@@ -86,7 +86,7 @@ test('a quiet save neither holds a real change back nor tells the cloud copy', a
   expect(changed).toHaveBeenCalledTimes(3);
 });
 
-test('a refused write is told once for a run of failures and stays owed', async () => {
+test('repeated write failures don’t show the same message each time, and the diary is still written later', async () => {
   const files: Files = new Map();
   let full = true;
   const { store, toast, written } = await inside(files, {
@@ -95,7 +95,7 @@ test('a refused write is told once for a run of failures and stays owed', async 
   expect(store.saveNow()).toBe(false);
   expect(store.flush()).toBe(false);
   expect(toast.mock.calls).toEqual([['Не удалось сохранить портфель', 'err']]);
-  // Nobody is told the same every minute; who asks for a write again wants an answer.
+  // Automatic attempts don't repeat the message, but a requested write reports its failure again.
   vi.advanceTimersByTime(60_000);
   store.save(0);
   vi.advanceTimersByTime(1);
@@ -115,7 +115,7 @@ const GOOD = '{"ops":["old"]}';
 const asideIn = (files: Files): string[] =>
   [...files].filter(([name]) => name.startsWith('qz-diary-unread-')).map(([, text]) => text);
 
-test('a damaged file is put aside before anything is written over it, and the person can take it along', async () => {
+test('a damaged file is copied before anything overwrites it, and the user can save the copy', async () => {
   const damaged = '{"ops":[{"id":';
   const files: Files = new Map([['qz-diary.json', damaged]]);
   vi.spyOn(console, 'error').mockReturnValue();
@@ -140,14 +140,14 @@ test('a damaged file is put aside before anything is written over it, and the pe
   expect(atob(saved.mock.calls[0]?.[2] ?? '')).toBe(damaged);
 });
 
-/** What the host answers to the first reads of the diary's file; afterwards it gives the file. */
+/** A host that returns `answers` for the first reads of the diary's file, and the file itself afterwards. */
 function failing(files: Files, answers: (string | null)[]): Partial<HostOptions> {
   const readFile = (name: string) =>
     name === 'qz-diary.json' && answers.length > 0 ? answers.shift() : (files.get(name) ?? null);
   return { answer: { readFile } };
 }
 
-/** The store once it is open; it must be within so many milliseconds. */
+/** Returns the store after it has opened, which must happen within `ms` milliseconds. */
 async function started(files: Files, more: Partial<HostOptions>, ms: number) {
   const { store } = await inside(files, more);
   const { setDiaryPort, diary } = await import('./storage/diary-port');
@@ -165,7 +165,7 @@ test.each([
   ['half of the text', ['{"ops":["o', '{"ops":["o'], 200],
   ['half of it for seconds', Array.from({ length: 6 }, () => '{"ops":["o'), 3500],
   ['a minute without an answer', nothing(120), 70_000],
-])('a start waits for the diary through %s', async (_, answers, ms) => {
+])('the start waits for the diary through %s', async (_, answers, ms) => {
   const files: Files = new Map([
     ['qz-diary.json', GOOD],
     ['qz-diary-market.json', '{"pf":"p1"}'],
@@ -173,7 +173,7 @@ test.each([
   expect((await started(files, failing(files, answers), ms)).load()).toMatchObject({ ops: ['old'] });
 });
 
-test('a start waits also for a diary that was written only once', async () => {
+test('the start also waits for a diary that was written only once', async () => {
   const files: Files = new Map();
   const { store, doc } = await inside(files);
   doc['ops'] = ['only'];
@@ -181,11 +181,11 @@ test('a start waits also for a diary that was written only once', async () => {
   expect((await started(files, failing(files, nothing(40)), 30_000)).load()).toMatchObject({ ops: ['only'] });
 });
 
-test('a new device has no diary, and doesn’t wait for one', async () => {
+test('a new device has no diary, and the start doesn’t wait for one', async () => {
   expect((await started(new Map(), {}, 400)).load()).toBeNull();
 });
 
-test('a whole file that the host gives only after the start is opened, never written over', async () => {
+test('a complete file that the host returns only after the start is opened by a reload, and never overwritten', async () => {
   const files: Files = new Map([['qz-diary.json', GOOD]]);
   const { store, toast } = await inside(files, failing(files, nothing(2)));
   const { reload } = await import('./reload');
@@ -194,18 +194,18 @@ test('a whole file that the host gives only after the start is opened, never wri
   expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
   expect(anew).toHaveBeenCalled();
   expect(files.get('qz-diary.json')).toBe(GOOD);
-  // The next start waits for it, instead of coming here again.
+  // The next start waits for the file, instead of reloading again.
   expect((await started(files, failing(files, nothing(20)), 30_000)).load()).toMatchObject({ ops: ['old'] });
   expect(toast).not.toHaveBeenCalled();
 });
 
-test('a file that came cut is never written over once the host gives it whole, whatever was refused before', async () => {
+test('a file that was first read incompletely isn’t overwritten once the host returns it complete', async () => {
   const files: Files = new Map([['qz-diary.json', GOOD]]);
   const cut = GOOD.slice(0, 9);
   let reads = 0;
   const { store } = await inside(files, {
     answer: {
-      // The copy finds no room, and then the file can be read.
+      // There is no space for a copy of the incomplete file, and then the file can be read completely.
       readFile: (name: string) => (name === 'qz-diary.json' && ++reads < 3 ? cut : (files.get(name) ?? null)),
       writeFile: (name: string, text: string) => !name.includes('unread') && Boolean(files.set(name, text)),
     },
@@ -218,7 +218,7 @@ test('a file that came cut is never written over once the host gives it whole, w
   expect([files.get('qz-diary.json'), reload.isReloading]).toEqual([GOOD, true]);
 });
 
-test('a diary that opens only partly is kept whole beside, though its file can’t be read again', async () => {
+test('when a diary opens only partly, a copy of its whole file is kept, even if the file can’t be read again', async () => {
   const files: Files = new Map([['qz-diary.json', GOOD]]);
   const answers = [GOOD, null, null];
   const { store } = await inside(files, failing(files, answers));
@@ -228,7 +228,7 @@ test('a diary that opens only partly is kept whole beside, though its file can�
   expect(asideIn(files)).toEqual([GOOD]);
 });
 
-test('other records: only the portfolios concern the cloud copy, a broken one reads as nothing', async () => {
+test('among the other records only portfolios count as changes by the user, and a damaged record is read as null', async () => {
   const files: Files = new Map([['qz-term.json', '{broken']]);
   const { store, changed } = await inside(files);
   expect(store.loadAux('qz-term')).toBeNull();
@@ -240,7 +240,7 @@ test('other records: only the portfolios concern the cloud copy, a broken one re
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
-test('a record that came cut once, or wasn’t unsealed at once, isn’t missing: the lock and the account stay', async () => {
+test('a record that is incomplete or can’t be decrypted at first is read again, so the app lock and the account stay', async () => {
   const [cut, sealed] = [['{"v":1,"ha'], ['']];
   const { store } = await inside(new Map(), {
     answer: {
@@ -254,7 +254,7 @@ test('a record that came cut once, or wasn’t unsealed at once, isn’t missing
 const PLAIN = 'qz-account.json';
 const SEALED = 'sealed/qz-account';
 
-test('an account’s plain file moves into the sealed store only when it reads back the same', async () => {
+test('an account’s plain file moves to the host’s secret storage only if it reads back the same', async () => {
   const files: Files = new Map([[PLAIN, '{"token":"t"}']]);
   const broken = await inside(files, {
     answer: { secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')) },
@@ -270,7 +270,7 @@ test('an account’s plain file moves into the sealed store only when it reads b
   expect(files.size).toBe(0);
 });
 
-test('while the host can’t seal, the newest account is a plain file; a failed write leaves the older one', async () => {
+test('the account is stored in a plain file while the host’s secret storage fails, and a failed write keeps the older record', async () => {
   const files: Files = new Map();
   let seals = true;
   let full = false;

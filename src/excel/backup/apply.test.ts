@@ -13,10 +13,10 @@ import { applyBackup } from './apply';
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it.each([
-  ['are looked up once more: an earlier version may have joined them with what it knew worse', {}, {}, true],
-  ['stay where it comes by itself: the account’s client has doubted what is new', {}, { live: true }, false],
-  ['stay where this version wrote it', { closes: 'graded' }, {}, false],
-])('the closes of a copy %s', async (_, writer, how, doubted) => {
+  ['are rechecked when an earlier version wrote it', {}, {}, true],
+  ['aren’t rechecked when the synchronisation restores it', {}, { live: true }, false],
+  ['aren’t rechecked when this version wrote it', { closes: 'graded' }, {}, false],
+])('the closing prices of a restored backup %s', async (_, writer, how, doubted) => {
   engine.set(createDiary({}));
   const assets = [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
   const db = createDiary({ assets, days: [createClosedDay('2024-03-04', { AAPL: 190 }, { rules: 3 })] });
@@ -31,7 +31,7 @@ async function lookedThrough() {
   return [day?.rules, day?.awaits];
 }
 
-it('a page of an earlier version may bring a day back, and the two don’t correct each other without end; out of a backup it is looked through anew', async () => {
+it('days brought back by a page of an earlier version are rechecked only once, but days restored from a backup are rechecked again', async () => {
   const assets = [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
   const db = () => createDiary({ assets, days: [createClosedDay('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
   engine.set(db());
@@ -66,8 +66,8 @@ const restored = async (...ids: string[]) => {
   return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
 };
 
-describe('a file of one portfolio', () => {
-  it('replaces one of several and nothing of the app; an alert on its value comes along', async () => {
+describe('a backup file of one portfolio', () => {
+  it('replaces only the open portfolio when there are several, keeps the app’s settings, and adds the alert on the portfolio’s value', async () => {
     expect(await restored('main', 'pother')).toEqual({
       about: [
         ['eth', undefined],
@@ -82,7 +82,7 @@ describe('a file of one portfolio', () => {
     });
   });
 
-  it('is the whole diary where there is one portfolio, whose value its alert watches', async () => {
+  it('replaces the whole diary when there is only one portfolio, and its alert then watches that portfolio', async () => {
     expect(await restored('main')).toEqual({
       about: [
         ['own', 'main'],
@@ -97,7 +97,7 @@ describe('a file of one portfolio', () => {
   });
 });
 
-it('is done when the copy’s own language has come, in which that is told', async () => {
+it('a restore finishes only after the translations of the backup’s language are loaded', async () => {
   i18n.add('en', { 'Данные восстановлены': 'Data restored' });
   i18n.readFile = async () => {
     await pause(20);
@@ -112,7 +112,7 @@ it('is done when the copy’s own language has come, in which that is told', asy
 /** The settings without the errors of exchange rate requests, which depend on the network. */
 const settings = () => JSON.stringify({ ...engine.get()?.settings, fxErr: null });
 
-it('is done once the copy is on the disk, with all that the app adds to it: there may be no room for more', async () => {
+it('a restore finishes once the diary is stored with everything that the app adds to it, so that no later write is needed', async () => {
   engine.set(createDiary());
   let stored = '';
   vi.spyOn(store, 'saveNow').mockImplementation(() => Boolean((stored = settings())));

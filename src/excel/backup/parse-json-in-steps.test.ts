@@ -11,7 +11,7 @@ function steps(work: SliceableWork<unknown>): number {
   return count;
 }
 
-it('reads in pieces what JSON.parse reads at once', () => {
+it('parsing in steps gives the same result as JSON.parse', () => {
   const odd = { '],[': 'C:\\', 'ключ"': ['\\"', '}{', [], {}, null], at: [[1], [2, [3]]] };
   const many = Array.from({ length: 40 }, (_, i) => ({ i, odd, note: 'нота, "['.repeat(12_000) }));
   for (const whole of [
@@ -27,6 +27,7 @@ it('reads in pieces what JSON.parse reads at once', () => {
   expect(steps(parseJsonInSteps(utf8Encode(JSON.stringify({ ops: many }))))).toBeGreaterThan(8);
 });
 
-it.each(['', '{"a":[1,2', '{"a":[1 2]}', '{"a":[1,,2]}', '{"a":[1}]', '{"a":["]}', 'no'])('fails on %j', (text) =>
-  expect(() => read(text)).toThrow(SyntaxError),
+it.each(['', '{"a":[1,2', '{"a":[1 2]}', '{"a":[1,,2]}', '{"a":[1}]', '{"a":["]}', 'no'])(
+  'parsing fails with a SyntaxError on %j',
+  (text) => expect(() => read(text)).toThrow(SyntaxError),
 );

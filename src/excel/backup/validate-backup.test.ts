@@ -8,7 +8,7 @@ import { validateBackup } from './validate-backup';
 const OLDEST = { days: [{ d: '2020-01-01', usd: 5 }], assets: [{ id: 'M:Трейдинг' }] };
 const withOp = (fields: object) => ({ ...OLDEST, ops: [{ d: '2020-01-01', type: 'buy', ...fields }] });
 
-it('takes what the app writes, and what its first version wrote', () => {
+it('accepts backups of the current version and of the first version', () => {
   openSampleDiary(3, 'USD');
   engine.trackLive(engine.liveView({}), {});
   const doc = deepCopy(engine.get());
@@ -35,9 +35,11 @@ it.each<[string, unknown]>([
   ['a quote whose other tickers are no list', { ...OLDEST, settings: { quotes: [{ sym: 'A', alt: null }] } }],
   ['an account that is a text', { ...OLDEST, api: 'okx' }],
   ['a moment that no clock has', { ...OLDEST, lastBackup: 1e300 }],
-])('refuses %s', (_, db) => expect(() => validateBackup({ db })).toThrow('Неверный формат резервной копии'));
+])('refuses a backup with %s', (_, db) =>
+  expect(() => validateBackup({ db })).toThrow('Неверный формат резервной копии'),
+);
 
-it('lets in neither a colour that is none nor the other device’s server, and leaves the copy as it is', () => {
+it('replaces invalid colours and removes the other device’s server address, without changing the given backup', () => {
   const db = createEdgeCaseDiary();
   db.settings.server = { base: 'https://elsewhere.example' };
   db.assets = db.assets.map((asset) => ({ ...asset, color: '#fff;background:url(//x)' }));
@@ -50,7 +52,7 @@ it('lets in neither a colour that is none nor the other device’s server, and l
   expect(db).toEqual(before);
 });
 
-it('names a damaged portfolio and keeps the others', () => {
+it('reports a damaged portfolio and keeps the valid ones', () => {
   const portfolios = [{ id: 'a', name: 'Цел', db: OLDEST }, { id: 'b', name: 'Побит', db: withOp({ d: 5 }) }, 7];
   const bare = { ...OLDEST, pfId: 'c', settings: { portfolioName: 'Голый' } };
   const { others } = validateBackup({ db: OLDEST, portfolios: [...portfolios, bare, { ...bare, name: 'Двойник' }] });

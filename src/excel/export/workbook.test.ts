@@ -20,8 +20,8 @@ function cell(workbook: Workbook, sheet: keyof typeof SHEET_NAMES, place: string
   return workbook.sheets.find(({ name }) => name === SHEET_NAMES[sheet])?.rows.get(r)?.[c];
 }
 
-describe('the workbook of a period', () => {
-  it('is read by another program, with a note that only looks like a formula', async () => {
+describe('the exported workbook of a period', () => {
+  it('can be read by another library, and a note that looks like a formula stays text', async () => {
     const read = await readWithExcelJs(await whole.buildAsync());
     const row = (sheet: string, number: number): unknown => read.getWorksheet(sheet)?.getRow(number).values;
     const text = (sheet: string, number: number): string => Object.values(row(sheet, number) ?? {}).join('|');
@@ -46,16 +46,16 @@ describe('the workbook of a period', () => {
     ['a value is its quantity times its price', 'assetValues', 'C4', 510, 'Активы!B4*Активы!C4'],
     ['changes add up without the opening row', 'assetValues', 'D8', 46, 'SUM(D4:D7)'],
     ['a category changes by the units that it held', 'categories', 'F6', 20, null],
-    ['also those of a coin that is at home elsewhere', 'categories', 'I6', 4, null],
+    ['a category also changes by its units of a coin that belongs to another one', 'categories', 'I6', 4, null],
     ['taking everything out is no loss in rubles', 'totals', 'G8', 0, null],
-    ['nor in bitcoin', 'totals', 'J8', 0, null],
+    ['taking everything out is no loss in bitcoin', 'totals', 'J8', 0, null],
     ['money put in is no gain in rubles', 'totals', 'G5', 1020 * 92 - 1010 * 91, null],
     ['the plan adds up', 'plan', 'F4', 1, 'SUM(C4:E4)'],
   ])('%s', (_, sheet, place, value, formula) => {
     expect(cell(whole, sheet, place)).toMatchObject({ v: expect.closeTo(value ?? NaN, 6), f: formula });
   });
 
-  it('has no change of price on the day of a split', () => {
+  it('shows no price change caused by a share split on the day of the split', () => {
     const doc = createDiary({
       ops: [
         createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000, cat: 'BTC' }),
@@ -72,7 +72,7 @@ describe('the workbook of a period', () => {
     expect(changes.map((one) => one?.v)).toEqual([50, 0.01, 50].map((change) => expect.closeTo(change, 9)));
   });
 
-  it('adds the categories up only where they make the total', () => {
+  it('computes the total as a sum of the categories only where they add up to it', () => {
     expect(cell(whole, 'totals', 'C6')?.f).toBe(
       ['B6', 'E6', 'H6'].map((at) => `'${SHEET_NAMES.categories}'!${at}`).join('+'),
     );
@@ -86,12 +86,12 @@ describe('the workbook of a period', () => {
     expect(names(oneRow)).not.toContain(SHEET_NAMES.charts);
   });
 
-  it('widens a column only for figures that would not fit', () => {
+  it('widens a column only when its figures would not fit', () => {
     const { cols } = whole.sheets.find(({ name }) => name === SHEET_NAMES.totals) ?? {};
     expect(['F', 'G', 'J'].map((column) => cols?.get(colToIdx(column)))).toEqual([13, 10, '-0.00019608 '.length]);
   });
 
-  it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
+  it('has no sheets of assets when the reports have no quantities, and shows no change across missing days', () => {
     const workbook = exportTestDiary(createDiary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
     expect(names(workbook)).toEqual(
       ['categories', 'totals', 'plan', 'results', 'operations', 'charts'].map((key) => Reflect.get(SHEET_NAMES, key)),
@@ -102,7 +102,7 @@ describe('the workbook of a period', () => {
   });
 });
 
-it('a period opens with the day before it, and has today only when it reaches so far', () => {
+it('a period starts with the day before it, and includes today only when it extends to today', () => {
   const book = computeDiaryOn(createEdgeCaseDiary(), '2024-03-07');
   const live = createLiveView(book, {}, '2024-03-07', NO_BITCOIN_AND_USDC_PRICES);
   const days = (from: string, to: string, today = live): string =>
@@ -119,7 +119,7 @@ it('a period opens with the day before it, and has today only when it reaches so
   expect(() => createExportPeriod(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
 });
 
-it('tells what each year and each month has brought, and draws the months of a longer period', () => {
+it('the results sheet shows the gain of each year and month, and has a chart of the months for a longer period', () => {
   const days = ['2023-11-30', '2023-12-30', '2023-12-31', '2024-01-01', '2024-02-10'];
   const prices = [100, 120, 110, 99, 132];
   const doc = createDiary({
@@ -148,7 +148,7 @@ it('tells what each year and each month has brought, and draws the months of a l
   expect(names(exportTestDiary(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEET_NAMES.results);
 });
 
-it('for all time it has the operations from before and after the days that are valued, and what a conversion brought', () => {
+it('an export of all time includes operations from before and after the valued days, and what each conversion gave', () => {
   const doc = createEdgeCaseDiary();
   doc.ops.unshift(createOperation('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
   doc.days = doc.days.slice(3, 5);
@@ -158,7 +158,7 @@ it('for all time it has the operations from before and after the days that are v
   expect(cell(workbook, 'totals', 'C6')?.v).toMatch(/с 4 марта 2024.+с 1 мая 2020/);
 });
 
-it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) => {
+it.each(['en', 'de'])('the workbook is in Russian also when the app’s language is "%s"', (lang) => {
   i18n.set(lang);
   const { sheets } = exportTestDiary(createEdgeCaseDiary());
   i18n.set('ru');
@@ -168,7 +168,7 @@ it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) =>
   }
 });
 
-it('tells what a correction has found, and in a sum whose operation each one is', () => {
+it('the operations sheet shows what a correction changed, and in a combined portfolio which portfolio an operation belongs to', () => {
   const doc = createEdgeCaseDiary();
   doc.ops.push(createOperation('2024-03-01', 'adjust', { asset: 'USDT', value: 900, pf: '7', time: '13:00' }));
   const workbook = exportTestDiary(doc);
@@ -177,7 +177,7 @@ it('tells what a correction has found, and in a sum whose operation each one is'
   expect(cell(whole, 'operations', 'K1')?.v).toBe('Комментарий');
 });
 
-describe('the name of the file', () => {
+describe('the file name of an export', () => {
   afterEach(() => vi.useRealTimers());
   it.each([
     ['2024-02-01', '2024-02-29', '2.Инвестиции (февраль 2024).xlsx'],
@@ -185,7 +185,7 @@ describe('the name of the file', () => {
     ['2024-02-02', '2024-02-29', 'Инвестиции (02.02.24 — 29.02.24).xlsx'],
     ['2024-01-01', '2024-02-29', 'Инвестиции (01.01.24 — 29.02.24).xlsx'],
     ['', '2024-02-29', 'Инвестиции.xlsx'],
-  ])('%s to %s', (from, to, name) => {
+  ])('of the period from %s to %s', (from, to, name) => {
     vi.setSystemTime(new Date(2024, 2, 7, 12));
     expect(fileName(from, to)).toBe(name);
   });

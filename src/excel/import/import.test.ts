@@ -53,8 +53,8 @@ function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
   }
 }
 
-describe('an export comes back', () => {
-  it('with its plan and its assets, also after LibreOffice has saved it', () => {
+describe('importing an exported workbook gives the same figures', () => {
+  it('with its plan and assets, also after LibreOffice has saved the workbook', () => {
     const resaved = readFileSync(new URL('saved-by-libreoffice.xlsx', import.meta.url));
     for (const bytes of [exportTestDiary(createEdgeCaseDiary()).build(), resaved]) {
       expectBack(createEdgeCaseDiary(), bytes, 6);
@@ -66,7 +66,7 @@ describe('an export comes back', () => {
     }
   });
 
-  it('whatever the history', () => {
+  it('for any random history of operations and prices', () => {
     const cats = [CATEGORY_NAMES.flat, CATEGORY_NAMES.odd, '__proto__', 'Подытог'];
     const coins = ['BTC', '__proto__', 'A&B'];
     const amount = integer({ min: 1, max: 1e6 }).map((n) => n / 997);
@@ -98,8 +98,8 @@ describe('an export comes back', () => {
   });
 });
 
-describe('a workbook kept by hand', () => {
-  it('has its totals under headers that may be two rows high, on any sheet', async () => {
+describe('importing a workbook that a user keeps by hand', () => {
+  it('finds the totals on any sheet, under headers of one or two rows', async () => {
     const { days } = await imported({
       [SHEET_NAMES.totals]: [['no table here']],
       Лист1: [
@@ -118,7 +118,7 @@ describe('a workbook kept by hand', () => {
     ]);
   });
 
-  it('has categories under several names, in a block that ends at the next dates', async () => {
+  it('adds up categories that have several names, and stops at the next date column', async () => {
     const { days } = await imported({
       [SHEET_NAMES.categories]: [
         ['АКТИВЫ $'],
@@ -130,7 +130,7 @@ describe('a workbook kept by hand', () => {
     expect(days.map(({ cats }) => cats)).toEqual([{ Трейдинг: 3, 'Биткоин долгосрок': 5 }, undefined]);
   });
 
-  it('has quantities beside their prices; two pairs of one ticker add up', async () => {
+  it('reads quantities with their prices, and adds up two pairs of the same ticker', async () => {
     const { days, assets } = await imported({
       [SHEET_NAMES.quantities]: [
         ['Количество активов'],
@@ -143,7 +143,7 @@ describe('a workbook kept by hand', () => {
     expect(assets).toMatchObject([{ id: 'XAUT' }, { id: 'USDT' }, { name: 'new', sym: 'NEWUSDT', cat: 'Прочее' }]);
   });
 
-  it('has plans and notes', async () => {
+  it('reads plans and notes', async () => {
     const label = 'Соотношение (по плану)';
     const result = await imported({
       [SHEET_NAMES.plan]: [
@@ -163,7 +163,7 @@ describe('a workbook kept by hand', () => {
     expect(result.notes).toEqual([{ d: '2024-07-01', text: 'Купил золото' }]);
   });
 
-  it('is read at once when a cell lies in the last corner', () => {
+  it('is fast even when a sheet has a cell in its last row and column', () => {
     const workbook = new Workbook();
     for (const name of Object.values(SHEET_NAMES)) {
       const sheet = workbook.sheet(name).set(1, 1, '$').set(1_048_575, 16_383, '2024-07-09');
@@ -173,12 +173,12 @@ describe('a workbook kept by hand', () => {
   });
 });
 
-describe('several files', async () => {
+describe('importing several files', async () => {
   const july = await file('july.xlsx', { [SHEET_NAMES.totals]: totals('2024-06-30', 34, 7) });
   const august = await file('august.xlsx', { [SHEET_NAMES.totals]: totals('2024-07-31', 32, 8) });
   const year = await file('year.xlsx', { [SHEET_NAMES.totals]: totals('2024-01-01', 12, 99, 30) });
 
-  it('give each day to the workbook of its month, the last one given', async () => {
+  it('takes each day from the workbook of its month, and from the last such file when there are several', async () => {
     const again = await file('again.xlsx', { [SHEET_NAMES.totals]: totals('2024-08-02', 2, 9) });
     const { days, report } = importFiles([august, again, july, year]);
     const worth = (day: string): number | undefined => days.find(({ d }) => d === `2024-${day}`)?.usd;
@@ -191,7 +191,7 @@ describe('several files', async () => {
     ]);
   });
 
-  it('may come in an archive; a bad one is told and stops no other', async () => {
+  it('accepts files in an archive, and reports a bad file without stopping the others', async () => {
     const zipped = createTestArchive({
       '2024/july.XLSX': july.bytes,
       '2024/~$july.xlsx': '',
@@ -218,5 +218,7 @@ describe('several files', async () => {
     [[year, year], 'Это сводные файлы по месяцам'],
     [[{ name: 'a.doc', bytes: utf8Encode('text') }], 'a.doc: Файл не является ZIP/XLSX архивом'],
     [[july, { name: 'b.zip', bytes: utf8Encode('text') }], /^Файл не является ZIP/],
-  ])('fail when they give nothing: %#', (files, message) => expect(() => importFiles(files)).toThrow(message));
+  ])('fails with a reason when there is nothing to import: %#', (files, message) =>
+    expect(() => importFiles(files)).toThrow(message),
+  );
 });

@@ -25,7 +25,7 @@ function sheetOf(cells: string, settings = ''): ImportedSheet | undefined {
   return readWorkbook(fileOf(`<sheetData><row>${cells}</row></sheetData>`, settings)).sheets[0];
 }
 
-describe('a cell', () => {
+describe('reading a cell', () => {
   it.each([
     ['<c><v>25569</v></c>', { v: 25_569, t: 'n' }],
     ['<c s="1"><v>25569.75</v></c>', { v: '1970-01-01', t: 'd' }],
@@ -48,14 +48,14 @@ describe('a cell', () => {
     ['<c t="inlineStr"><is><t>a_x000A_b_x005F_x0041_</t></is></c>', { v: 'a\nb_x0041_', t: 'inlineStr' }],
   ])('%s', (xml, cell) => expect(sheetOf(xml)?.rows.get(0)?.get(0)).toEqual(cell));
 
-  it('counts its days from 1904 where the workbook says so', () => {
+  it('counts dates from 1904 when the workbook says so', () => {
     const days = ['1', 'true', 'false'].map((on) =>
       sheetOf('<c s="1"><v>43890</v></c>', `<workbookPr date1904="${on}"/>`)?.cell('A1'),
     );
     expect(days).toEqual(['2024-03-01', '2024-03-01', '2020-02-29']);
   });
 
-  it('without a place follows the one before; with an impossible one it is skipped', () => {
+  it('places a cell without a reference after the previous one, and skips a cell with an impossible reference', () => {
     const places = ['r="B2"', '', 'r="$A$1"', '', 'r="XFE1"', 'r="A1048577"', 'r="A0"'];
     const sheet = sheetOf(places.map((place, i) => `<c ${place}><v>${i}</v></c>`).join(''));
     expect(['B2', 'C2', 'D2'].map((place) => sheet?.cell(place))).toEqual([0, 1, 3]);
@@ -63,21 +63,21 @@ describe('a cell', () => {
   });
 });
 
-it('tells formats of dates from those of numbers', () => {
+it('formats of dates are distinguished from formats of numbers', () => {
   const dates = ['dd.mm.yyyy', 'dd\\.mm\\.yyyy', '[h]:mm', '[$-419]mmmm'];
   const numbers = ['', 'General', '0.00%', '[Red]0.00', '#,##0 "days"', '"days"', '\\d'];
   expect([...dates, ...numbers].filter(isDateFormat)).toEqual(dates);
 });
 
-it('turns letters into columns and back', () => {
+it('column letters are converted to indexes and back, and cell references are split', () => {
   const columns = { A: 0, Z: 25, AA: 26, ZZ: 701, AAA: 702, XFD: 16_383 };
   expect(Object.keys(columns).map(colToIdx)).toEqual(Object.values(columns));
   expect(Object.values(columns).map(idxToCol)).toEqual(Object.keys(columns));
   expect(['B3', 'b3', 'A1:B2'].map(splitRef)).toEqual([{ r: 2, c: 1 }, null, null]);
 });
 
-describe('a workbook', () => {
-  it('has the sheets whose parts are there, under any name', () => {
+describe('reading a workbook', () => {
+  it('finds the sheets whose files exist in the archive, whatever their names', () => {
     const { sheets, byName } = readWorkbook(
       createTestArchive({
         'xl/workbook.xml': `<sheet name="a &amp; b>c" state="hidden" r:id="1"/><sheet name="lost" r:id="2"/>
@@ -97,13 +97,19 @@ describe('a workbook', () => {
   });
 
   // These files would take minutes to read if the reader searched the rest of the text for each missing end.
-  it.each(['<c r="A2"><v>1', '<c r="', '<', '<c><is><rPh>', '&#1'])('is read in spite of endless %s', (piece) => {
-    const xml = `<sheetData><c r="A1"><v>5</v></c>${piece.repeat(200_000)}`;
-    expect(readWorkbook(fileOf(xml)).sheets[0]?.cell('A1')).toBe(5);
-  });
+  it.each(['<c r="A2"><v>1', '<c r="', '<', '<c><is><rPh>', '&#1'])(
+    'is fast although %s is repeated without an end',
+    (piece) => {
+      const xml = `<sheetData><c r="A1"><v>5</v></c>${piece.repeat(200_000)}`;
+      expect(readWorkbook(fileOf(xml)).sheets[0]?.cell('A1')).toBe(5);
+    },
+  );
 
-  it.each(['<c t="b"/>', '<c/>', '&#1;', '_x0041_'])('is given up when its many %s cost too much', (piece) => {
-    const file = fileOf(`<sheetData>${piece.repeat(50_000)}`);
-    expect(() => readWorkbook(file, new ImportMemoryBudget(5 * file.length))).toThrow('Файл слишком велик');
-  });
+  it.each(['<c t="b"/>', '<c/>', '&#1;', '_x0041_'])(
+    'fails when many repetitions of %s exceed the memory budget',
+    (piece) => {
+      const file = fileOf(`<sheetData>${piece.repeat(50_000)}`);
+      expect(() => readWorkbook(file, new ImportMemoryBudget(5 * file.length))).toThrow('Файл слишком велик');
+    },
+  );
 });

@@ -12,7 +12,7 @@ function partsOf(workbook: Workbook): (path: string) => string {
   return (path) => utf8Decode(files.get(path)?.read() ?? new Uint8Array());
 }
 
-it('another program finds the values, the styles and the layout', async () => {
+it('another library reads the values, styles and layout of a written workbook', async () => {
   const workbook = new Workbook();
   const sheet = workbook.sheet(`A & B ${'x'.repeat(40)}`);
   const style = { fmt: '0.0 "₽"', bold: true, color: 'FF0000', fill: '00FF00', align: 'right', border: true };
@@ -53,13 +53,13 @@ it.each([
   ['what XML forbids', 'a\u0000b\u000bc\ufffe\ud800d😀\n', 'abcd😀\n'],
   ['what looks like a code', '_x0041_x0042_ _x00\u000141_', '_x0041_x0042_ _x0041_'],
   ['too long a text', `${'a'.repeat(32_766)}😀`, 'a'.repeat(32_766)],
-])('a text comes back: %s', (_, typed, back) => {
+])('a text is written to a cell and read back: %s', (_, typed, back) => {
   const workbook = new Workbook();
   workbook.sheet('a').set(0, 0, typed);
   expect(readWorkbook(workbook.build()).sheets[0]?.cell('A1')).toBe(back);
 });
 
-it('charts are numbered through the workbook, and carry their values with the gaps', () => {
+it('charts are numbered across the whole workbook, and store their values with gaps for missing ones', () => {
   const range = `${quoteSheet("R&D's")}!${ref(2, 1, true, true)}`;
   const chart: WorkbookChart = {
     title: 'a < b',

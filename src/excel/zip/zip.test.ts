@@ -21,7 +21,7 @@ function withField(offset: number, value: number, bytes: 2 | 4 = 4): Uint8Array 
 }
 const entryOf = (archive: Uint8Array): Uint8Array | undefined => listZipEntries(archive).files.get('a')?.read();
 
-describe('an archive that is written', () => {
+describe('writing an archive', () => {
   const parts = {
     'папка/отчёт.xml': TEXT,
     short: new Uint8Array(127),
@@ -30,7 +30,7 @@ describe('an archive that is written', () => {
     empty: new Uint8Array(0),
   };
 
-  it('is read back by us and by others, packed only where that saves bytes', async () => {
+  it('gives an archive that the app and another library can read, and compresses only entries that become smaller', async () => {
     const bytes = await createTestArchive(parts).finishAsync();
     const { names, files } = listZipEntries(bytes);
     expect(names).toEqual(Object.keys(parts));
@@ -40,7 +40,7 @@ describe('an archive that is written', () => {
     expect([...new Writer().finish()]).toEqual([0x50, 0x4b, 5, 6, ...new Uint8Array(18)]);
   });
 
-  it('is stored where the platform packs nothing', async () => {
+  it('stores entries uncompressed when the platform has no CompressionStream', async () => {
     vi.stubGlobal('CompressionStream', undefined);
     const bytes = await createTestArchive({ a: TEXT }).finishAsync();
     vi.unstubAllGlobals();
@@ -48,15 +48,15 @@ describe('an archive that is written', () => {
   });
 });
 
-describe('an archive from outside', () => {
+describe('reading an archive of another program', () => {
   it.each([
     ['extra fields', zipSync({ a: [TEXT, { extra: { 7: new Uint8Array(40) } }] })],
     ['the longest comment', concatenateBytes([packed, new Uint8Array(0xffff)])],
     ['no checksum', withField(16, 0)],
     ['a size of four gigabytes', withField(24, 0xffffffff)],
-  ])('is read with %s', (_, archive) => expect(entryOf(archive)).toEqual(TEXT));
+  ])('works with %s', (_, archive) => expect(entryOf(archive)).toEqual(TEXT));
 
-  it('has names of one byte a letter unless it says otherwise', () => {
+  it('decodes names with one byte per character unless the archive marks them as UTF-8', () => {
     const archive = Buffer.from(withField(8, 0, 2));
     archive[archive.indexOf('PK\x01\x02') + 46] = 0xe9;
     expect(listZipEntries(archive).names).toEqual(['é']);
@@ -72,16 +72,16 @@ describe('an archive from outside', () => {
     ['a wrong checksum', withField(16, 1), 'ZIP: данные повреждены'],
     ['cut', withField(20, 99_999), 'ZIP: данные повреждены'],
     ['data outside the file', withField(42, 99_999), 'ZIP: данные повреждены'],
-  ])('fails: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
+  ])('fails with a reason: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
 
-  it('counts every reading against the allowance', () => {
+  it('counts each read of an entry against the memory budget', () => {
     const entry = listZipEntries(packed, new ImportMemoryBudget(100_000)).files.get('a');
     expect(() => Array.from({ length: 10 }, () => entry?.read())).toThrow('Файл слишком велик');
   });
 });
 
-describe('a packed stream', () => {
-  it('fails wherever it is cut, and when it points before its start', () => {
+describe('decompressing a stream', () => {
+  it('fails wherever the stream is cut, and when it refers to data before its start', () => {
     const stream = deflateRawSync(TEXT);
     for (let length = 0; length < stream.length; length++) {
       expect(() => inflateRaw(stream.subarray(0, length))).toThrow('ZIP: данные повреждены');
@@ -89,7 +89,7 @@ describe('a packed stream', () => {
     expect(() => inflateRaw(deflateRawSync(TEXT, { dictionary: TEXT }))).toThrow('ZIP: данные повреждены');
   });
 
-  it('is read across many slices, in blocks of every kind, and what follows its end is left alone', () => {
+  it('works for large data with blocks of every kind, and ignores bytes after the end', () => {
     const data = Buffer.concat([randomBytes(300_000), TEXT, Buffer.from(randomBytes(300_000).toString('hex'))]);
     for (const level of [0, 6]) {
       const stream = concatenateBytes([deflateRawSync(data, { level }), new Uint8Array(2 ** 20)]);
@@ -97,7 +97,7 @@ describe('a packed stream', () => {
     }
   });
 
-  it('is given up when it unpacks into more than an entry may hold', () => {
+  it('fails when the result is larger than an entry may be', () => {
     const bomb = deflateRawSync(Buffer.alloc(129 * 2 ** 20), { level: 1 });
     expect(() => inflateRaw(bomb)).toThrow('Файл слишком велик');
   });

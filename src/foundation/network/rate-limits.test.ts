@@ -5,7 +5,7 @@ import { sendToServerWithinRateLimit } from './rate-limits';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a limit of the proxy in front of the server is kept too, though it says no code', async () => {
+test('a rate limit of the proxy in front of the server delays further requests, though its response has no code', async () => {
   const ok = { status: 200, text: '{}' };
   const ask = vi.fn<() => Promise<typeof ok>>().mockResolvedValue(ok);
   ask.mockResolvedValueOnce({ status: 429, text: '<h1>Too Many Requests</h1>' });

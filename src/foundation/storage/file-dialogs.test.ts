@@ -14,7 +14,7 @@ const says = (status: number, text?: string) => (): HostResult => ({ status, tex
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('a file is saved, cancelled or refused with the host’s reason', async () => {
+test('saving a file returns its name, reports that the user cancelled, or fails with the host’s reason', async () => {
   const answers = [says(1, 'given.json'), says(1, ''), says(0), says(-1, 'no room')];
   const log = vi.fn<(operation: string, args: readonly unknown[]) => void>();
   const { saveFile } = await inside({ kind: 'android', log, answer: { saveDocument: () => answers.shift()?.() } });
@@ -35,7 +35,7 @@ test.each<[string, HostOptions, object]>([
   ],
   ['through the dialog of an older host', { kind: 'android', lacks: ['saveImage'] }, { ok: true, name: 'card.png' }],
   [
-    'where the person chose',
+    'where the user chose',
     { kind: 'windows', answer: { saveImageAs: says(1, 'C:\\Users\\x\\Pictures\\mine.png') } },
     { ok: true, path: 'C:\\Users\\x\\Pictures\\mine.png', name: 'mine.png', chosen: true },
   ],
@@ -44,12 +44,12 @@ test.each<[string, HostOptions, object]>([
     { kind: 'windows', lacks: ['saveImageAs'] },
     { ok: true, name: 'card.png', gallery: true, folder: true },
   ],
-])('a picture goes %s', async (_, options, answer) => {
+])('an image is saved %s', async (_, options, answer) => {
   const { saveImageAs } = await inside(options);
   expect(await saveImageAs('card.png', 'image/png', PICTURE)).toEqual(answer);
 });
 
-test('a picture that can’t be copied says why, when the host does', async () => {
+test('copying an image fails with the host’s reason if there is one', async () => {
   const answers = [says(1), says(-1), says(-1, 'busy')];
   const { canCopyImage, copyImage } = await inside({
     kind: 'windows',
@@ -62,7 +62,7 @@ test('a picture that can’t be copied says why, when the host does', async () =
   expect((await inside({ kind: 'android' })).canCopyImage()).toBe(false);
 });
 
-test('picked files come with their bytes; only Windows takes a filter', async () => {
+test('opened files are returned with their bytes, and only the Windows program gets a filter for their type', async () => {
   const picked = JSON.stringify([{ name: 'a.png', data: 'iVBORw==' }]);
   for (const [kind, args] of [
     ['android', [false]],

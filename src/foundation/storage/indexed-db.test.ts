@@ -4,12 +4,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 const FULL = 'Internal error opening backing store for indexedDB.open.';
 const LOST = 'Connection to Indexed Database server lost. Refresh the page to try again';
 
-/** A device with one page. To what was there before it slept it says these words ever after. */
+/**
+ * A simulated device with one page. After it has slept, database connections from before fail with the message `words`.
+ */
 class Sleeper {
   frames = 0;
-  /** Until a database opens. */
+  /** The time until a database opens, in milliseconds. */
   needsMs = 0;
-  /** The databases are out of reach for new frames, too. */
+  /** Whether the databases are unreachable for new frames, too. */
   staysBroken = false;
   private sleeps = 0;
   private readonly kept = new IDBFactory();
@@ -77,7 +79,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
 });
 
-test('however often a phone has slept, the diary, the big records and the caches are written through one frame more', async () => {
+test('after each time that a phone slept, the diary, big records and caches are written through one new frame', async () => {
   const phone = new Sleeper(LOST);
   const { disk, big, caches } = await storages();
   for (let sleeps = 1; sleeps < 4; sleeps++) {
@@ -96,7 +98,7 @@ test('however often a phone has slept, the diary, the big records and the caches
   expect([1, 2, 3].map((n) => next.caches.readCacheRecord(`qz-c-${n}`))).toEqual(['candles', 'candles', 'candles']);
 });
 
-test('a phone whose databases stay out of reach fails after a few frames and makes no more', async () => {
+test('when the databases of a phone stay unreachable, writing fails after a few new frames', async () => {
   const phone = new Sleeper(LOST);
   const { disk, big } = await storages();
   phone.sleep();
@@ -108,7 +110,7 @@ test('a phone whose databases stay out of reach fails after a few frames and mak
   expect(frames).toBeLessThan(10);
 });
 
-test('a disk that fails is no phone that slept: no frame is made for it', async () => {
+test('a disk error isn’t treated like a phone that slept, so no frame is created', async () => {
   const computer = new Sleeper(FULL);
   const { disk, big } = await storages();
   computer.sleep();

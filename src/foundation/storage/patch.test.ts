@@ -4,7 +4,7 @@ import { applyPatch, createPatch } from './patch';
 
 const copy = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V;
 
-/** What one side changed, done to the other side's version. */
+/** Applies the changes of one side to the other side's version. */
 function joined<Doc>(base: Doc, mine: Doc, theirs: Doc): Doc {
   const patch = createPatch(base, mine);
   return patch ? (applyPatch(copy(theirs), copy(patch)) as Doc) : theirs;
@@ -38,7 +38,7 @@ test('a patch turns the old version into the new one, in place', () => {
   );
 });
 
-/** The order of a record's keys says nothing. */
+/** Sorts the keys of records, because their order doesn't matter. */
 function sorted(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sorted);
   if (value === null || typeof value !== 'object') return value;
@@ -47,7 +47,7 @@ function sorted(value: unknown): unknown {
     .map(([key, inner]) => [key, sorted(inner)]);
 }
 
-test('what two sides typed ends in the union', () => {
+test('changes of two sides are combined', () => {
   const base = {
     ops: [
       { id: 'a', note: '' },
@@ -75,19 +75,19 @@ test('what two sides typed ends in the union', () => {
   }
 });
 
-test('a record deleted on one side and touched on the other doesn’t come back in pieces', () => {
+test('a record that one side deleted and the other one changed stays deleted', () => {
   const base = { ops: [{ id: 'a', d: '2026-01-01', note: '' }], fiats: { RUB: { bank: 1, src: 'cbr' } } };
   const touched = { ops: [{ id: 'a', d: '2026-01-01', note: 'x' }], fiats: { RUB: { bank: 2, src: 'cbr' } } };
   expect(joined(base, touched, { ops: [], fiats: {} } as unknown as typeof base)).toEqual({ ops: [], fiats: {} });
 });
 
-/** Lists of records, each told by a letter. */
+/** Merges lists of records and returns the order of the result. Each letter is the id of a record. */
 function order(...sides: [string, string, string]): string {
   const [base, mine, theirs] = sides.map((ids) => Array.from(ids, (id) => ({ id })));
   return (joined(base, mine, theirs) ?? []).map(({ id }) => id).join('');
 }
 
-test('a list keeps its order: new records stand where they were put, moved ones where they were moved', () => {
+test('a merged list keeps its order, with new and moved records where they were put', () => {
   expect(order('ab', 'nab', 'abc')).toBe('nabc');
   expect(order('ab', 'anb', 'abc')).toBe('anbc');
   expect(order('abc', 'cab', 'axbc')).toBe('caxb');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeForSearch, toLocalizedUpperCase, capitalizeFirstLetter, lowercaseFirstLetter } from './letter-case';
 
-test('capitals follow the language, and Georgian has none', () => {
+test('capital letters follow the rules of the language, and Georgian has none', () => {
   expect([
     toLocalizedUpperCase('panika', 'az'),
     toLocalizedUpperCase('panika', 'pl'),
@@ -13,7 +13,7 @@ test('capitals follow the language, and Georgian has none', () => {
   ]);
 });
 
-test('a label within a sentence begins small, and its nouns stay', () => {
+test('a label inside a sentence starts with a small letter, and its nouns keep their capitals', () => {
   expect([lowercaseFirstLetter('Eigener Zeitraum', 'de'), lowercaseFirstLetter('İllik', 'az')]).toEqual([
     'eigener Zeitraum',
     'illik',
@@ -33,10 +33,10 @@ test.each([
   ['украина', 'Україна'],
   ['ԱՐԵՎ', 'արև'],
   ['货币', '显示货币'],
-])('"%s" finds "%s"', (typed, text) => {
+])('searching for "%s" finds "%s"', (typed, text) => {
   expect(normalizeForSearch(text)).toContain(normalizeForSearch(typed));
 });
 
-test('a letter that every keyboard has is no other one with a mark', () => {
+test('a separate letter such as "й" isn’t treated as "и" with an accent', () => {
   expect(normalizeForSearch('Район')).not.toContain(normalizeForSearch('раио'));
 });

@@ -7,13 +7,16 @@ it.each([
   'u\\72l(//outside.example)',
   'image-set("//outside.example" 1x)',
   '#fff" onclick="x',
-])('keeps %s out of a style and a paint, and only out of those', (text) => {
+])('removes the unsafe value %s from styles and fills, but not from other attributes', (text) => {
   expect(String(html`<i style="width:${1}%;background:${text}" fill="${[text]}"></i>`)).toBe(
     '<i style="width:1%;background:" fill=""></i>',
   );
   expect(String(html`<i style="top:0" title="${text}"></i>`)).toContain(text.replaceAll('"', '&quot;'));
 });
 
-it.each(['#2F80FF', 'rgba(1, 2, 3, 0.5)', 'var(--accent)', 'url(#glow-1)', '-.62rem'])('lets %s in', (value) => {
-  expect(String(html`<i style="--c:${value}"></i>`)).toBe(`<i style="--c:${value}"></i>`);
-});
+it.each(['#2F80FF', 'rgba(1, 2, 3, 0.5)', 'var(--accent)', 'url(#glow-1)', '-.62rem'])(
+  'allows %s in a style',
+  (value) => {
+    expect(String(html`<i style="--c:${value}"></i>`)).toBe(`<i style="--c:${value}"></i>`);
+  },
+);

@@ -3,12 +3,12 @@ import { i18n } from '../i18n';
 import { compact, curSym, formatMoney, formatUsd } from './money';
 import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, pct } from './numbers';
 
-/** No-break spaces, written so that a failing test can be read. */
+/** Replaces no-break spaces by ordinary ones, so that a failing test can be read. */
 const plain = (text: string): string => text.replaceAll('\u00a0', ' ');
 
 afterEach(() => i18n.set('ru'));
 
-describe('in Russian', () => {
+describe('numbers and amounts in Russian', () => {
   test.each([
     [num(1234567.891), '1 234 567,89'],
     [num(999.5, 0), '1 000'],
@@ -52,7 +52,7 @@ describe('in Russian', () => {
   ])('%s', (text, expected) => expect(plain(text)).toBe(expected));
 });
 
-describe('in English', () => {
+describe('numbers and amounts in English', () => {
   beforeEach(() => i18n.set('en'));
   test.each([
     [() => num(1234567.891), '1,234,567.89'],
@@ -66,7 +66,7 @@ describe('in English', () => {
   ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
 });
 
-test('a thousand million is no "B" where a billion is a thousand times more', () => {
+test('"B" doesn’t stand for a thousand million in languages where a billion is a million million', () => {
   const written = ['pt', 'de', 'ru'].map((lang) => {
     i18n.set(lang);
     return compact(2.5e9);

@@ -16,7 +16,7 @@ import {
 
 afterEach(() => i18n.set('ru'));
 
-/** Languages that part thousands with spaces, with points and with commas. */
+/** Russian separates thousands with spaces, German with points and English with commas. */
 test.each<[text: string, russian: number, german: number, english: number]>([
   ['1\u00a0234,5', 1234.5, 1234.5, 1234.5],
   ['1\u202f234', 1234, 1234, 1234],
@@ -42,7 +42,7 @@ test.each<[text: string, russian: number, german: number, english: number]>([
   ...['', '-', '.', 'abc', '0x10', '1e999', '1,23.4', '1.2.3', '1,234.5,6', '1.500 000', "1.500'000", '28.12.2026'].map(
     (text): [string, number, number, number] => [text, NaN, NaN, NaN],
   ),
-])('typed "%s"', (text, russian, german, english) => {
+])('parsing "%s" in Russian, German and English', (text, russian, german, english) => {
   const read = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return parseNum(text);
@@ -50,16 +50,16 @@ test.each<[text: string, russian: number, german: number, english: number]>([
   expect(read).toEqual([russian, german, english]);
 });
 
-test.each(LANGS.map(([lang]) => lang))('what the app writes in "%s" is read back as the same number', (lang) => {
+test.each(LANGS.map(([lang]) => lang))('a number that the app writes in "%s" is parsed as the same number', (lang) => {
   i18n.set(lang);
-  // Three decimals are what looks like a group.
+  // Three decimals can be mistaken for a group of thousands.
   const thousandths = integer({ min: -2e6, max: 2e6 }).map((count) => [count / 1000, 3] as const);
   const others = tuple(double({ min: -1e12, max: 1e12, noNaN: true }), integer({ min: 0, max: 8 }));
   assert(
     property(oneof(thousandths, others), ([value, decimals]) => {
       const digits = toFixedWithoutExponent(value, decimals);
       const field = localizeDecimalMark(digits);
-      // The last two are copied from a page.
+      // The last two are what users copy from a page.
       const texts = [field, num(value, decimals), num(value, decimals, { trim: true })];
       expect(texts.filter((text) => parseNum(text) !== Number(digits))).toEqual([]);
       expect(getAmbiguousReadings(field)).toBeNull();
@@ -67,7 +67,7 @@ test.each(LANGS.map(([lang]) => lang))('what the app writes in "%s" is read back
   );
 });
 
-test('a text that can be read in two ways says how it was read, in a way that cannot', () => {
+test('for a number that can be read in two ways, the app shows how it was understood', () => {
   const told = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['1.500', '1,500', '1.234', '-65,000', '0.500', '1500', '1.234,5'].map((text) =>
@@ -102,7 +102,7 @@ test.each<[text: string, money: string, amount: number]>([
   ['20 000,00 soʻm', 'UZS', 20_000],
   ["20 000 so'm", 'UZS', 20_000],
   ['5 грн', 'UAH', 5],
-  // Each of these is something else than that many dollars.
+  // None of these is an amount in dollars.
   ...['5 €', 'C$5', '5 C$', '5 USDC', '5 apples', '20k $', '$5$', '$', '5 $ 6', '5 usd', '1.500 000 $'].map(
     (text): [string, string, number] => [text, '$', NaN],
   ),
@@ -110,11 +110,11 @@ test.each<[text: string, money: string, amount: number]>([
   ['5 $', '', NaN],
   ['5 %', '%', NaN],
   ['5 ETH', 'ETH', NaN],
-])('"%s" in a field for %s', (text, money, amount) => {
+])('parsing "%s" in a field for %s', (text, money, amount) => {
   expect(parseNum(stripCurrencySign(text, money))).toBe(amount);
 });
 
-test('thousands of another language are asked about beside their money, and never taken for a fraction', () => {
+test('an amount with another language’s thousands separator offers both readings, and is never parsed as a fraction', () => {
   const read = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['$68,400', '68,400 $', '−$2.345'].map(
@@ -130,7 +130,7 @@ test('thousands of another language are asked about beside their money, and neve
   expect(parseNum(stripCurrencySign('$68,400', '$'))).toBeNaN();
 });
 
-test('a field reads every sum that the app writes in its own money, and a plain number as ever', () => {
+test('a field parses every amount that the app writes in its currency, and leaves plain numbers unchanged', () => {
   const money = constantFrom(...Object.keys(CUR));
   const lang = constantFrom(...LANGS.map(([code]) => code));
   assert(
@@ -143,7 +143,7 @@ test('a field reads every sum that the app writes in its own money, and a plain 
   assert(property(plain, money, (text, code) => stripCurrencySign(text, code) === text));
 });
 
-test('an amount with its money is told from a text that is none', () => {
+test('an amount with a currency is distinguished from other texts', () => {
   const told = ['5 €', 'PLN 20', '−$5', '5', 'five', '', '5 apples', '€'].map(isAmountWithCurrency);
   expect(told).toEqual([true, true, true, false, false, false, false, false]);
 });

@@ -20,7 +20,7 @@ afterEach(() => {
 
 const SUMMER = Date.UTC(2024, 6, 1, 12);
 
-test("the offset of a zone, and the device's where there is none", () => {
+test('tzOffset returns the offset of the given or chosen time zone, or of the device’s zone if there is no valid one', () => {
   choose('Europe/Moscow');
   expect([tzOffset(SUMMER), tzOffset(SUMMER, 'America/New_York'), tzOffset(SUMMER, 'Asia/Kolkata')]).toEqual([
     180, -240, 330,
@@ -30,12 +30,12 @@ test("the offset of a zone, and the device's where there is none", () => {
   expect(tzOffset(SUMMER)).toBe(120);
 });
 
-test("clock times don't stumble over the device's own clock change", () => {
+test('times in the chosen time zone are right when the device’s own clock changes to summer time', () => {
   choose('America/New_York');
   const night = Date.UTC(2024, 2, 31, 2);
   expect([fmtTime(night), isoAt(night), zd(night).getDay()]).toEqual(['22:00:00', '2024-03-30', 6]);
 
-  // an hour that the device's own clock never shows
+  // This hour doesn't exist on the device's own clock.
   choose('UTC');
   const skipped = Date.UTC(2024, 2, 31, 2, 30);
   expect([fmtTime(skipped, false), zd(skipped).getHours()]).toEqual(['02:30', 2]);

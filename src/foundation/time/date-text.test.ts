@@ -53,7 +53,7 @@ test.each<[string, Record<DateStyle, string>]>([
       long: '5. Februar 2024',
     },
   ],
-])('a day in %s', (lang, texts) => {
+])('a date is written in each style in %s', (lang, texts) => {
   i18n.set(lang);
   for (const [style, text] of Object.entries(texts)) expect(fmtDate('2024-02-05', style as DateStyle)).toBe(text);
   expect(fmtDate(null)).toBe('');
@@ -63,7 +63,7 @@ function ago(seconds: number): string {
   return relTime(Date.now() - seconds * 1000);
 }
 
-test('how long ago', () => {
+test('relTime writes how long ago a moment was', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 10, 12) });
   expect([-60, 4, 59, 90, 3569, 3570, 84_540, 84_600].map(ago)).toEqual([
     'только что',

@@ -19,24 +19,27 @@ afterEach(() => {
   else process.env['TZ'] = device;
 });
 
-test.each(['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Apia'])('a day is counted the same in %s', (zone) => {
-  process.env['TZ'] = zone;
-  expect([
-    addDays('2024-02-28', 1),
-    addDays('2024-03-01', -1),
-    addDays('2023-12-31', 1),
-    addDays('2024-03-30', 2),
-    addDays('2024-01-05', 0),
-  ]).toEqual(['2024-02-29', '2024-02-29', '2024-01-01', '2024-04-01', '2024-01-05']);
-  expect([diffDays('2024-03-30', '2024-04-01'), diffDays('2024-11-05', '2024-11-01')]).toEqual([2, -4]);
-  expect([monthKey('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual([
-    '2024-02',
-    '2024-02-01',
-    '2024-02-29',
-  ]);
-});
+test.each(['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Apia'])(
+  'calculations with days give the same results in the time zone %s',
+  (zone) => {
+    process.env['TZ'] = zone;
+    expect([
+      addDays('2024-02-28', 1),
+      addDays('2024-03-01', -1),
+      addDays('2023-12-31', 1),
+      addDays('2024-03-30', 2),
+      addDays('2024-01-05', 0),
+    ]).toEqual(['2024-02-29', '2024-02-29', '2024-01-01', '2024-04-01', '2024-01-05']);
+    expect([diffDays('2024-03-30', '2024-04-01'), diffDays('2024-11-05', '2024-11-01')]).toEqual([2, -4]);
+    expect([monthKey('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual([
+      '2024-02',
+      '2024-02-01',
+      '2024-02-29',
+    ]);
+  },
+);
 
-test('a day of the device ends at its own midnight', async () => {
+test('a day starts and ends at midnight in the device’s time zone', async () => {
   process.env['TZ'] = 'Europe/Berlin';
   await Promise.resolve();
   expect(dayEndMs('2024-03-31') - dayStartMs('2024-03-31')).toBe(23 * 3_600_000);
@@ -48,7 +51,7 @@ test('a day of the device ends at its own midnight', async () => {
   expect(dayStartMs('2024-01-01') - berlin).toBe(6 * 3_600_000);
 });
 
-test('spreadsheet serials', () => {
+test('Excel’s date numbers are converted to dates and back', () => {
   expect([excelSerialToIso(45000), excelSerialToIso(45000.75), excelSerialToIso(61)]).toEqual([
     '2023-03-15',
     '2023-03-15',

@@ -13,7 +13,7 @@ afterEach(() => {
   draw.mockReset();
 });
 
-test('what nobody pressed for is drawn once, after the click that the press ends in', () => {
+test('an update that no click has caused is rendered once, after the click that is in progress', () => {
   document.body.addEventListener('click', () => expect(draw).not.toHaveBeenCalled(), { once: true });
   happens('pointerdown');
   renderAfterPointerUp(draw);
@@ -25,13 +25,13 @@ test('what nobody pressed for is drawn once, after the click that the press ends
   expect(draw).toHaveBeenCalledTimes(1);
 });
 
-test.each(['touch', 'mouse'])('what a press with the %s asks for is drawn at once', (pointer) => {
+test.each(['touch', 'mouse'])('an update caused by a click with the %s is rendered at once', (pointer) => {
   document.body.addEventListener('click', () => renderAfterPointerUp(draw), { once: true });
   for (const type of ['pointerdown', 'pointerup', 'click']) happens(type, pointer);
   expect(draw).toHaveBeenCalledTimes(1);
 });
 
-test('a release that is never heard holds nothing up for long', () => {
+test('a missing pointer-up event delays rendering only briefly', () => {
   happens('pointerdown', 'mouse');
   renderAfterPointerUp(draw);
   vi.advanceTimersByTime(1500);

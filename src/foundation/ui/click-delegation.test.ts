@@ -6,7 +6,7 @@ const listening = new AbortController();
 
 afterEach(() => listening.abort());
 
-it('a press finds the nearest button inside what listens, and never what stands around it', () => {
+it('a click finds the closest matching element inside the listening element, never one around it', () => {
   document.documentElement.dataset['row'] = 'theme';
   document.body.innerHTML =
     '<div data-row="outer"><main><b data-row="inner"><i id="in"></i></b><i id="beside"></i></main></div><i id="out"></i>';

@@ -28,10 +28,10 @@ const row = (place: number): string => `<li><button data-delete="${place}"></but
 
 interface Case {
   page?: string;
-  /** What the first press makes of the page, and what it brings up over it. */
+  /** The page after the first click, and the sheet that this click opens over it. */
   next?: string;
   over?: string;
-  /** Where the second one hits, and how many milliseconds later. */
+  /** The position of the second click, and its delay in milliseconds. */
   at?: number;
   after?: number;
   detail?: number;
@@ -41,33 +41,36 @@ interface Case {
 test.each<[what: string, of: Case]>([
   ['the same button', { taken: true }],
   ['the same button, drawn anew', { next: STEP.replace('>', ' class="on">'), taken: true }],
-  ['the same button, of whose page others have gone', { page: STEP + BACK, next: STEP, taken: true }],
+  ['the same button, after another one on its page was removed', { page: STEP + BACK, next: STEP, taken: true }],
   ['an arrow that leads on by now', { page: leaf(1) + leaf(2), next: leaf(2), taken: true }],
   ['its neighbour', { page: STEP + BUY, at: 45, taken: true }],
   ['another one in its place', { next: BUY, taken: false }],
   ['another one in its place, with a key', { next: BUY, detail: 0, taken: true }],
   ['another one in its place, half a second later', { next: BUY, after: 500, taken: true }],
   ['something far away', { next: BUY + BUY, at: 60, taken: true }],
-  ['the like of it in a sheet that has come up', { over: STEP, taken: false }],
-  ['the next cross of some tabs', { page: cross('a') + cross('b'), next: cross('b'), taken: true }],
+  ['a similar button in a sheet that has opened', { over: STEP, taken: false }],
+  ['the close button of the next tab', { page: cross('a') + cross('b'), next: cross('b'), taken: true }],
   ['the next row of a list', { page: row(0) + row(1), next: row(0), taken: false }],
-])('a second press on %s', (_, { page = STEP, next = page, over = '', at = 20, after = 250, detail, taken }) => {
-  const app = document.createElement('main');
-  const sheet = document.createElement('section');
-  document.body.replaceChildren(sheet, app);
-  app.innerHTML = page;
-  click(20, 10_000);
-  if (next !== page) app.innerHTML = next;
-  sheet.innerHTML = over;
+])(
+  'whether a quick second click counts: on %s',
+  (_, { page = STEP, next = page, over = '', at = 20, after = 250, detail, taken }) => {
+    const app = document.createElement('main');
+    const sheet = document.createElement('section');
+    document.body.replaceChildren(sheet, app);
+    app.innerHTML = page;
+    click(20, 10_000);
+    if (next !== page) app.innerHTML = next;
+    sheet.innerHTML = over;
 
-  const answer = vi.fn<() => void>();
-  document.body.addEventListener('click', answer);
-  onTestFinished(() => document.body.removeEventListener('click', answer));
-  click(at, after, detail);
-  expect(answer).toHaveBeenCalledTimes(taken ? 1 : 0);
-});
+    const answer = vi.fn<() => void>();
+    document.body.addEventListener('click', answer);
+    onTestFinished(() => document.body.removeEventListener('click', answer));
+    click(at, after, detail);
+    expect(answer).toHaveBeenCalledTimes(taken ? 1 : 0);
+  },
+);
 
-test('who presses on and on in a hurry has pressed once; what stands there for a while takes the next one', () => {
+test('quick clicks in a row are ignored on a new button until it has been there for a while', () => {
   document.body.innerHTML = STEP;
   click(20, 10_000);
   document.body.innerHTML = BUY;
@@ -84,7 +87,7 @@ function tap({ foot }: Sheet, after: number): void {
   click(20, after, 1, button);
 }
 
-test('a question that has come up under the finger is answered once it can be read, and the form under it takes the next press', () => {
+test('a dialog that opens under the pointer accepts clicks only once it can be read, and then the form below accepts the next one', () => {
   vi.spyOn(performance, 'now').mockImplementation(() => now);
   onTestFinished(() => void vi.restoreAllMocks());
   const taken: string[] = [];

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { html } from '../text/markup';
 import { openSheet } from './sheets/sheets';
 
-test('after a question the keyboard is back on the row, or on its page when the row was deleted', () => {
+test('closing a dialog returns the focus to the row, or to its page when the row was deleted', () => {
   document.body.innerHTML = '<main><button>A</button></main>';
   const [page, row] = [document.querySelector('main'), document.querySelector('button')];
   row?.focus();

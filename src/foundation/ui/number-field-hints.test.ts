@@ -10,7 +10,7 @@ function said(): (string | undefined)[] {
   return boxes.map(({ dataset }) => dataset['reading']?.replace('\u00a0', ' '));
 }
 
-test('a field says how it read what can be read in two ways, for as long as that stands in it', async () => {
+test('a field shows how it understood an ambiguous number, as long as the field contains that number', async () => {
   i18n.set('de');
   installAmbiguousNumberHints();
   document.body.innerHTML =
@@ -28,7 +28,7 @@ test('a field says how it read what can be read in two ways, for as long as that
   expect(said()).toEqual([undefined, undefined]);
   type('1,250');
   expect(said()).toEqual(['= 1,25', '= 1,25']);
-  // As a button beside it does.
+  // A button beside a field also changes its value without an event.
   for (const field of fields) field.value = '3';
   await vi.waitFor(() => expect(said()).toEqual([undefined, undefined]));
 });

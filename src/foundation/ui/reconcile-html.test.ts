@@ -12,7 +12,7 @@ beforeEach(() => {
 const row = (id: string, price: string, more?: Markup): Markup =>
   html`<button data-asset="${id}" class="${more ? 'wide' : ''}"><img src="${id}.png"><b>${price}</b>${more}</button>`;
 
-test('elements that stay remain, with what the page did to them', () => {
+test('elements that stay keep their DOM nodes, with the changes that the page made to them', () => {
   renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
   const [btc, eth] = host.children;
   btc?.querySelector('img')?.remove();
@@ -25,7 +25,7 @@ test('elements that stay remain, with what the page did to them', () => {
   );
 });
 
-test('an element that stands for something else is another one', () => {
+test('the node of a removed element isn’t reused for another one', () => {
   renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
   const [btc] = host.children;
   renew(host, html`${row('ETH', '2')}`);
@@ -35,7 +35,7 @@ test('an element that stands for something else is another one', () => {
 
 const rowsOf = (ids: string): Markup => html`${[...ids].map((id) => row(id, id))}`;
 
-test('rows that change places take their elements along', () => {
+test('rows that change places keep their DOM nodes', () => {
   renew(host, rowsOf('ABCD'));
   const elements = [...host.children];
   renew(host, rowsOf('DBA'));
@@ -43,7 +43,7 @@ test('rows that change places take their elements along', () => {
   expect(host.innerHTML).toBe(rowsOf('DBA').toString());
 });
 
-/** Any few elements in each other, with texts, looks and meanings. */
+/** Random nested elements with texts, classes and data attributes. */
 const { part } = fc.letrec<{ part: Markup }>((tie) => ({
   part: fc.oneof(
     { maxDepth: 4 },
@@ -63,7 +63,7 @@ const { part } = fc.letrec<{ part: Markup }>((tie) => ({
   ),
 }));
 
-/** As a browser translates a page: an element of its own in the place of each text, which it takes away. */
+/** Replaces each text by a `font` element, as browsers do when they translate a page. */
 function translate(place: Element): void {
   const texts = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
   const found: Text[] = [];
@@ -76,27 +76,30 @@ function translate(place: Element): void {
   }
 }
 
-test.each([false, true])('whatever comes after whatever, the page shows the latest; translated: %s', (translated) => {
-  fc.assert(
-    fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
-      const place = document.createElement('div');
-      const expected = document.createElement('div');
-      for (const state of states) {
-        renew(place, state);
-        setInnerHtml(expected, state);
-        expect(place.innerHTML.replaceAll(/<\/?font>/g, '')).toBe(expected.innerHTML);
-        expect(renew(place, state)).toBe(false);
-        if (translated) translate(place);
-      }
-    }),
-    { numRuns: 2000 },
-  );
-});
+test.each([false, true])(
+  'after any sequence of updates the page shows the latest one; translated by the browser: %s',
+  (translated) => {
+    fc.assert(
+      fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
+        const place = document.createElement('div');
+        const expected = document.createElement('div');
+        for (const state of states) {
+          renew(place, state);
+          setInnerHtml(expected, state);
+          expect(place.innerHTML.replaceAll(/<\/?font>/g, '')).toBe(expected.innerHTML);
+          expect(renew(place, state)).toBe(false);
+          if (translated) translate(place);
+        }
+      }),
+      { numRuns: 2000 },
+    );
+  },
+);
 
 const cell = (name: string, price: string, cls: string): Markup =>
   html`<table><tbody><tr data-asset="A" class="${cls}" title="${name}"><td>${name}</td><td>${price}<br></td></tr></tbody></table>`;
 
-test('where only texts and looks change, nothing is parsed', () => {
+test('when only texts and attributes change, no HTML is parsed', () => {
   const expected = document.createElement('div');
   renew(host, cell('A & "B" <i>', '1', 'pos'));
   const first = host.querySelector('td');

@@ -19,7 +19,7 @@ afterEach(() => {
 
 const shown = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
 
-test('what was told under the lock, or just before it closed, is told once it opens', () => {
+test('messages from the time when the app was locked, or from just before, are shown after unlocking', () => {
   toast('read');
   vi.advanceTimersByTime(4 * SECOND);
   toast('covered');

@@ -5,7 +5,7 @@ import { $$ } from './elements';
 import { VisibleItemsUpdater } from './visible-items-renderer';
 import { renew } from './reconcile-html';
 
-/** What the browser tells of each element. */
+/** Simulates the browser's report that an element has become visible or hidden. */
 let tell: (target: Element | undefined, isIntersecting: boolean) => void = () => {};
 class Observer {
   constructor(heard: (entries: object[]) => void) {
@@ -16,7 +16,7 @@ class Observer {
   disconnect(): void {}
 }
 
-test('every row is written when it comes, then only in sight, and the others catch up', () => {
+test('every row is rendered when it is added, then only while it is visible, and hidden rows are updated when they appear', () => {
   vi.stubGlobal('IntersectionObserver', Observer);
   const sight = new VisibleItemsUpdater('row');
   const list = document.createElement('ul');

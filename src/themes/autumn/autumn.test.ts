@@ -34,7 +34,7 @@ function lying(air: AutumnAir): [Leaf] {
 }
 
 describe('leaves', () => {
-  test('one lands, lies still, fades and is gone', () => {
+  test('a leaf lands, lies still, fades and disappears', () => {
     const air = autumn('clouds');
     const leaves = lying(air);
     const [leaf] = leaves;
@@ -49,7 +49,7 @@ describe('leaves', () => {
   test.each([
     ['beside the bar', {}, 5],
     ['over the splash', { splash: true }, 200],
-  ])('%s one falls through', (_, changes, x) => {
+  ])('a leaf %s falls without landing', (_, changes, x) => {
     const air = autumn('clouds', changes);
     const leaves = overTheBar(air, x);
     let landed = 0;
@@ -57,7 +57,7 @@ describe('leaves', () => {
     expect([landed, leaves]).toEqual([0, []]);
   });
 
-  test('a press near a lying one sends it up; a far one does nothing', () => {
+  test('a press near a lying leaf blows it up, and a press far away does nothing', () => {
     const air = autumn('clouds');
     const leaves = lying(air);
     const [leaf] = leaves;
@@ -68,7 +68,7 @@ describe('leaves', () => {
     expect([leaf.lying, leaf.x < x - 15, leaf.y < y - 5]).toEqual([false, true, true]);
   });
 
-  test('a strong gust lifts it off the bar', () => {
+  test('a strong gust lifts a lying leaf off the tab bar', () => {
     const air = autumn('clouds');
     const leaves = lying(air);
     runSteps(4, (dt) => (stepLeaves(leaves, { ...air, gust: 200 }, dt), !leaves[0].lying));
@@ -80,7 +80,7 @@ describe('leaves', () => {
     [{ animationFactor: 0.55 }, 8],
     [{ animationFactor: 1.6 }, 22],
     [{ fallOn: false }, 0],
-  ])('with %o a golden minute brings %d at most', (changes, most) => {
+  ])('with %o a minute of the mood "gold" brings %d leaves', (changes, most) => {
     const air = autumn('gold', { mood: 'gold', ...changes });
     const leaves: Leaf[] = [];
     let due = addFallingLeaves(leaves, air, 0, 1000);
@@ -90,7 +90,7 @@ describe('leaves', () => {
   });
 });
 
-test('rain sets in all over the window, splashes on the bar, and ends drop by drop', () => {
+test('rain starts all over the window, splashes on the tab bar, and ends drop by drop', () => {
   const air = autumn('storm');
   const rain: Rain = { far: [], near: [], droplets: [] };
   stepRain(rain, air, 0.016);
@@ -105,7 +105,7 @@ test('rain sets in all over the window, splashes on the bar, and ends drop by dr
   expect(rain).toEqual({ far: [], near: [], droplets: [] });
 });
 
-test('a storm strikes after a wait; when it passes, its last flash still plays out', () => {
+test('lightning strikes some seconds after a storm begins, and the last flash is shown to its end when the storm has passed', () => {
   const air = autumn('storm');
   const lightning: Lightning = { bolt: null, next: 0 };
   runSteps(5, (_, now) => stepLightning(lightning, air, now));

@@ -7,6 +7,6 @@ test.each([
   [FIGURE_STRENGTHS.storm, 1.6, 'down', 90],
   [FIGURE_STRENGTHS.clouds, 0.5, 'calm', 7],
   [NO_FIGURES, 1, 'none', 0],
-])('sparks of %o at the power %d', (strengths, power, direction, count) => {
+])('the direction and number of sparks for %o at the power %d', (strengths, power, direction, count) => {
   expect(planSparks(strengths, power)).toMatchObject({ direction, count });
 });

@@ -15,7 +15,7 @@ const camera = createStadiumCamera(1440, 900, 370);
 const stands = { camera, heads: listVisibleHeads(camera) };
 const DT = 0.02;
 
-/** A match that `run` moves on; `log` has the second of each event. */
+/** A simulated match. `run` advances it, and `log` has the time of each event in seconds. */
 function stadium(mood: Mood, power = 1) {
   const life = createQuietStadium(mood);
   const log: Record<string, number[]> = {};
@@ -48,15 +48,18 @@ describe('the match', () => {
     ['sun', 1, 'shot', 4.9, 7, 12],
     ['rain', 0.5, 'concede', 4.8, 15, 23.4],
     ['storm', 1, 'card', 6.5, 6, 10],
-  ] as const)('%s at a power of %d brings one %s after another', (mood, power, kind, length, least, most) => {
-    const { log, run } = stadium(mood, power);
-    run(120);
-    expect(['goal', 'shot', 'concede', 'card'].filter((each) => log[each])).toEqual([kind]);
-    expectWithin(log[kind]?.slice(0, 1) ?? [], 1.2, 3.05);
-    expectWithin(gaps(log[kind]), length + least - 0.05, length + most + 0.05);
-  });
+  ] as const)(
+    'the mood "%s" at a power of %d repeats the play "%s" at intervals',
+    (mood, power, kind, length, least, most) => {
+      const { log, run } = stadium(mood, power);
+      run(120);
+      expect(['goal', 'shot', 'concede', 'card'].filter((each) => log[each])).toEqual([kind]);
+      expectWithin(log[kind]?.slice(0, 1) ?? [], 1.2, 3.05);
+      expectWithin(gaps(log[kind]), length + least - 0.05, length + most + 0.05);
+    },
+  );
 
-  test('a crash ends the cheers of a goal at once, and its card follows', () => {
+  test('a change to the mood "storm" ends the celebration of a goal at once, and a card follows', () => {
     const { life, log, moment, run } = stadium('gold');
     while (!life.match.celebration) run(DT);
     if (!adaptMatchToMood(life.match, 'storm')) endCelebration(life.fans);
@@ -69,13 +72,13 @@ describe('the match', () => {
     expect((log['card']?.[0] ?? Infinity) - turned).toBeLessThan(3.1);
   });
 
-  test('a sideways day has no play and asks for no frame', () => {
+  test('the mood "clouds" has no plays and needs no frames', () => {
     const { life, log, run } = stadium('clouds');
     run(60);
     expect([log, life.match.nextAt, getWantedFrameRate(life, 'clouds', 1, true)]).toEqual([{}, null, 0]);
   });
 
-  test('our goal is celebrated with a wave, three rockets and confetti; theirs with none', () => {
+  test('our goal is celebrated with a wave, three rockets and confetti, but the opponents’ goal isn’t', () => {
     const after = (['goal', 'concede'] as const).map((kind) => {
       const { life, log, moment, run } = stadium('clouds');
       startPlay(life.match, kind, moment);
@@ -93,7 +96,7 @@ describe('the match', () => {
     ]);
   });
 
-  test('an attack outlasts a turn to another good mood, and no turn to a bad one', () => {
+  test('an attack goes on when the mood changes to another good one, and ends when it changes to a bad one', () => {
     const { life, moment } = stadium('gold');
     startPlay(life.match, 'goal', moment);
     adaptMatchToMood(life.match, 'sun');
@@ -102,7 +105,7 @@ describe('the match', () => {
     expect(life.match.play).toBeNull();
   });
 
-  test('the loop never falls asleep over something that would freeze', () => {
+  test('the animation loop never stops while fireworks, confetti or a wave are visible', () => {
     const { life, run } = stadium('gold');
     const frozen: number[] = [];
     run(60, () => {
@@ -113,7 +116,7 @@ describe('the match', () => {
     expect(new Set(frozen)).toEqual(new Set([0]));
   });
 
-  test('a storm keeps its drops and splashes within bounds, and strikes at its pace', () => {
+  test('a storm limits the number of its drops and splashes, and has lightning every few seconds', () => {
     const { life, log, run } = stadium('storm', 1.6);
     const splashes: number[] = [];
     run(60, () => splashes.push(life.downpour.splashes.length));
@@ -130,7 +133,7 @@ describe('a play', () => {
   );
   const times = Array.from({ length: 245 }, (_, step) => step * DT);
 
-  test('asks only for poses that are on the sheet, and its ball never jumps', () => {
+  test('uses only poses that exist as sprites, and its ball never jumps', () => {
     const cells = plays.flatMap((play) => times.flatMap((t) => listPlayers({ ...play, t })));
     expect(cells.filter(({ kit, pose }) => !FB3D.sprites[`${kit}-${pose}`])).toEqual([]);
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
@@ -139,7 +142,7 @@ describe('a play', () => {
     }
   });
 
-  test('ends in the net past the keeper, in his hands, or wide of the post', () => {
+  test('ends with the ball in the net, in the goalkeeper’s hands, or wide of the post', () => {
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
       const onLoaded = { ...play, t: 1.5 + play.dur };
       const [x, , z] = getBall(onLoaded).at;
@@ -156,14 +159,17 @@ test.each([
   [844, 390, null],
   [1000, 1400, 330],
   [3440, 1440, 420],
-])('the picture covers a window of %d × %d, and the goal stands at the first card’s foot', (width, height, card) => {
-  const placed = createStadiumCamera(width, height, card);
-  const { gx, gy, f } = placed;
-  const [left, top, right, bottom] = FB3D.view;
-  const uncovered = [gx + left * f, gy + top * f, width - gx - right * f, height - gy - bottom * f];
-  expect(Math.max(...uncovered)).toBeLessThan(1e-6);
-  if (card) expectWithin([projectPoint(placed, [0, 0, 0])[1] - card], -30, 15);
-});
+])(
+  'the stadium covers a window of %d × %d, and the goal stands at the bottom of the first card',
+  (width, height, card) => {
+    const placed = createStadiumCamera(width, height, card);
+    const { gx, gy, f } = placed;
+    const [left, top, right, bottom] = FB3D.view;
+    const uncovered = [gx + left * f, gy + top * f, width - gx - right * f, height - gy - bottom * f];
+    expect(Math.max(...uncovered)).toBeLessThan(1e-6);
+    if (card) expectWithin([projectPoint(placed, [0, 0, 0])[1] - card], -30, 15);
+  },
+);
 
 test.each([
   ['auto', false, 7, 'night'],
@@ -173,6 +179,6 @@ test.each([
   ['auto', true, 23, 'day'],
   ['night', true, 12, 'night'],
   ['constructor', false, 18, 'evening'],
-])('the time "%s" (light look: %s) at %d o’clock is %s', (chosen, light, hour, time) => {
+])('the time "%s" (light mode: %s) at %d o’clock is %s', (chosen, light, hour, time) => {
   expect(getMatchTime(chosen, light, new Date(2026, 5, 1, hour).getTime())).toBe(time);
 });

@@ -13,7 +13,7 @@ const text = (markup: unknown): string =>
     .replace(/\s+/g, ' ')
     .trim();
 
-test('neither the score nor the telegraph tells how the assets go while nobody knows it of the whole', () => {
+test('neither the scoreboard nor the price strip shows the changes of assets while today’s change is unknown', () => {
   vi.setSystemTime('2024-03-10T12:00');
   const buy = { asset: 'BTC', qty: 1, price: 100, fund: 'ext' };
   engine.set(

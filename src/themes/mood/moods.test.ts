@@ -16,7 +16,7 @@ test.each<[number | null, Mood | null, Mood]>([
   [0.0386, 'gold', 'gold'],
   [-0.0384, 'storm', 'rain'],
   [-0.05, 'sun', 'storm'],
-])('a day of %s after %s is %s', (ret, shown, mood) => {
+])('a day’s change of %s after the mood "%s" gives the mood "%s"', (ret, shown, mood) => {
   expect(classify(ret, 'normal', shown)).toBe(mood);
 });
 
@@ -25,14 +25,14 @@ test('an unknown sensitivity counts as the normal one', () => {
   expect(classify(0.01, 'constructor')).toBe('sun');
 });
 
-test('the sky follows the depth of the day, up to the end of its band', () => {
+test('the weather of a mood gets stronger with the day’s change, up to a limit', () => {
   expect(target('rain', sample('rain')).wind).toBeCloseTo(59);
   expect(target('clouds', 0.005).dark).toBeCloseTo(0.225);
   expect(target('storm', -0.2)).toMatchObject({ storm: 1, wind: 170 });
   expect(target('none')).toMatchObject({ cloud: 0, wind: 16 });
 });
 
-test('a range has a decimal only where it needs one', () => {
+test('a range of percentages has a decimal only where it needs one', () => {
   expect(rangeText('sun', 'high')).toBe('от +0,5% до +3%');
   expect(rangeText('storm', 'low')).toBe('ниже −7%');
 });

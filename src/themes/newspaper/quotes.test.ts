@@ -17,11 +17,11 @@ test.each([
   [[row('A', -0.02)], 'A отстаёт, −2,00%'],
   [[row('A', 0.0005), row('B', -0.0005)], 'Котировки почти без перемен'],
   [[row('A', null), row('USDT', 0)], ''],
-])('the line under the total, case %#', (rows, line) => {
+])('the sentence about the best and the worst asset, case %#', (rows, line) => {
   expect(describeLeaders(rows)).toBe(line);
 });
 
-test('the ticker holds the eight largest, and no price reads as nothing', () => {
+test('the ticker shows the eight largest assets, and never rounds a price to zero', () => {
   const many = Array.from({ length: 9 }, (_, n) => row(`A${n}`, null, 2, n));
   expect(text(ticker(many)).match(/A\d/g)?.join('')).toBe('A8A7A6A5A4A3A2A1');
   expect(text(ticker([row('PEPE', -0.0003, 0.0000071)]))).toMatch(/^PEPE 0,0000071\d* ▼0,0$/);
@@ -31,6 +31,6 @@ test.each([
   ['2026-01-01', 1],
   ['2026-07-01', 182],
   ['2028-12-31', 366],
-])('%s is issue %i', (day, issue) => {
+])('the newspaper of %s is issue %i', (day, issue) => {
   expect(String(renderDateline(day))).toContain(`№ ${issue}<`);
 });

@@ -7,7 +7,7 @@ import { bridgeUp, getEveningLight, sun, getCityTime } from './time';
 
 const inTheCity = (moment: string): number => Date.parse(`2026-${moment.replace(' ', 'T')}:00+03:00`);
 
-test('the sun stands within a degree of where another reckoning has it, all year', () => {
+test('the sun’s height differs by less than a degree from what another library computes, all year', () => {
   const moments = Array.from({ length: 2400 }, (_, n) => inTheCity('01-01 00:00') + n * 221 * 60_000);
   const errors = moments.map((ms) => Math.abs(sun(ms).alt - getPosition(new Date(ms), 59.94, 30.31).altitude));
   expect(Math.max(...errors)).toBeLessThan(1);
@@ -26,7 +26,7 @@ test.each<[string, string, boolean, number]>([
   expect([time.white, getEveningLight(time), time.h]).toEqual([white, lit, Number(moment.slice(6, 8))]);
 });
 
-test('the sky keeps its last colours beyond the table, stays pale on a white night, and greys from the horizon up', () => {
+test('sky colours don’t change beyond the ends of their table, stay pale in a white night, and turn grey from the horizon up', () => {
   expect(getSkyColours(-30, false, 0)).toEqual(['#060A14', '#0B1222', '#151D33'].map(parseHexColour));
   expect(getSkyColours(60, false, 0)).toEqual(['#5D8AC1', '#A3BEDB', '#D2DFEC'].map(parseHexColour));
   expect(getSkyColours(-10, true, 0)).toEqual(getSkyColours(-7.5, false, 0));
@@ -34,13 +34,13 @@ test('the sky keeps its last colours beyond the table, stays pale on a white nig
   expect(getSkyColours(10, false, 0.5).flat().map(Math.round)).toEqual(greyed.flat().map(Math.round));
 });
 
-test('the bridge is raised twice a night, in the season of navigation only', () => {
+test('the bridge is raised twice a night, only in the shipping season', () => {
   const up = ['07-14 01:10', '07-14 04:54', '04-15 01:30', '11-30 01:30'];
   const down = ['07-14 01:09', '07-14 02:50', '07-14 03:09', '07-14 04:55', '04-14 01:30', '12-01 01:30'];
   expect([...up, ...down].filter((moment) => bridgeUp(sun(inTheCity(moment))))).toEqual(up);
 });
 
-test('the gun fires once a noon, unless the time of day is fixed; the birthday salute once, from nine', () => {
+test('the noon gun fires once a day unless the time of day is fixed, and the birthday salute once, from nine in the evening', () => {
   const kept = new Map<CityTradition, number>();
   const due = (moment: string, byTheClock = true) => takeDueTraditions(kept, sun(inTheCity(moment)), byTheClock).join();
   expect([due('05-26 12:00', false), due('05-26 12:00'), due('05-26 12:00'), due('05-27 12:00')]).toEqual([

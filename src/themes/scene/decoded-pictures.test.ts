@@ -13,7 +13,7 @@ const album: PictureCache = {
 
 const turn = (): Promise<void> => new Promise((done) => setTimeout(done));
 
-test('only the wanted pictures stay decoded; one that comes too late is closed, and nobody hears of it', async () => {
+test('only requested pictures stay decoded, and one that is decoded too late is released without a notification', async () => {
   const decodes = new Map<string, (bitmap: object) => void>();
   const closed: string[] = [];
   vi.stubGlobal('fetch', async (src: string) => ({ blob: async () => src }));
@@ -43,7 +43,7 @@ test('only the wanted pictures stay decoded; one that comes too late is closed, 
 test.each([
   ['the file can’t be read', () => Promise.reject(new TypeError('a folder')), async () => ({})],
   ['the browser makes no bitmaps', async () => new Response(''), undefined],
-])('where %s, the element is drawn', async (_, fetch, createImageBitmap) => {
+])('the image element is drawn when %s', async (_, fetch, createImageBitmap) => {
   vi.stubGlobal('fetch', fetch);
   vi.stubGlobal('createImageBitmap', createImageBitmap);
   const onLoaded = vi.fn<() => void>();

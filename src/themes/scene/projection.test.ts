@@ -11,7 +11,7 @@ test.each<[Wall, Point3D, number, number]>([
   expect(projectToPixels(SPB3D[wall], point).slice(0, 2).map(Math.round)).toEqual([x, y]);
 });
 
-test('a point behind the eye is projected from half a metre ahead, and keeps its true depth', () => {
+test('a point behind the camera is projected from half a metre ahead of it, and keeps its true depth', () => {
   const basis = getCameraAxes({ eye: [0, 2, 0], tgt: [0, 2, -1] });
   expect(projectToTangents(basis, [1, 1, 3])).toEqual([2, 2, 0.5]);
   expect(getDepth(basis, [1, 1, 3])).toBe(-3);

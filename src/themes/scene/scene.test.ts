@@ -8,12 +8,12 @@ import { addSparkRing, type Fireworks, type Spark, stepSparks } from './sparks';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('the seeded generator is the plain congruential one, also for large seeds; 0 counts as 1', () => {
+test('the seeded random generator gives fixed numbers, also for large seeds, and treats the seed 0 as 1', () => {
   expect(createSeededRandom(0)() * 2 ** 32).toBe(1_015_568_748);
   expect(createSeededRandom(2 ** 32 - 1)() * 2 ** 32).toBe(1_012_239_698);
 });
 
-test('a changed key bakes at once, then waits its turn and says when that is; a hurry doesn’t wait', () => {
+test('a scene is baked at once, then for a changed key only after a wait, unless `hurry` was called', () => {
   const [oven, bake] = [createBakeScheduler(), vi.fn<() => void>()];
   expect([oven.check(0, 'a', bake), oven.check(100, 'b', bake), oven.dueAt()]).toEqual([true, false, 1500]);
   expect([oven.check(1500, 'b', bake), oven.check(9000, 'b', bake), oven.dueAt()]).toEqual([true, false, null]);
@@ -28,7 +28,7 @@ test.each([
   { width: 979, missing: /^$/, standing: 'ready', asked: ['x/a.webp'] },
   { width: 980, missing: /hd/, standing: 'ready', asked: ['x/hd/a.webp', 'x/a.webp'] },
   { width: 980, missing: /a/, standing: 'failed', asked: ['x/hd/a.webp', 'x/a.webp'] },
-])('at $width px without $missing a picture ends $standing, and is never asked for again', async (each) => {
+])('at $width px, with files like $missing missing, a picture is $standing and isn’t requested again', async (each) => {
   const asked: string[] = [];
   class Picture extends EventTarget {
     set src(path: string) {
@@ -45,7 +45,7 @@ test.each([
   expect(asked).toEqual(each.asked);
 });
 
-test('the oldest sparks make room, and all go out in the end', () => {
+test('new sparks replace the oldest ones, and all disappear in the end', () => {
   const kind: Fireworks = { count: 46, most: 100, speed: [60, 120], gravity: 60 };
   const sparks: Spark[] = [];
   for (const x of [1, 2, 3])
@@ -70,7 +70,7 @@ test.each<[string, string[], ColourMode, ColourMode]>([
   ['a night in the light look', ['#060a14', '#151d33'], 'light', 'dark'],
   ['noon in the dark look, with a tower', ['#8fadd0', '#dce5ee', '#7a6a48'], 'dark', 'light'],
   ['a night with the sun’s disc', ['#0b1222', '#0b1222', '#151d33', '#fff6d6'], 'dark', 'dark'],
-])('%s takes the inks that suit the sky, and no more scrim than they need', (_, sky, own, wanted) => {
+])('%s has text colours with enough contrast to the sky, and no more haze than they need', (_, sky, own, wanted) => {
   const behind = sky.map(parseHexColour);
   const { look, haze } = chooseTextColours(LOOKS, { head: behind, total: behind }, own);
   const { scrim, ...written } = LOOKS[look];
@@ -86,7 +86,7 @@ test.each<[string, string[], ColourMode, ColourMode]>([
   expect(haze === 0 || weakest(haze - 0.12) < 4.5).toBe(true);
 });
 
-test('a noon sky keeps more than half of its blue behind the deepened inks', () => {
+test('at noon more than half of the sky’s blue remains behind the darkened text colours', () => {
   const sky = ['#6c8fbc', '#afc3d8'].map(parseHexColour);
   const { haze } = chooseTextColours(
     { ...LOOKS, light: darkenColouredText(LOOKS.light) },

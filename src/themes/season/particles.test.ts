@@ -18,7 +18,7 @@ function blown(x: number): [number, number] {
   return [Math.sign(pushed.x - calm.x), Math.sign(pushed.y - calm.y)];
 }
 
-test('a touch pushes near petals away and up, leaves far ones, and dies down', () => {
+test('a touch pushes nearby petals away and up, leaves distant ones alone, and its gust soon ends', () => {
   expect([blown(300), blown(500), blown(560)]).toEqual([
     [-1, -1],
     [1, -1],

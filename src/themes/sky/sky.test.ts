@@ -16,7 +16,7 @@ test.each([
   expect(sunAlt(Date.parse(moment), 55.75, 45)).toBeCloseTo(degrees, 1);
 });
 
-test('the hours are named by the sun, and a fixed time needs no clock', () => {
+test('the sun’s height gives the time of day, and a fixed time of day ignores the clock', () => {
   expect([-4.1, -3.5, 5.5, 5.6].map((alt) => getDaytime(alt).name)).toEqual(['night', 'evening', 'evening', 'day']);
   let time = 'day';
   const hours = createThemeClock(14, () => time);
@@ -38,7 +38,7 @@ test.each([
   expect(Math.abs((1 - side * shadow.edge) / 2 - covered)).toBeLessThan(0.08);
 });
 
-test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
+test('leaves and snow lie on the tab bar, or at the bottom of the window when the tab bar is hidden', () => {
   const bar = { top: 740, left: 0, right: 390, height: 60 };
   expect(computePageOutlines(390, 800, { tabBar: bar })).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
   expect(computePageOutlines(1440, 900, { tabBar: { ...bar, height: 0 } })).toMatchObject({
@@ -49,14 +49,14 @@ test('things lie on the tab bar, or at the foot of the window when it is not dis
 });
 
 test.each([
-  ['the market’s state shows', 60, 1096],
-  ['it is not displayed', 0, 1209.6],
-])('the sun hangs in sight where %s', (_, height, x) => {
+  ['the market’s state is shown', 60, 1096],
+  ['the market’s state is hidden', 0, 1209.6],
+])('the sun has a free place when %s', (_, height, x) => {
   const status = { top: 50, left: 1180, right: 1356, height };
   expect(placeSunOrMoon(computePageOutlines(1440, 900, { status }), 0.84, 30)).toEqual({ x, y: 30 });
 });
 
-test('a gust waits for its moment, swells with the wind and dies down', () => {
+test('a gust starts at its time, grows with the wind and dies down', () => {
   const air = createStillAir(target('clouds'), { windDirection: -1 });
   const gusts: Gusts = { blowing: null, next: 0 };
   const temper: GustKind = { lasts: [4, 4], peak: [100, 100], pause: [10, 10], swell: 1, ebb: 1 };
@@ -71,7 +71,7 @@ test('a gust waits for its moment, swells with the wind and dies down', () => {
   expect([winds.at(-1), gusts.blowing]).toEqual([-20, null]);
 });
 
-test.each([400, -400])('a wind of %d never blows the sky empty', (wind) => {
+test.each([400, -400])('a wind of %d never leaves clouds outside the window', (wind) => {
   const air = createStillAir(target('storm'), { wind });
   const clouds = createClouds(createXorshiftRandom(1), air.width, [5, 13]);
   runSteps(300, (dt) => driftClouds(clouds, air, 0.06, dt));

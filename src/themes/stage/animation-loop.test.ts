@@ -25,7 +25,7 @@ function stage(rate: number) {
   return { world, loop };
 }
 
-test('the theme sets the pace, not the screen, and a stop leaves nothing behind', () => {
+test('the theme sets the frame rate, not the screen, and stopping the loop leaves no timer', () => {
   const { world, loop } = stage(30);
   vi.advanceTimersByTime(1000);
   expect(Math.abs(world.steps.length - 30)).toBeLessThanOrEqual(3);
@@ -33,32 +33,35 @@ test('the theme sets the pace, not the screen, and a stop leaves nothing behind'
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a slow frame makes nothing jump', () => {
+test('after a slow frame the animation advances only by a limited time', () => {
   const { world } = stage(0.5);
   vi.advanceTimersByTime(2100);
   expect(world.steps).toEqual([0.016, 0.15]);
 });
 
-test.each([0, 30])('at a rate of %i no kick draws under a cover, and the loop goes on after it', (rate) => {
-  const { world, loop } = stage(rate);
-  world.covered = true;
-  vi.advanceTimersByTime(2500);
-  loop.kick();
-  vi.advanceTimersByTime(100);
-  expect(world.steps).toEqual([]);
-  world.covered = false;
-  vi.advanceTimersByTime(1000);
-  expect(world.steps).not.toEqual([]);
-});
+test.each([0, 30])(
+  'at a rate of %i nothing is drawn while the theme is covered, and the loop continues afterwards',
+  (rate) => {
+    const { world, loop } = stage(rate);
+    world.covered = true;
+    vi.advanceTimersByTime(2500);
+    loop.kick();
+    vi.advanceTimersByTime(100);
+    expect(world.steps).toEqual([]);
+    world.covered = false;
+    vi.advanceTimersByTime(1000);
+    expect(world.steps).not.toEqual([]);
+  },
+);
 
-test('a hidden page ends the loop', () => {
+test('the loop ends when the page is hidden', () => {
   const { world } = stage(30);
   world.visible = false;
   vi.advanceTimersByTime(100);
   expect([world.steps.length, vi.getTimerCount()]).toEqual([0, 0]);
 });
 
-test('a resting theme sleeps until its next event, and for good without one', () => {
+test('a theme that needs no frames waits for its next event, and stops when there is none', () => {
   const { world } = stage(0);
   world.event = Date.now() + 5000;
   vi.advanceTimersByTime(4900);

@@ -28,7 +28,7 @@ function stage(settings = { sens: 'normal', src: 'market', fixed: 'sun' }) {
   return { world, director, day };
 }
 
-test('a rally is told once in twenty minutes, never at the start, and a hidden page keeps its turn', () => {
+test('a rally is announced at most once in twenty minutes and never at the start, and one on a hidden page doesn’t count', () => {
   const { world, day } = stage();
   day(-0.05);
   world.visible = false;
@@ -41,7 +41,7 @@ test('a rally is told once in twenty minutes, never at the start, and a hidden p
   expect(world.toasts).toEqual(['gold', 'gold']);
 });
 
-test('of what came behind the lock the last is told, if it is still there; the twenty minutes count from then', () => {
+test('after unlocking only the last mood is announced, if it still holds, and the twenty minutes start then', () => {
   const { world, director, day } = stage();
   day(0);
   const lock = (...days: number[]): void => {
@@ -62,13 +62,13 @@ test('of what came behind the lock the last is told, if it is still there; the t
 test.each([
   ['rain', 'rain'],
   ['constructor', 'gold'],
-])('with the own mood %s a rally shows %s and is not told', (fixed, shown) => {
+])('with the fixed mood "%s" a rally shows "%s" and isn’t announced', (fixed, shown) => {
   const { world, day } = stage({ sens: 'normal', src: 'fixed', fixed });
   day(0);
   expect([day(0.05), world.toasts]).toEqual([shown, []]);
 });
 
-test('a preview holds over the market, gives way to it, and leaves no timer when it is dropped', () => {
+test('a preview replaces the market’s mood until it ends, and leaves no timer when it is dropped', () => {
   const { world, director, day } = stage();
   director.preview('storm');
   expect(day(0.05)).toBe('storm');
@@ -79,7 +79,7 @@ test('a preview holds over the market, gives way to it, and leaves no timer when
   expect([director.state.preview, world.timers.size]).toEqual([null, 0]);
 });
 
-test('near a border the mood that was there stays, not one that was only looked at', () => {
+test('near the limit between two moods the previous mood stays, but not one that was only previewed', () => {
   const { world, director, day } = stage();
   expect(day(0.0105)).toBe('sun');
   director.preview('clouds');

@@ -13,13 +13,13 @@ test.each([
     { leaves: false, newer: 1 },
     { leaves: false, power: 'normal', newer: 1 },
   ],
-])('the stored record %o becomes %o', (stored, record) => {
+])('the stored settings %o become %o', (stored, record) => {
   const { settings } = engine.set(engine.newDb());
   settings.autumn = stored;
   expect(getThemeSettings('autumn', DEFAULTS)).toBe(settings.autumn);
   expect(settings.autumn).toEqual(record);
 });
 
-test('an unknown power is the normal one', () => {
+test('an unknown animation power counts as the normal one', () => {
   expect(['off', 'soft', 'constructor'].map((power) => getAnimationFactor(power))).toEqual([0, 0.55, 1]);
 });

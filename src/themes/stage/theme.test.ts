@@ -43,7 +43,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('says nothing of the day over the set-up', () => {
+it('announces no mood while the setup is open', () => {
   const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
   const day = (ret: number): void => face.onLive(dayOf(ret));
@@ -58,7 +58,7 @@ it('says nothing of the day over the set-up', () => {
   expect(said).toEqual(['rally +30,00%']);
 });
 
-it('while nobody knows what today has earned, a mood neither comes nor goes, unless it was that of another day or portfolio', () => {
+it('while today’s change is unknown the mood stays, unless it was that of another day or portfolio', () => {
   const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
   face.apply();
@@ -80,12 +80,12 @@ it('while nobody knows what today has earned, a mood neither comes nor goes, unl
 
 it.each([
   ['in dollars', {}, 'USD', 0.05, ['rally +6,00%']],
-  ['in the money on display', {}, 'PLN', 0.05, ['rally +5,00%']],
-  ['not where that went the other way', {}, 'PLN', -0.01, []],
-  ['not where that stood still', {}, 'PLN', 0.00001, []],
+  ['in the display currency', {}, 'PLN', 0.05, ['rally +5,00%']],
+  ['not when the display currency shows a loss', {}, 'PLN', -0.01, []],
+  ['not when the display currency shows no change', {}, 'PLN', 0.00001, []],
   ['not before a first day is closed', { ops: [deposit(TODAY)], days: [] }, 'USD', 0.05, []],
   ['not for several days at once', { ops: [deposit(EARLIER)], days: [createClosedDay(EARLIER, {})] }, 'USD', 0.05, []],
-])('a rally is told %s', (_, fields, cur, zlotys, told) => {
+])('a rally is announced %s', (_, fields, cur, zlotys, told) => {
   open(fields, cur);
   const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
@@ -96,7 +96,7 @@ it.each([
 
 const tick = (ret: number, d = TODAY): void => QZ.emit('live', dayOf(ret, ret, d));
 
-describe('behind the lock', () => {
+describe('while the app is locked', () => {
   let isLocked = false;
   const lock = (): void => void (isLocked = true);
   const unlock = (): void => {
@@ -112,7 +112,7 @@ describe('behind the lock', () => {
   });
   afterEach(() => delete QZ.lock);
 
-  it('a mood tells nothing, and when it opens, what is true then', () => {
+  it('no mood is announced, and after unlocking only the current one is', () => {
     const said = captureToasts();
     lock();
     for (const ret of [0.05, -0.0416, -0.052]) tick(ret);
@@ -126,7 +126,7 @@ describe('behind the lock', () => {
     expect(said).toHaveLength(1);
   });
 
-  it('a mood that has gone until it opens is told no more, nor is that of another day', () => {
+  it('a mood that ends before unlocking isn’t announced, nor is one of another day', () => {
     const said = captureToasts();
     lock();
     tick(-0.0416);
@@ -141,7 +141,7 @@ describe('behind the lock', () => {
     expect(said).toEqual([]);
   });
 
-  it('where today is not known yet when it opens, the mood is told once it is', () => {
+  it('a mood is announced later when today’s change isn’t known yet at unlocking', () => {
     const said = captureToasts();
     lock();
     tick(-0.0416);
@@ -155,13 +155,13 @@ describe('behind the lock', () => {
   });
 });
 
-describe('the tag over the total', () => {
+describe('the mood label above the total', () => {
   it.each([
     ['dollars', 'USD', 0.0029, 'rain'],
     ['money that fell as well', 'PLN', -0.0001, 'rain'],
     ['money that stood still', 'PLN', 0, 'clouds'],
     ['money that rose', 'PLN', 0.0029, 'clouds'],
-  ])('in %s goes no other way than the change below it, unless the mood is the person’s own', (_, cur, zlotys, tag) => {
+  ])('in %s doesn’t contradict the change below it, unless the user previews a mood', (_, cur, zlotys, tag) => {
     open({}, cur);
     const { face } = createMoodTheme(SCRIPT);
     face.apply();
@@ -173,7 +173,7 @@ describe('the tag over the total', () => {
     expect(face.tagMode()).toBe(tag);
   });
 
-  it('stays while the change hovers around nothing, or isn’t known for a moment', () => {
+  it('stays the same while the change is close to zero or unknown for a moment', () => {
     open({}, 'PLN');
     const { face } = createMoodTheme(SCRIPT);
     face.apply();
@@ -186,7 +186,7 @@ describe('the tag over the total', () => {
   });
 });
 
-it('a painter writes the day as it stands under the total, while the mood follows dollars', async () => {
+it('a painter gets the change in the display currency, while the mood follows the change in dollars', async () => {
   open({}, 'PLN');
   let moodState: MoodState<object> | undefined;
   const paint = (_: unknown, given: MoodState<object>): MoodPainter => {

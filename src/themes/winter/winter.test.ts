@@ -17,20 +17,20 @@ function flakesAt(air: WinterAir, ...places: number[]): Flake[] {
   return flakes.map((flake, at) => Object.assign(flake, { x: places[at] ?? 0, y: 720, swayReach: 0 }));
 }
 
-describe('near flakes', () => {
+describe('near snowflakes', () => {
   test.each([
     ['in a snowfall one lands', winter('clouds'), 200, 1],
     ['at the end of the bar none', winter('clouds'), 10, 0],
     ['in a blizzard none', winter('storm'), 200, 0],
     ['over the splash none', winter('none', { splash: true }), 200, 0],
-  ])('%s, and none stays for good', (_, air, x, lands) => {
+  ])('%s, and all disappear in the end', (_, air, x, lands) => {
     const flakes = flakesAt(air, x);
     let landed = 0;
     runSteps(11, (dt) => (landed += stepFlakes(flakes, air, dt)));
     expect([landed, flakes]).toEqual([lands, []]);
   });
 
-  test('a finger melts the nearest in reach, once; its drop runs down and is gone', () => {
+  test('a touch melts the nearest flake within reach, once, and its drop runs down and disappears', () => {
     const air = winter('clouds');
     const flakes = flakesAt(air, 180, 205, 300);
     const [second, nearest] = flakes;
@@ -49,7 +49,7 @@ test.each([
   ['the snow switched off', winter('clouds', { fallOn: false }), { near: false, far: 66, white: false }],
   ['the weather switched off', winter('storm', { weatherOn: false }), { near: true, far: 66, white: false }],
   ['the splash, snow off', winter('none', { splash: true, fallOn: false }), { near: true, far: 60, white: false }],
-])('a quarter of a minute of %s', (_, air, expected) => {
+])('the near flakes, distant flakes and whiteouts during %s', (_, air, expected) => {
   const snow = createSnow({ landed: 0, whiteouts: 0 });
   const seen = { near: false, far: 0, white: false };
   let most = 0;
@@ -63,7 +63,7 @@ test.each([
 });
 
 describe('the sleigh', () => {
-  test.each([390, 1440])('crosses a window of %d from edge to edge, and all its gifts burst', (width) => {
+  test.each([390, 1440])('crosses a window of %d px from edge to edge, and all its gifts burst', (width) => {
     const air = winter('gold', { width });
     const flight = createFlight(air, 427, 1000);
     const ends = [1000, 1000 + flight.dur].map((now) => getSleighPosition(flight, now).x);
@@ -79,7 +79,7 @@ describe('the sleigh', () => {
     expect(wake.gifts).toEqual([]);
   });
 
-  test('answers the first press on it, and no other', () => {
+  test('reacts to the first press on it, and to no other', () => {
     const air = winter('gold');
     const flight = createFlight(air, 427, 0);
     const { x, y } = getSleighPosition(flight, 3000);

@@ -1,4 +1,7 @@
-/** Pages that hang, crash, take turns and run out of room: what a person was told to be saved stays. */
+/**
+ * Pages that hang, crash, replace each other as the leader and run out of disk space. What the user was told is saved
+ * must not be lost.
+ */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MAX_NOTE_LENGTH, SimulatedBrowser, SimulatedHost } from './world-fixture';
@@ -13,7 +16,7 @@ afterEach(() => {
 });
 
 const PORTFOLIOS = ['main', 'p1', 'p2'];
-/** The person has done nothing for so long that the files take in the notes. */
+/** The time without user activity after which change notes are merged into the files, in milliseconds. */
 const CALM = 11_000;
 const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
@@ -23,16 +26,16 @@ function filled(files: Map<string, string>): void {
   files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
 }
 
-/** Operations and days are their portfolio's; the alerts are the app's, and stand in whichever portfolio is open. */
+/** Operations and days belong to a portfolio. Alerts belong to the app and are stored in the open portfolio. */
 type List = 'ops' | 'days' | 'alerts';
 
 const placeOf = ({ doc }: SimulatedWindow, list: List): string | undefined => (list === 'alerts' ? 'app' : doc?.pfId);
 
-/** What was confirmed, and what nobody may see again. */
+/** Records which changes were confirmed as saved, and which old versions must not appear again. */
 class Witness {
   readonly added = new Set<string>();
   readonly outdated = new Set<string>();
-  /** Whoever still waits for an answer. */
+  /** Changes that are not confirmed yet, with their window. */
   readonly waiting = new Set<{ window: SimulatedWindow; confirmed(): void }>();
   private versions = 0;
 
@@ -67,12 +70,12 @@ class Witness {
       else if (list === 'days') doc.days = [...others, { ...one, version: ++this.versions }];
       else one.version = ++this.versions;
     };
-    // Refused now, it may still be written later.
+    // A deletion that can't be saved now may still be written later.
     if (how === 'delete') this.added.delete(`${place} ${one.id}`);
     return this.confirm(window, change, () => this.outdated.add(before));
   }
 
-  /** Whoever closes a tab has seen there what he did last, and relies on it; only a full disk has refused it aloud. */
+  /** A user who closes a tab relies on the last changes shown there, unless a full disk has caused an error message. */
   close(window: SimulatedWindow, isFull: boolean): void {
     if (!window.ready) return;
     window.close();
@@ -83,7 +86,7 @@ class Witness {
     }
   }
 
-  /** What is lost, doubled or back. */
+  /** Returns the entries that are lost, duplicated or outdated. */
   wrongIn(window: SimulatedWindow): string[] {
     const found = PORTFOLIOS.flatMap((portfolioId) => {
       const doc = window.portfolio(portfolioId);
@@ -134,7 +137,7 @@ const BY_PERSON: Record<string, (window: SimulatedWindow, witness: Witness, pick
   hide: (window) => window.ready && window.hide(),
   whole: (window) => window.ready && window.tab.saves.saveNow(),
   press: (window) => window.click(),
-  // The market's values are written all the time.
+  // Market data is saved all the time.
   tick: (window) => window.ready && window.tab.saves.save(0, true),
 };
 const ROOM = ['all', 'notes', 'nothing'] as const;
@@ -163,7 +166,7 @@ const OVERLAPPING = [
   step('whole', 0, 700),
 ];
 
-/** The browser closes its database while one tab opens another portfolio, and the one that hung is pressed. */
+/** The browser closes its database while one tab opens another portfolio, and the user clicks in the tab that hung. */
 const CLOSED_IN_A_SWITCH = [
   step('open', 0, 20),
   step('switch', 2, 0, 1),
@@ -176,7 +179,9 @@ const CLOSED_IN_A_SWITCH = [
   step('add', 0, 0),
 ];
 
-/** A tab hangs with an entry of its own while the database is closed, and the other one deletes what both know. */
+/**
+ * A tab with an unsaved entry hangs while the database is closed, and the other tab deletes an entry that both have.
+ */
 const CLOSED_WHILE_ONE_HANGS = [
   step('add', 0, 700),
   step('close', 0, 0),
@@ -188,7 +193,7 @@ const CLOSED_WHILE_ONE_HANGS = [
   step('add', 0, 1500),
 ];
 
-/** A tab is closed before it could tell of its change; a third one has changed the same entry after it. */
+/** A tab is closed before it could send its change to the others, and a third tab changes the same entry afterwards. */
 const NEVER_TOLD = [
   step('add', 0, 20),
   step('edit', 1, 0),
@@ -201,7 +206,7 @@ const NEVER_TOLD = [
   step('add', 1, 0),
 ];
 
-/** A tab that hung tells of an entry when another one has read it in the file and changed it. */
+/** A tab that hung sends an entry only after another tab has read it in the file and changed it. */
 const TOLD_LATE = [
   step('press', 0, 0),
   step('add', 0, 12_000),
@@ -215,7 +220,7 @@ const TOLD_LATE = [
   step('add', 0, 12_000),
 ];
 
-/** A tab that hung takes in notes that it read, and only then hears of them. */
+/** A tab that hung merges notes that it has read, and receives the messages about them only afterwards. */
 const HEARD_LATE = [
   step('hang', 0, 0),
   step('switch', 1, 0, 1),
@@ -228,7 +233,7 @@ const HEARD_LATE = [
   step('switch', 0, 0, 1),
 ];
 
-/** Two tabs take turns while no switch of portfolios finds room. */
+/** Two tabs alternate as the leader while the disk has no space for switching portfolios. */
 const NO_ROOM_FOR_A_SWITCH = [
   step('switch', 1, 0, 1),
   step('full', 0, 0, 1),
@@ -253,10 +258,13 @@ const OLD_FILE = [
   step('press', 1, 1500),
 ];
 
-/** Over plain http a new tab leads with the file as it was before an alert came and another portfolio took its place. */
+/**
+ * Over plain HTTP, a new tab becomes the leader with the file from before an alert was added and another portfolio was
+ * opened.
+ */
 const ALERT_IN_A_SWITCH = [step('close', 0, 0), step('warn', 1, 0), step('switch', 1, 0, 1), step('open', 0, 0)];
 
-/** The same with an alert that goes. */
+/** The same with an alert that is deleted. */
 const ALERT_GONE_IN_A_SWITCH = [
   step('switch', 1, 0, 1),
   step('warn', 0, 0),
@@ -266,7 +274,7 @@ const ALERT_GONE_IN_A_SWITCH = [
   step('press', 0, 0),
 ];
 
-/** An alert was noted while another portfolio was open; it goes, and the file is written at once. */
+/** An alert was stored in a note while another portfolio was open. It is deleted, and the file is written at once. */
 const DELETED_AND_HIDDEN = [
   step('open', 0, 0),
   step('warn', 0, 12_000),
@@ -295,7 +303,7 @@ const HISTORIES = [
 test.each([
   ['with locks', true],
   ['over plain http', false],
-])('whatever three tabs do %s, nothing confirmed is lost and nothing outdated comes back', async (_, secure) => {
+])('whatever three tabs do %s, no saved change is lost and no outdated entry returns', async (_, secure) => {
   const names = [
     ...Object.keys(BY_PERSON),
     'add',
@@ -350,7 +358,7 @@ test.each([
   await fc.assert(history, { numRuns: 300, examples: HISTORIES.map((steps): [Step[]] => [steps]) });
 });
 
-test('whatever a host fails to read or to write for a while, nothing confirmed is lost', async () => {
+test('whatever a native host fails to read or write for a while, no saved change is lost', async () => {
   const names = [...Object.keys(BY_PERSON), 'add', 'add', 'kill', 'gives', 'gives', 'full'];
   const history = fc.asyncProperty(steps(names), async (steps) => {
     vi.useFakeTimers().clearAllTimers();
@@ -368,7 +376,7 @@ test('whatever a host fails to read or to write for a while, nothing confirmed i
       else if (name === 'full') host.freeSpace = ROOM[pick] ?? 'all';
       else if (name === 'gives') host.gives = GIVES[pick] ?? 'all';
       else void BY_PERSON[name]?.(window, witness, pick);
-      // Also when it reloads by itself.
+      // The window is also opened again when it has reloaded itself.
       if (!window.page.alive) window = open();
       await pass(wait);
     }
@@ -384,7 +392,7 @@ test('whatever a host fails to read or to write for a while, nothing confirmed i
   await fc.assert(history, { numRuns: 300, examples: [[deaf]] });
 });
 
-/** One window, opened a while ago. */
+/** Opens a window and waits until it has started. */
 async function opened(browser: SimulatedBrowser): Promise<SimulatedWindow> {
   const window = new SimulatedWindow(browser);
   void window.start();
@@ -402,7 +410,7 @@ const enter = (window: SimulatedWindow, id: string): Promise<boolean> =>
 const entries = (window: SimulatedWindow, portfolioId: string): string[] | undefined =>
   window.portfolio(portfolioId)?.ops.map(({ id }) => id);
 
-test('where a note fits an entry is saved, though the whole file was refused before', async () => {
+test('a change is saved when its note fits on the disk, even if the whole file didn’t fit before', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -412,14 +420,14 @@ test('where a note fits an entry is saved, though the whole file was refused bef
   window.hide();
   await pass(CALM);
   expect(await enter(window, 'b')).toBe(true);
-  // It doesn't fit, so the one before is open again.
+  // The other portfolio doesn't fit on the disk, so the previous one is opened again.
   await done(window.open('p1'));
   expect(await enter(window, 'c')).toBe(true);
   window.kill();
   expect(entries(await opened(browser), 'main')).toEqual(['a', 'b', 'c']);
 });
 
-test('a page that closes writes only what is new, and the file takes it in once the next one is at rest', async () => {
+test('a closing page writes only a note of its changes, which the next page merges into the file when the user is inactive', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -427,7 +435,7 @@ test('a page that closes writes only what is new, and the file takes it in once 
   const before = file();
   const window = await opened(browser);
   await enter(window, 'a');
-  // The app changed it without asking for a write.
+  // The app changes the diary without requesting a write.
   window.doc?.alerts.push({ id: 'b', version: 1 });
   window.hide();
   await pass(100);
@@ -441,7 +449,7 @@ test('a page that closes writes only what is new, and the file takes it in once 
   expect([...browser.files.keys()].filter((name) => name.startsWith('qz-note-'))).toEqual([]);
 });
 
-test('what was entered last before a page closed is there, though the disk was busy with a long file', async () => {
+test('the last entry before a page closes is saved, even if the disk is busy with a long file', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -457,13 +465,13 @@ test('what was entered last before a page closed is there, though the disk was b
   const [one, two] = [await opened(browser), await opened(browser)];
   await enterAndClose(two, 'a');
   expect(entries(one, 'main')).toEqual(['a']);
-  // It has only heard of it, and is killed before its file takes it in.
+  // The first tab has only received the entry, and is killed before it merges the entry into the file.
   one.kill();
   const three = await opened(browser);
   await enterAndClose(three, 'b');
   const four = await opened(browser);
   expect(entries(four, 'main')).toEqual(['a', 'b']);
-  // Nothing comes back after the file has taken it in.
+  // Deleted entries don't return after the notes were merged into the file.
   await pass(CALM);
   await done(four.change((doc) => (doc.ops = [])));
   await pass(CALM);
@@ -472,7 +480,7 @@ test('what was entered last before a page closed is there, though the disk was b
 });
 
 test.each([true, false])(
-  'what no disk takes stays in whichever tab is still open, until one does (with locks: %s)',
+  'a change that doesn’t fit on the disk is kept by the tabs still open until there is space (with locks: %s)',
   async (secure) => {
     vi.useFakeTimers();
     const browser = new SimulatedBrowser(secure);
@@ -483,7 +491,7 @@ test.each([true, false])(
     expect(await enter(two, 'a')).toBe(false);
     two.close();
     await pass(100);
-    // It never heard of the entry, and leads before the one that did.
+    // The third tab never received the entry, and becomes the leader before the tab that did.
     const three = await opened(browser);
     one.close();
     await pass(1000);
@@ -497,7 +505,7 @@ test.each([true, false])(
   },
 );
 
-test('a portfolio that was opened, refused and closed again is still there for the other tab', async () => {
+test('a portfolio that couldn’t be opened for lack of space can still be read by another tab', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -511,7 +519,7 @@ test('a portfolio that was opened, refused and closed again is still there for t
   expect(entries(one, 'p1')).toEqual([]);
 });
 
-test('what was noted since a damaged file was written is put aside with it, and never gets into the new diary', async () => {
+test('notes that belong to a damaged file are put aside with it, and never merged into the new diary', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -526,11 +534,11 @@ test('what was noted since a damaged file was written is put aside with it, and 
   expect(entries(await opened(browser), 'main')).toEqual(['b']);
 });
 
-test('a damaged database that the browser threw away is filled again by whichever tab writes next', async () => {
+test('when the browser has emptied a damaged database, the next tab that writes stores all portfolios again', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
-  // The second one leads.
+  // The second tab is the leader.
   const [one, two] = [await opened(browser), await opened(browser)];
   await enter(two, 'a');
   await done(two.open('p1'));
@@ -544,7 +552,7 @@ test('a damaged database that the browser threw away is filled again by whicheve
   expect(PORTFOLIOS.map((portfolioId) => entries(after, portfolioId))).toEqual([['a', 'b'], [], []]);
 });
 
-test('a tab whose database the browser closed hears of a long file all the same', async () => {
+test('a tab still receives a long file after the browser closed its database', async () => {
   vi.useFakeTimers();
   const browser = new SimulatedBrowser();
   filled(browser.files);
@@ -559,18 +567,21 @@ test('a tab whose database the browser closed hears of a long file all the same'
   expect(one.tab.browserFiles.read('qz-diary')).toHaveLength(browser.files.get('qz-diary')?.length ?? 0);
 });
 
-test.each([true, false])('a copy brings back what was deleted just before (with locks: %s)', async (secure) => {
-  vi.useFakeTimers();
-  const browser = new SimulatedBrowser(secure);
-  filled(browser.files);
-  const window = await opened(browser);
-  await enter(window, 'a');
-  const copy = (portfolioId: string): TestDiary => structuredClone(window.portfolio(portfolioId) as TestDiary);
-  const [main, p1] = [copy('main'), copy('p1')];
-  await done(window.change((doc) => (doc.ops = [])));
-  expect(await done(window.restore([p1, main]))).toBe(true);
-  expect(entries(window, 'main')).toEqual(['a']);
-  await pass(70_000);
-  window.kill();
-  expect(entries(await opened(browser), 'main')).toEqual(['a']);
-});
+test.each([true, false])(
+  'restoring a backup brings back what was deleted just before (with locks: %s)',
+  async (secure) => {
+    vi.useFakeTimers();
+    const browser = new SimulatedBrowser(secure);
+    filled(browser.files);
+    const window = await opened(browser);
+    await enter(window, 'a');
+    const copy = (portfolioId: string): TestDiary => structuredClone(window.portfolio(portfolioId) as TestDiary);
+    const [main, p1] = [copy('main'), copy('p1')];
+    await done(window.change((doc) => (doc.ops = [])));
+    expect(await done(window.restore([p1, main]))).toBe(true);
+    expect(entries(window, 'main')).toEqual(['a']);
+    await pass(70_000);
+    window.kill();
+    expect(entries(await opened(browser), 'main')).toEqual(['a']);
+  },
+);

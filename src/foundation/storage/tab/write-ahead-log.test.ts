@@ -19,7 +19,7 @@ function openTab() {
   notes.applyNotesOnLoad(doc);
   return {
     settings: doc.settings,
-    /** What a dollar cost on each day. */
+    /** The dollar's exchange rate on each day. */
     rates: () => doc.days.map(({ fx }) => fx),
     setRate(place: number, fx: number): void {
       const day = doc.days[place];
@@ -39,7 +39,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('two tabs that make a demo trade in the same instant end with one whole account, and the same one', async () => {
+test('when two tabs make a demo trade at the same moment, all tabs end up with the same complete demo account', async () => {
   const [first, second] = [openTab(), openTab()];
   first.change({ paper: bought('BTC', 400), theme: 'light' });
   second.change({ paper: bought('ETH', 900) });
@@ -49,11 +49,11 @@ test('two tabs that make a demo trade in the same instant end with one whole acc
   }
 });
 
-test('a demo trade made after the clock was put back reaches the other tab', async () => {
+test('a demo trade made after the clock was set back reaches the other tab', async () => {
   const [first, second] = [openTab(), openTab()];
   first.change({ paper: bought('BTC', 400) });
   second.hear();
-  // The leader has written it.
+  // The leader has written the change to the file and deleted its note.
   files.clear();
   vi.setSystemTime(Date.now() - 3_600_000);
   second.change({ paper: bought('ETH', 900) });
@@ -61,7 +61,7 @@ test('a demo trade made after the clock was put back reaches the other tab', asy
   expect(first.settings.paper).toEqual(bought('ETH', 900));
 });
 
-test('a note that comes late takes back neither what was noted after it nor what isn’t noted yet', () => {
+test('a note that arrives late replaces neither newer notes nor changes that have no note yet', () => {
   const [first, second, third] = [openTab(), openTab(), openTab()];
   first.setRate(0, 2);
   first.setRate(1, 2);
@@ -81,7 +81,7 @@ test('a note that comes late takes back neither what was noted after it nor what
   expect(third.rates()).toEqual([3, 4]);
 });
 
-/** Every form that a diary's parts take; names that people type may be any. */
+/** Random diaries with every kind of part. Names that users type may be any text. */
 const leaf = fc.oneof(fc.integer({ max: 3, min: 0 }), fc.constantFrom('x', null, undefined, -0, Number.NaN));
 const names = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
 const amounts = fc.dictionary(names, leaf, { maxKeys: 3 });
@@ -106,7 +106,7 @@ const version = fc.record(
 const inOrder = (list: unknown[]): unknown[] =>
   list.toSorted((a, b) => JSON.stringify(a).localeCompare(JSON.stringify(b)));
 
-/** As a file holds it. The order of keys says nothing, nor does that of the days: the diary sorts them. */
+/** Returns the diary as a file holds it, with keys and days sorted, because their order doesn't matter. */
 function filed(doc: DiaryDocument, sortsAll = false): unknown {
   const plain = (one: unknown, sorts: boolean): unknown => {
     if (Array.isArray(one))
@@ -117,7 +117,7 @@ function filed(doc: DiaryDocument, sortsAll = false): unknown {
   return plain(JSON.parse(JSON.stringify({ ...doc, updatedAt: 0 })), sortsAll);
 }
 
-test('the file and the notes written since make the diary as it was left, once or twice', () => {
+test('applying the notes to the file restores the latest diary, also when they are applied twice', () => {
   fc.assert(
     fc.property(version, fc.array(version, { minLength: 1, maxLength: 4 }), (first, versions) => {
       files.clear();
@@ -128,13 +128,13 @@ test('the file and the notes written since make the diary as it was left, once o
       for (const next of versions) {
         for (const key of Object.keys(doc)) if (!(key in next)) Reflect.deleteProperty(doc, key);
         Object.assign(doc, next);
-        // What no note can say is written with the whole file.
+        // Changes that no note can express are written with the whole file.
         fc.pre(notes.recordChanges(doc));
       }
       const again = JSON.parse(file) as DiaryDocument;
       notes.applyNotesOnLoad(again);
       expect(filed(again)).toEqual(filed(doc));
-      // After a cut the file may hold some notes already.
+      // After a crash the file may already contain some of the notes.
       notes.applyNotesOnLoad(again);
       expect(filed(again, true)).toEqual(filed(doc, true));
     }),

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createHost } from '../../../../tests/fakes/simulated-host';
 import { html } from '../../text/markup';
 
-/** The kit as a page of this machine loads it. */
+/** Loads the user interface module as a page with these globals does. */
 async function kit(globals: Record<string, unknown> = {}) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
@@ -29,13 +29,13 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('a theme draws what it wants while nothing speaks against it', async () => {
+test('a theme gets the frame rate that it wants when nothing limits it', async () => {
   const ui = await kit();
   expect(ui.animGate(60)).toBe(60);
   expect(ui.animGate(0)).toBe(0);
 });
 
-test('it stops under a sheet that dims it and goes slower under one that doesn’t', async () => {
+test('a theme stops under a sheet that dims it, and gets fewer frames under one that doesn’t', async () => {
   const ui = await kit();
   const live = ui.sheet({ body: html`live`, live: true });
   expect(ui.animGate(60)).toBe(30);
@@ -46,7 +46,7 @@ test('it stops under a sheet that dims it and goes slower under one that doesn�
   expect(ui.animGate(60)).toBe(60);
 });
 
-test('right after a new page it hardly draws, whatever its cost', async () => {
+test('right after the user opens another page a theme gets few frames, whatever its cost', async () => {
   const ui = await kit();
   ui.frameCost('rain', 1000);
   ui.navigated();
@@ -55,7 +55,7 @@ test('right after a new page it hardly draws, whatever its cost', async () => {
   expect(ui.animGate(30, 20, 'rain')).toBe(3);
 });
 
-test('it makes room while the page scrolls', async () => {
+test('a theme gets fewer frames while the page scrolls', async () => {
   const ui = await kit();
   document.dispatchEvent(new Event('scroll'));
   expect(ui.scrolling()).toBe(true);
@@ -64,7 +64,7 @@ test('it makes room while the page scrolls', async () => {
   expect(ui.animGate(60)).toBe(60);
 });
 
-test('a slow theme gets fewer frames, never fewer than three', async () => {
+test('a theme whose frames take long gets fewer of them, but at least three per second', async () => {
   const ui = await kit();
   for (const [key, ms] of [
     ['slow', 90],
@@ -76,7 +76,7 @@ test('a slow theme gets fewer frames, never fewer than three', async () => {
   expect(ui.frameCostOf('fair')).toBeCloseTo(27);
 });
 
-test('a hidden window draws nothing, and wakes the themes when it shows', async () => {
+test('a hidden window draws nothing, and restarts the themes when it is shown', async () => {
   const ui = await kit();
   const { QZ } = await import('../../qz');
   const wake = vi.fn<() => void>();
@@ -93,14 +93,14 @@ test('a hidden window draws nothing, and wakes the themes when it shows', async 
   expect(wake).toHaveBeenCalledOnce();
 });
 
-test('behind another window the Windows program draws ten frames, unless told otherwise', async () => {
+test('behind another window, the Windows program draws ten frames per second unless it is configured otherwise', async () => {
   vi.mocked(document.hasFocus).mockReturnValue(false);
   expect((await kit({ QZAndroid: windows() })).animGate(60)).toBe(10);
   expect((await kit({ QZAndroid: windows(), QZ_BLUR_FPS: 0 })).animGate(60)).toBe(60);
   expect((await kit({ QZAndroid: undefined })).animGate(60)).toBe(60);
 });
 
-test('without a graphics chip the drift stands still and the rest goes slowly', async () => {
+test('without a graphics chip the ambient animation stops and the others are slow', async () => {
   const ui = await kit({ QZ_LOW_GPU: true });
   expect([ui.animGate(60, 12, 'ambient'), ui.animGate(60, 12, 'rain')]).toEqual([0, 10]);
   vi.stubGlobal('QZ_LOW_GPU_FPS', 5);

@@ -34,11 +34,11 @@ test.each<[Mood, Partial<CityPlace>, string, string]>([
   ['clouds', {}, 'night', 'tram'],
   ['storm', {}, 'day', 'lightning rain'],
   ['storm', { power: 0 }, 'day', 'rain'],
-])('%s with %j by %s brings: %s', (mood, place, hour, seen) => {
+])('the mood "%s" with %j by %s shows: %s', (mood, place, hour, seen) => {
   expect(minuteOf(mood, place, hour).seen).toBe(seen);
 });
 
-test('at "soft" the loop rests, but for rain and weather on its way', () => {
+test('with soft animation the loop stops, except for rain and changing weather', () => {
   const soft = { power: 0 };
   expect([minuteOf('gold', soft).rate, minuteOf('rain', soft).rate]).toEqual([0, 16]);
   expect(
@@ -46,7 +46,7 @@ test('at "soft" the loop rests, but for rain and weather on its way', () => {
   ).toBeGreaterThan(0);
 });
 
-test('the bridge is first seen where its schedule has it; afterwards it moves there, and the loop runs until it has', () => {
+test('the bridge first appears in its scheduled position, later moves there, and the loop runs until it has arrived', () => {
   const [world, place] = [createCityLife(createSeededRandom(1)), { ...NEVA, wall: 'bridge', power: 0 } as const];
   stepCityLife(world, place, getCityTime(BRIDGE_RAISED, 'auto'), 0.1, 0);
   expect(world.bridge).toBe(1);

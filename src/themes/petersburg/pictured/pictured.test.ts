@@ -12,7 +12,7 @@ test.each<[Wall, number, number, number, Record<string, number>]>([
   ['neva', 400, 800, 248, { f: 460, gx: 220, gy: 229.59, x: -378, y: 36.39, s: 0.575, horizon: 234.19 }],
   ['neva', 1600, 900, 279, { f: 716.06, gx: 880, gy: 250.35 }],
   ['yard', 400, 800, 248, { f: 496, gx: 200, gy: 336, x: -186.88, y: -184.8 }],
-])('"%s" fits %d × %d with its line at %d', (wall, width, height, line, fit) => {
+])('the picture "%s" fits a window of %d × %d with its horizon line at %d', (wall, width, height, line, fit) => {
   const cam = fitCamera(wall, width, height, line);
   const near = Object.entries(fit).map(([name, value]) => [name, expect.closeTo(value, 1.9)]);
   expect({ ...cam, ...cam.img }).toMatchObject(Object.fromEntries(near));
@@ -46,7 +46,7 @@ test.each<[Wall, string, Point3D]>([
   ['spas', 'cross', [0, 73.6, -85]],
   ['nevsky', 'glass globe', [21, 38.8, -49]],
   ['bridge', 'far bank', [0, 0, -200]],
-])('on a page of panes "%s" shows its %s beside the title', (wall, _, point) => {
+])('on a page with panes, the picture "%s" shows its %s beside the title', (wall, _, point) => {
   for (const [width, height] of [
     [1000, 700],
     [1440, 900],
@@ -57,7 +57,7 @@ test.each<[Wall, string, Point3D]>([
   }
 });
 
-test('the river’s line follows the first card, within bounds', () => {
+test('the horizon line follows the first card, within limits', () => {
   expect([
     getHorizonLines(800, null),
     getHorizonLines(800, 300),
@@ -76,7 +76,7 @@ test.each([
   [0.5, 'dull night leaf1-dull leaf2-dull'],
   [0.55, 'dull night leaf1-night leaf2-night'],
   [0.98, 'night leaf1-night leaf2-night'],
-])('with the lights at %d the bridge needs: %s', (lit, names) => {
+])('with the lights at %d the bridge needs the pictures: %s', (lit, names) => {
   expect(listNeededPictures({ wall: 'bridge', lit, variant: 'dull' })).toEqual(
     names.split(' ').map((name) => `bridge-${name}`),
   );

@@ -6,7 +6,7 @@ import { clearForeground, createRoads, getVehicleOpacity, stepAvenue, stepStreet
 
 const sight = { cam: fitCamera('nevsky', 1440, 900, 360), height: 900 };
 
-test('for ten minutes vehicles come from out of sight, never drive through each other, and never jam', () => {
+test('vehicles appear only out of sight, never drive through each other, and never jam', () => {
   const roads = createRoads(createSeededRandom(7));
   stepAvenue(roads, sight, 1, 0);
   const known = new Set(roads.avenue);
@@ -32,7 +32,7 @@ test('for ten minutes vehicles come from out of sight, never drive through each 
   expect(Math.min(...roads.avenue.map(({ id }) => id))).toBeGreaterThan(100);
 });
 
-test('a still street shows no vehicle that the window cuts', () => {
+test('a street without animation shows no vehicle that is cut by the window’s edge', () => {
   let shown = 0;
   let cut = 0;
   for (let seed = 1; seed <= 20; seed++) {
@@ -46,7 +46,7 @@ test('a still street shows no vehicle that the window cuts', () => {
   expect([shown > 40, cut]).toEqual([true, 0]);
 });
 
-test('what passes under the camera is cut at the near plane', () => {
+test('an outline that passes under the camera is cut at the near plane', () => {
   const [, y, z] = sight.cam.eye;
   const strip = (from: number, to: number) =>
     projectOutline(sight.cam, [
@@ -62,7 +62,7 @@ test('what passes under the camera is cut at the near plane', () => {
   );
 });
 
-test('cars keep passing the yard’s arch, two at most', () => {
+test('cars keep passing the yard’s arch, at most two at a time', () => {
   const roads = createRoads(createSeededRandom(3));
   const [counts, passed] = [new Set<number>(), new Set<object>()];
   for (let frame = 0; frame < 3000; frame++) {
