@@ -11,7 +11,7 @@ const FORMER = 'https://former.example';
 const IDA = { token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} };
 const asked = vi.spyOn(net, 'requestJson');
 
-/** A server may say any code. */
+/** The fields may have any value, since a server may send anything. */
 function refusal(more: Partial<Record<keyof ResponseError, unknown>>): Error {
   return Object.assign(new Error('refused'), more);
 }
@@ -28,7 +28,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a build without a server sends nothing and says so', async () => {
+test('a build without a server address sends no requests, and its errors say so', async () => {
   vi.stubGlobal('QZ_SERVER_BASE', '');
   expect(server.enabled()).toBe(false);
   for (const send of [server.request, server.authed])
@@ -37,7 +37,7 @@ test('a build without a server sends nothing and says so', async () => {
   expect(asked).not.toHaveBeenCalled();
 });
 
-test('what the server refuses is final; an address that doesn’t answer is asked again, last', async () => {
+test('an error from the server is passed on, and an address that doesn’t respond is still tried last', async () => {
   const said = refusal({ status: 503, code: 'maintenance' });
   asked.mockRejectedValueOnce(said);
   await expect(server.request('POST', '/x', { a: 1 })).rejects.toBe(said);
@@ -53,7 +53,7 @@ test('what the server refuses is final; an address that doesn’t answer is aske
   expect(server.tryBases()).toEqual([MAIN]);
 });
 
-test('whether the server averages the exchanges is asked once in ten minutes', async () => {
+test('whether the server provides average prices is requested again only after ten minutes', async () => {
   asked.mockResolvedValue({ ok: true, features: { avg: true } });
   expect(server.hasAvg()).toBe(false);
   await vi.advanceTimersByTimeAsync(0);
@@ -66,7 +66,7 @@ test('whether the server averages the exchanges is asked once in ten minutes', a
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
-test('once a server can reach the exchanges again, no source is left alone any longer', async () => {
+test('the cooldowns of data sources end when the server provides average prices again', async () => {
   asked.mockResolvedValue({ ok: true, features: { avg: false } });
   vi.advanceTimersByTime(600_000);
   await server.features();
@@ -78,7 +78,7 @@ test('once a server can reach the exchanges again, no source is left alone any l
   expect([server.hasAvg(), net.route.silent.size]).toEqual([true, 0]);
 });
 
-test('a sign-in while the server is asked what it can do costs no feature', async () => {
+test('a sign-in during the request for the server’s features loses none of them', async () => {
   vi.advanceTimersByTime(600_000);
   asked.mockResolvedValue({ ok: true, features: { alerts: true } });
   asked.mockImplementationOnce(async () => {
@@ -88,7 +88,7 @@ test('a sign-in while the server is asked what it can do costs no feature', asyn
   expect(await server.features()).toMatchObject({ alerts: true });
 });
 
-test('candles come as numbers, a volume that is none as null', async () => {
+test('candles are returned as numbers, and an invalid volume as null', async () => {
   asked.mockResolvedValue({
     candles: [
       ['1', '2', '3', '1', '2', -5],
@@ -102,7 +102,7 @@ test('candles come as numbers, a volume that is none as null', async () => {
   expect(asked.mock.lastCall?.[1]).toBe(`${MAIN}/v1/candles?s=BTCUSDT&tf=1h&from=10&limit=1000`);
 });
 
-test('a silent address costs one short wait, and rests ever longer', async () => {
+test('a server address that fails is tried last during a cooldown, which grows from 30 seconds to 5 minutes', async () => {
   vi.stubGlobal('QZ_SERVER_OLD_BASE', FORMER);
   asked.mockImplementation(async (_, url = '') =>
     url.startsWith(MAIN) ? Promise.reject(refusal({ status: 503 })) : {},
@@ -123,7 +123,7 @@ test('a silent address costs one short wait, and rests ever longer', async () =>
   }
 });
 
-test('a probe takes the first address that says anything; a ping trusts a fresh answer', async () => {
+test('probe() returns the first server address that responds, even with an error, and ping() reuses a recent result', async () => {
   vi.stubGlobal('QZ_SERVER_OLD_BASE', FORMER);
   asked.mockImplementation((_, url = '') => Promise.reject(refusal(url.startsWith(MAIN) ? {} : { status: 404 })));
   expect(await Promise.all([server.probe(), server.probe()])).toEqual([FORMER, FORMER]);
@@ -138,14 +138,17 @@ test.each([
   [false, '/auth/login', { code: 'unauthorized' }, {}],
   [true, '/me', { code: 'bad_password' }, {}],
   [true, '/auth/signout', { code: 'unauthorized' }, { token: 'another' }],
-])('signed in after a 401: %s (%s, %j, %j)', async (stays, path, said, options) => {
-  replaceStoredAccount(IDA);
-  asked.mockRejectedValue(refusal({ status: 401, ...said }));
-  await expect(server.request('POST', path, {}, options)).rejects.toThrow('refused');
-  expect(server.signedIn()).toBe(stays);
-});
+])(
+  'the user stays signed in after a 401 response: %s (path %s, response %j, options %j)',
+  async (stays, path, said, options) => {
+    replaceStoredAccount(IDA);
+    asked.mockRejectedValue(refusal({ status: 401, ...said }));
+    await expect(server.request('POST', path, {}, options)).rejects.toThrow('refused');
+    expect(server.signedIn()).toBe(stays);
+  },
+);
 
-test('what answers a session that has ended touches nothing of the next one', async () => {
+test('a late response to a request of an ended session doesn’t change the next session', async () => {
   for (const late of [async () => ({ user: IDA.user }), () => Promise.reject(refusal({ status: 401 }))]) {
     replaceStoredAccount(IDA);
     asked.mockImplementationOnce(late);
@@ -156,13 +159,13 @@ test('what answers a session that has ended touches nothing of the next one', as
   }
 });
 
-test('what the market costs is known also when the session has ended while it was asked', async () => {
+test('quotes are returned even if the session has changed since the request', async () => {
   replaceStoredAccount(IDA);
   asked.mockResolvedValueOnce({ quotes: { BTCUSDT: { p: 50_000 } } });
   const quotes = server.avgQuotes(['BTCUSDT']);
   replaceStoredAccount({ ...IDA, token: 'second' });
   expect(await quotes).toEqual({ BTCUSDT: { p: 50_000 } });
-  // A refusal of the session before says nothing of this one.
+  // A 401 response to the previous session’s request doesn’t end the current session.
   asked.mockRejectedValueOnce(refusal({ status: 401, code: 'unauthorized' }));
   const refused = server.avgQuotes(['BTCUSDT']);
   replaceStoredAccount({ ...IDA, token: 'third' });
@@ -170,7 +173,7 @@ test('what the market costs is known also when the session has ended while it wa
   expect(server.signedIn()).toBe(true);
 });
 
-test('what is refused while a sign-out is on its way tells nobody that the session has ended', async () => {
+test('a 401 response during a sign-out isn’t reported as an ended session', async () => {
   const ended = vi.fn<() => void>();
   QZ.on('server:signed-out', ended);
   replaceStoredAccount(IDA);
@@ -182,7 +185,7 @@ test('what is refused while a sign-out is on its way tells nobody that the sessi
   await vi.advanceTimersByTimeAsync(1000);
   expect([await signedOut, server.signedIn(), ended.mock.calls.length]).toEqual([true, false, 0]);
 
-  // One that the server refused leaves the session as open to news as before.
+  // After the server has refused to end the session, a 401 response is reported as usual.
   replaceStoredAccount(IDA);
   asked.mockRejectedValueOnce(refusal({ status: 401, code: 'bad_password' }));
   await expect(server.request('POST', '/account/delete', {}, { endsSession: true })).rejects.toThrow('refused');
@@ -191,13 +194,16 @@ test('what is refused while a sign-out is on its way tells nobody that the sessi
   QZ.off('server:signed-out', ended);
 });
 
-test.each([true, false])('a session that another tab ended is never written back (told of it: %s)', (told) => {
-  replaceStoredAccount(IDA);
-  store.saveAux('qz-account', { sync: {} });
-  if (told) QZ.emit('aux:changed', 'qz-account');
-  server.saveAccount();
-  expect([server.signedIn(), store.loadAux('qz-account')]).toEqual([false, { sync: {} }]);
-});
+test.each([true, false])(
+  'saveAccount() doesn’t restore a session that another tab has ended (this tab was notified: %s)',
+  (told) => {
+    replaceStoredAccount(IDA);
+    store.saveAux('qz-account', { sync: {} });
+    if (told) QZ.emit('aux:changed', 'qz-account');
+    server.saveAccount();
+    expect([server.signedIn(), store.loadAux('qz-account')]).toEqual([false, { sync: {} }]);
+  },
+);
 
 test.each([
   [{ code: 'too_soon' }, 'Не так часто — попробуйте через 60 сек'],
@@ -209,11 +215,11 @@ test.each([
   [{ code: 'too_many', status: 429, retryAfter: 7200 }, 'На сегодня достаточно — попробуйте позже'],
   [{ code: 'new', status: 502 }, 'Сервер приложения временно недоступен'],
   [{}, 'Нет связи с сервером приложения'],
-])('%j in the person’s words', (said, text) => {
+])('errorText() explains %j to the user', (said, text) => {
   expect(server.errorText(refusal(said))).toBe(text);
 });
 
-test('nothing that others wrote steers a path or a picture’s address', async () => {
+test('IDs are escaped in request paths, and unsafe image addresses are refused', async () => {
   asked.mockResolvedValue({});
   await server.feed('news', null, 'all');
   await server.comments('ideas', '../x', 'a&b c');

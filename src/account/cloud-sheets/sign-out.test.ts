@@ -16,18 +16,18 @@ afterEach(() => {
 });
 
 test.each([
-  ['all is there', false, { savedAt }, BOTH],
-  ['all is there, though the line is gone', false, { savedAt, error: 'нет связи' }, BOTH],
+  ['everything is saved', false, { savedAt }, BOTH],
+  ['everything is saved, but the connection is lost', false, { savedAt, error: 'нет связи' }, BOTH],
   ['the diary was emptied', true, { savedAt, skipped: 'empty' }, BOTH],
   [
-    'entries wait',
+    'new operations aren’t saved yet',
     true,
     { savedAt, dirty: true, error: 'нет связи' },
     `${BOTH} Синхронизировано 10 мин назад · есть новые изменения`,
   ],
-  ['a choice waits', true, { savedAt, conflict }, `${BOTH} Не сохраняется: выберите, какие данные оставить`],
-  ['nothing was ever taken', true, { error: 'нет места' }, `${HERE} Не сохранилось: нет места`],
-])('whoever signs out reads what the account has: %s', async (_, isAhead, status, text) => {
+  ['a conflict isn’t resolved', true, { savedAt, conflict }, `${BOTH} Не сохраняется: выберите, какие данные оставить`],
+  ['nothing was ever saved', true, { error: 'нет места' }, `${HERE} Не сохранилось: нет места`],
+])('the sign-out sheet says what the account’s copy contains: %s', async (_, isAhead, status, text) => {
   document.body.innerHTML = '';
   vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(isAhead);
   vi.spyOn(synchroniser, 'flush').mockResolvedValue(undefined);
@@ -38,7 +38,7 @@ test.each([
   await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
 });
 
-test('whoever signs out while the connection hangs hears within a minute that the changes weren’t saved', async () => {
+test('a sign-out without a response from the server reports within a minute that the changes weren’t saved', async () => {
   vi.useFakeTimers();
   document.body.innerHTML = '<div id="toast-root"></div>';
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);

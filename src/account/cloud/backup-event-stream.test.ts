@@ -4,7 +4,7 @@ import { replaceStoredAccount, signedIn } from '../client/account-record';
 import { watchBackups } from './backup-event-stream';
 
 const heard: number[] = [];
-/** The second of each request, and the revision that it asked from. */
+/** The time of each request in seconds, and the revision from which it asked for events. */
 const asked: string[] = [];
 let line: ReadableStreamDefaultController<Uint8Array>;
 let status = 200;
@@ -35,7 +35,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('events are read however they are cut, and a silent line is opened anew from the last one heard', async () => {
+test('events are parsed however they are split, and a silent connection is reopened from the last revision received', async () => {
   const events = [
     ': ping',
     'event: backup\r\ndata: {"rev":7,\r\ndata: "at":null,"size":1}\r',
@@ -49,7 +49,7 @@ test('events are read however they are cut, and a silent line is opened anew fro
   expect([heard, asked]).toEqual([[7], ['0 since=0', '68 since=7']]);
 });
 
-test('a server that refuses is asked ever more seldom, and one that doesn’t know the session signs the device out', async () => {
+test('a server that returns errors is asked less and less often, and a 401 response signs the device out', async () => {
   status = 503;
   line.close();
   await pass(110);
@@ -59,7 +59,7 @@ test('a server that refuses is asked ever more seldom, and one that doesn’t kn
   expect([signedIn(), asked.length]).toEqual([false, 8]);
 });
 
-test('pages that a restart of the server has cut off don’t all come back in one moment', async () => {
+test('clients reconnect at random times after a restart of the server', async () => {
   for (const chance of [0.1, 0.9]) {
     vi.mocked(Math.random).mockReturnValue(chance);
     line.close();

@@ -18,7 +18,7 @@ afterEach(() => vi.unstubAllGlobals());
 test.each([
   ['passwd', 'salt', 1, '55ac046e56e3089fec1691c22544b605f94185216dde0465e68b9d57c20dacbc'],
   ['Password', 'NaCl', 80_000, '4ddcd8f60b98be21830cee5ef22701f9641a4418d04c0414aeff08876b34ab56'],
-])('PBKDF2 of %s is that of RFC 7914', async (password, salt, rounds, expected) => {
+])('PBKDF2 of %s matches the test vector of RFC 7914', async (password, salt, rounds, expected) => {
   expect(toHex(await deriveKeyPbkdf2(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
 });
 
@@ -29,22 +29,25 @@ test.each([
     utf8Encode('Jefe'),
     '5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843',
   ],
-])('HMAC of "%s" is that of RFC 4231', async (message, key, expected) => {
+])('HMAC of "%s" matches the test vector of RFC 4231', async (message, key, expected) => {
   expect(toHex(await computeHmac(key, utf8Encode(message)))).toBe(expected);
 });
 
-test('a password gives the keys that every existing account was made with, however its letters are composed', async () => {
+test('a password gives the same keys as for existing accounts, however its characters are composed in Unicode', async () => {
   const master = pbkdf2Sync('пароль-й', Buffer.from(SALT, 'base64url'), 100_000, 32, 'sha256');
   const labelled = (label: string): string => createHmac('sha256', master).update(label).digest('hex');
   const { auth, data } = await keys('пароль-и\u0306', SALT, 100_000);
   expect([auth, toHex(data)]).toEqual([labelled('jovimar/auth-key/v01'), labelled('jovimar/data-key/v01')]);
 });
 
-test.each([99_999, 10_000_001, 600_000.5, '600000', undefined])('a server can’t ask for %s rounds', async (rounds) => {
-  await expect(keys('password', SALT, rounds as number)).rejects.toMatchObject({ code: 'bad_key' });
-});
+test.each([99_999, 10_000_001, 600_000.5, '600000', undefined])(
+  'a server’s request for %s key derivation rounds is refused',
+  async (rounds) => {
+    await expect(keys('password', SALT, rounds as number)).rejects.toMatchObject({ code: 'bad_key' });
+  },
+);
 
-test('the wrapped key is plain AES-GCM, and opens with its own key only', async () => {
+test('a wrapped data key is standard AES-GCM, and only the right key unwraps it', async () => {
   const [passwordKey, dataKey] = [random(32), random(32)];
   const wrapped = await wrap(passwordKey, dataKey);
   const bytes = fromB64url(wrapped);
@@ -59,7 +62,7 @@ test('the wrapped key is plain AES-GCM, and opens with its own key only', async 
 test.each([
   [0, {}],
   [1, { note: 'Дневник \ud800 '.repeat(5000) }],
-])('a blob with the flags %i is read by another implementation', async (flags, value) => {
+])('another implementation can decrypt data encrypted with the flags %i', async (flags, value) => {
   const blob = await seal(KEY, value);
   const bytes = Buffer.from(blob, 'base64');
   const inner = gcm(fromB64url(KEY), bytes.subarray(2, 14)).decrypt(bytes.subarray(14));
@@ -69,7 +72,7 @@ test.each([
   expect(await seal(KEY, value)).not.toBe(blob);
 });
 
-test('whatever is wrong with a blob, it fails as "decrypt"', async () => {
+test('invalid encrypted data and a wrong key fail with the code "decrypt"', async () => {
   const iv = random(12);
   const box = (text: string) => gcm(fromB64url(KEY), iv).encrypt(utf8Encode(text));
   expect(await open(KEY, base64([1, 0], iv, box('[7]')))).toEqual([7]);
@@ -89,7 +92,7 @@ test('whatever is wrong with a blob, it fails as "decrypt"', async () => {
     await expect(open(KEY, blob)).rejects.toMatchObject({ code: 'decrypt' });
 });
 
-test('a platform without a compressor seals plainly; one without cryptography says so', async () => {
+test('data are encrypted uncompressed if the platform can’t compress, and an error says if it can’t encrypt', async () => {
   vi.stubGlobal('CompressionStream', undefined);
   const value = 'a'.repeat(1000);
   const blob = await seal(KEY, value);

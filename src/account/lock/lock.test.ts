@@ -23,7 +23,7 @@ import { lockNow } from './screen';
 vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
 
 const later = (ms: number) => vi.advanceTimersByTime(ms);
-/** Time passes as it always does; the clock alone is put forward or back. */
+/** Changes only the system clock, not the time that has passed. */
 const setClock = (by: number) => vi.setSystemTime(Date.now() + by);
 
 beforeEach(async () => {
@@ -37,7 +37,7 @@ afterEach(() => {
   vi.mocked(lockNow).mockClear();
 });
 
-test('a changed PIN keeps the fingerprint and the delay; a record of another version is no lock', async () => {
+test('a changed PIN keeps the fingerprint setting and the lock delay, and a PIN record of another version is ignored', async () => {
   expect([bio(), after()]).toEqual([false, 60]);
   updatePinRecord({ bio: true });
   setAfter(300);
@@ -47,12 +47,12 @@ test('a changed PIN keeps the fingerprint and the delay; a record of another ver
   expect(on()).toBe(false);
 });
 
-test('runs and repeats are too simple, a run that wraps is not', () => {
+test('repeated digits and sequences are weak PINs, but a sequence that continues from 9 to 0 isn’t', () => {
   expect(['0000', '3456', '876543', '8901', '2580'].map(isWeakPin)).toEqual([true, true, true, false, false]);
 });
 
 test.each([true, false])(
-  'the wait doubles from the fifth wrong PIN to 32 minutes (the storage writes: %s)',
+  'the wait after wrong PINs doubles from the fifth one up to 32 minutes (the record can be saved: %s)',
   (writes) => {
     if (!writes) vi.spyOn(store, 'saveAux').mockReturnValue(false);
     const seconds = Array.from({ length: 12 }, () => {
@@ -65,15 +65,18 @@ test.each([true, false])(
   },
 );
 
-test.each([-86_400_000, 86_400_000])('a clock set by %i ms neither ends a wait nor makes it longer', (by) => {
-  for (let i = 0; i < 5; i++) countWrongPin();
-  setClock(by);
-  expect(getPinRetryDelayMs()).toBe(30_000);
-  later(30_000);
-  expect(getPinRetryDelayMs()).toBe(0);
-});
+test.each([-86_400_000, 86_400_000])(
+  'changing the clock by %i ms neither shortens nor extends the wait after wrong PINs',
+  (by) => {
+    for (let i = 0; i < 5; i++) countWrongPin();
+    setClock(by);
+    expect(getPinRetryDelayMs()).toBe(30_000);
+    later(30_000);
+    expect(getPinRetryDelayMs()).toBe(0);
+  },
+);
 
-test('a wait goes on after a kill, wherever the clock was set meanwhile', async () => {
+test('the wait after wrong PINs continues after a restart, even if the clock was changed', async () => {
   for (let i = 0; i < 6; i++) countWrongPin();
   later(20_000);
   expect(getPinRetryDelayMs()).toBe(40_000);
@@ -92,7 +95,7 @@ test.each([
   [60_000, 0, 1],
   [3_600_000, -3_570_000, 1],
   [0, -1000, 1],
-])('a return after %i ms, the clock set by %i, locks %i times', (away, by, locks) => {
+])('returning to the app after %i ms, with the clock changed by %i ms, locks it %i times', (away, by, locks) => {
   paused();
   later(away);
   setClock(by);
@@ -105,31 +108,34 @@ test.each([
 test.each([
   [10_000, false, 0],
   [86_400_000, false, 1],
-  // The system ends it at the return.
+  // The system ends the prompt when the user returns.
   [10_000, true, 0],
   [86_400_000, true, 1],
-])('from a fingerprint prompt, a return after %i ms (it ends first: %s) locks %i times', async (away, first, locks) => {
-  setAfter(0);
-  const ends: ((answer: { status: number; text: null }) => void)[] = [];
-  vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
-  const asked = askForFingerprint();
-  const end = (): Promise<unknown> => {
-    ends[0]?.({ status: 0, text: null });
-    return asked;
-  };
-  paused();
-  later(away);
-  if (first) await end();
-  resumed();
-  expect(lockNow).toHaveBeenCalledTimes(locks);
-  await end();
-});
+])(
+  'returning to the app after %i ms from a fingerprint prompt (the prompt ends first: %s) locks it %i times',
+  async (away, first, locks) => {
+    setAfter(0);
+    const ends: ((answer: { status: number; text: null }) => void)[] = [];
+    vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
+    const asked = askForFingerprint();
+    const end = (): Promise<unknown> => {
+      ends[0]?.({ status: 0, text: null });
+      return asked;
+    };
+    paused();
+    later(away);
+    if (first) await end();
+    resumed();
+    expect(lockNow).toHaveBeenCalledTimes(locks);
+    await end();
+  },
+);
 
 test.each([
-  ['its end is no return', 0, 1000, 0],
-  ['nor is it one when that is told late', 1, 5000, 0],
-  ['leaving the app from it is a departure', 0, 60_000, 1],
-])('a fingerprint prompt pauses the app: %s', async (_, status, away, locks) => {
+  ['the end of the prompt doesn’t lock the app', 0, 1000, 0],
+  ['a late report of the end doesn’t lock the app either', 1, 5000, 0],
+  ['leaving the app during the prompt locks it', 0, 60_000, 1],
+])('a fingerprint prompt makes the app inactive: %s', async (_, status, away, locks) => {
   setAfter(0);
   vi.spyOn(native, 'call').mockImplementation(async () => {
     paused();
@@ -141,7 +147,7 @@ test.each([
   expect(lockNow).toHaveBeenCalledTimes(locks);
 });
 
-test('a start that a host gives no record of the lock looks for it again', () => {
+test('if the native host returns no lock record at the start, the app tries to lock again after a second', () => {
   vi.useFakeTimers();
   native.available = true;
   const read = vi.spyOn(store, 'loadAux').mockReturnValue(null);

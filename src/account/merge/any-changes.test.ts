@@ -15,11 +15,11 @@ const start = doc('main', {
   assets: ['SOL', 'BTC'].map((id) => ({ id, cat: 'X', kind: 'market' })),
   ops: ['X', 'Y'].flatMap((cat) => ['SOL', 'BTC'].map((asset) => op(`${cat} ${asset}`, { asset, price: 1, cat }))),
 });
-/** Few names, so that one gets what another one had. */
+/** There are only a few names, so that a category often gets the former name of another one. */
 const NAMES = ['X', 'Y', 'Z'];
 const nameAt = (pick: number): string => NAMES[pick % NAMES.length] ?? '';
 
-/** What a person does; `n` is never the same twice, and grows with time. */
+/** The changes that a user can make. `n` is unique and grows with time. */
 const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: number) => unknown> = {
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
@@ -55,13 +55,13 @@ function after(from: Diary, list: Changes, since: number) {
   return createTestBackup(diary);
 }
 
-/** The order of a list is each device's own. */
+/** Returns the diary’s content without the order of its lists, which may differ between devices. */
 function content({ db }: { db: Diary }): unknown {
   const lists = [db.ops, db.assets, db.categories].map((list) => list.map((one) => JSON.stringify(one)).toSorted());
   return [lists, db.formerCats, db.catAlias];
 }
 
-test('whatever changed: one side’s changes come as they are, a merge is settled, and all units lie in a category', () => {
+test('after any changes, those of one side are kept, merging again changes nothing, and all units are in a listed category', () => {
   fc.assert(
     fc.property(changes, changes, changes, (before, here, there) => {
       const base = after(start, before, 100);

@@ -40,7 +40,7 @@ function after(steps: Step[]) {
   return createTestBackup(diary);
 }
 
-/** What each category of the list holds, and the whole portfolio. */
+/** Returns the units in each listed category and in the whole portfolio. */
 function units(diary: Diary): Record<string, number | undefined> {
   const { alloc, q } = replayLedger(new DiaryIndex(diary), '2026-03-06').finalState;
   const held = diary.categories.flatMap(({ name }) => getHoldingsInCategory(alloc, name).map((part) => [name, part.q]));
@@ -48,12 +48,22 @@ function units(diary: Diary): Record<string, number | undefined> {
 }
 
 test.each<[string, Step[], Step[], Record<string, number>]>([
-  ['with its funds on both', [deletes(10, 'drop')], [deletes(12, 'drop')], { Y: 30, all: 30 }],
-  ['on both, its funds moved', [deletes(10, 'move')], [deletes(12, 'move')], { Y: 40, all: 40 }],
-  ['on both: the later word holds', [deletes(10, 'drop')], [adds(11), deletes(12, 'move')], { Y: 45, all: 45 }],
-  ['on one, after an entry on the other', [deletes(10, 'drop')], [adds(9)], { Y: 35, all: 35 }],
-  ['on one, before an entry on the other', [deletes(10, 'drop')], [adds(11)], { X: 5, Y: 30, all: 35 }],
-])('a category deleted %s', (_, one, other, wanted) => {
+  ['on both devices, together with its units', [deletes(10, 'drop')], [deletes(12, 'drop')], { Y: 30, all: 30 }],
+  ['on both devices, with its units moved', [deletes(10, 'move')], [deletes(12, 'move')], { Y: 40, all: 40 }],
+  [
+    'on both devices in different ways: the later deletion counts',
+    [deletes(10, 'drop')],
+    [adds(11), deletes(12, 'move')],
+    { Y: 45, all: 45 },
+  ],
+  ['on one device, after an operation was added on the other', [deletes(10, 'drop')], [adds(9)], { Y: 35, all: 35 }],
+  [
+    'on one device, before an operation was added on the other',
+    [deletes(10, 'drop')],
+    [adds(11)],
+    { X: 5, Y: 30, all: 35 },
+  ],
+])('merging a category that was deleted %s', (_, one, other, wanted) => {
   expect(units(merge(createTestBackup(base), after(one), after(other)).db)).toEqual(wanted);
   expect(units(merge(createTestBackup(base), after(other), after(one)).db)).toEqual(wanted);
 });
@@ -69,28 +79,28 @@ const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, colo
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 
 test.each<[string, Step[], Step[], Record<string, number>]>([
-  ['an edit', [renames('Z')], [edits], { Z: 12, Y: 30, all: 42 }],
-  ['a deletion', [renames('Z')], [removes], { Y: 30, all: 30 }],
+  ['an edited operation', [renames('Z')], [edits], { Z: 12, Y: 30, all: 42 }],
+  ['a deleted operation', [renames('Z')], [removes], { Y: 30, all: 30 }],
   [
-    'a new entry and a new plan',
+    'a new operation and a new planned share',
     [renames('W'), (diary) => renameCategory(diary, 'W', 'Z')],
     [adds(9), plans],
     { Z: 15, Y: 30, all: 45 },
   ],
-  ['its deletion', [renames('Z')], [deletes(10, 'move')], { Y: 40, all: 40 }],
+  ['the deletion of the category', [renames('Z')], [deletes(10, 'move')], { Y: 40, all: 40 }],
   [
-    'its deletion, and used since',
+    'the deletion of the category, which was used again later',
     [renames('Z'), (diary) => diary.ops.push(deposit('c', 'Z', 5, { d: '2026-03-05', t: at(11) }))],
     [deletes(10, 'drop')],
     { Z: 5, Y: 30, all: 35 },
   ],
   [
-    'the deletion of another, whose heir it became',
+    'the deletion of another category, whose units moved to this one',
     [renames('Z'), deletes(10, 'move', 'Z', 'Fund')],
     [deletes(12, 'move', 'Y', 'X')],
     { Fund: 10, Z: 30, all: 40 },
   ],
-])('a category’s new name undoes nothing of the other side: %s', (_, one, other, wanted) => {
+])('renaming a category on one device keeps the other device’s change: %s', (_, one, other, wanted) => {
   for (const { db } of [
     merge(createTestBackup(base), after(one), after(other)),
     merge(createTestBackup(base), after(other), after(one)),
@@ -102,30 +112,33 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
 test.each<[string, Step, number]>([
   ['edited', edits, 42],
   ['deleted', removes, 30],
-])('an entry of a deleted category that is %s stays so where another category gets its name', (_, step, all) => {
-  const agreed = after([deletes(10, 'move')]);
-  const side = (change: Step) => {
-    const diary = deepCopy(agreed.db);
-    change(diary);
-    return createTestBackup(diary);
-  };
-  const takeName: [Step, string][] = [
-    [makesX, 'Y'],
-    [(diary) => renameCategory(diary, 'Y', 'X'), 'X'],
-  ];
-  for (const [taken, heir] of takeName) {
-    for (const { db } of [merge(agreed, side(step), side(taken)), merge(agreed, side(taken), side(step))])
-      expect(units(db)).toEqual({ [heir]: all, all });
-  }
-});
+])(
+  'an operation of a deleted category that was %s stays so if another device reuses the category’s name',
+  (_, step, all) => {
+    const agreed = after([deletes(10, 'move')]);
+    const side = (change: Step) => {
+      const diary = deepCopy(agreed.db);
+      change(diary);
+      return createTestBackup(diary);
+    };
+    const takeName: [Step, string][] = [
+      [makesX, 'Y'],
+      [(diary) => renameCategory(diary, 'Y', 'X'), 'X'],
+    ];
+    for (const [taken, heir] of takeName) {
+      for (const { db } of [merge(agreed, side(step), side(taken)), merge(agreed, side(taken), side(step))])
+        expect(units(db)).toEqual({ [heir]: all, all });
+    }
+  },
+);
 
-test('a category that was renamed on both sides stays one, under this device’s name', () => {
+test('a category that was renamed on both devices stays one category, with this device’s name', () => {
   const { db } = merge(createTestBackup(base), after([renames('V')]), after([renames('W'), edits]));
   expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
 
-test('a renamed category keeps its plan and goes on paying where the other device has made one of its new name', () => {
+test('a renamed cash fund stays the cash fund if another device has created a category with its new name', () => {
   const renamed = after([(diary) => renameCategory(diary, 'Fund', 'Z')]);
   const made = after([makesZ, (diary) => diary.ops.push(deposit('c', 'Z', 5), deposit('d', 'Fund', 2))]);
   for (const { db } of [merge(createTestBackup(base), renamed, made), merge(createTestBackup(base), made, renamed)]) {
@@ -134,13 +147,16 @@ test('a renamed category keeps its plan and goes on paying where the other devic
   }
 });
 
-test.each(CATEGORY_FIELDS)('what another device entered by a former name in %s follows the new one', (field) => {
-  const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
-  for (const steps of [[enters], [makesZ, enters]]) {
-    const { db } = merge(createTestBackup(base), after([renames('Z')]), after(steps));
-    expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
-  }
-});
+test.each(CATEGORY_FIELDS)(
+  'another device’s operation with the former category name in %s gets the new name',
+  (field) => {
+    const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
+    for (const steps of [[enters], [makesZ, enters]]) {
+      const { db } = merge(createTestBackup(base), after([renames('Z')]), after(steps));
+      expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
+    }
+  },
+);
 
 const SIDES: Record<string, Step[]> = {
   deletes: [deletes(10, 'move')],
@@ -155,11 +171,14 @@ test.each([
   ['renames', 'uses', 'deletes'],
   ['uses', 'deletes', 'renames'],
   ['uses', 'renames', 'deletes'],
-])('of three devices one %s a category, the next %s it, the last %s it: no unit is left without one', (...order) => {
-  const [first, ...others] = order.map((side) => after(SIDES[side] ?? []));
-  const { db } = others.reduce(
-    (account, device) => merge(createTestBackup(base), device, account),
-    first ?? createTestBackup(base),
-  );
-  expect(units(db)).toEqual({ Z: 5, Y: 40, all: 45 });
-});
+])(
+  'if one device %s a category, the next %s it and the last %s it, all units stay in a listed category',
+  (...order) => {
+    const [first, ...others] = order.map((side) => after(SIDES[side] ?? []));
+    const { db } = others.reduce(
+      (account, device) => merge(createTestBackup(base), device, account),
+      first ?? createTestBackup(base),
+    );
+    expect(units(db)).toEqual({ Z: 5, Y: 40, all: 45 });
+  },
+);

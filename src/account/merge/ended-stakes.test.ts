@@ -39,18 +39,33 @@ const endsStake: Deed = () =>
   Object.assign(requireOpenDiary().stakes[0] ?? {}, { ended: '2024-03-13', endedAt: Date.now() });
 
 test.each<[string, before: Deed, one: Deed, other: Deed]>([
-  ['taken back, and given a note', writesOff, takesBack, () => engine.updateOp({ ...last(), note: 'x' })],
-  ['taken back, and moved', writesOff, takesBack, () => engine.updateOp({ ...last(), ...earlier() })],
-  ['taken back, and moved by an earlier version', writesOff, takesBack, () => Object.assign(last(), earlier())],
-  ['made while the stake was changed', () => {}, changesStake, writesOff],
-])('no stake earns on nothing where the write-off of its coins was %s', (_, before, one, other) => {
+  [
+    'undone on one device and given a note on the other',
+    writesOff,
+    takesBack,
+    () => engine.updateOp({ ...last(), note: 'x' }),
+  ],
+  [
+    'undone on one device and moved to another time on the other',
+    writesOff,
+    takesBack,
+    () => engine.updateOp({ ...last(), ...earlier() }),
+  ],
+  [
+    'undone on one device and moved by an earlier app version on the other',
+    writesOff,
+    takesBack,
+    () => Object.assign(last(), earlier()),
+  ],
+  ['made on one device while the stake was edited on the other', () => {}, changesStake, writesOff],
+])('a stake earns nothing after its coins were written off, if the write-off was %s', (_, before, one, other) => {
   const agreed = after(running, before);
   const [here, there] = [after(agreed, one), after(agreed, other)];
   expect(merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(agreed)).db.stakes).toEqual(
     here.stakes,
   );
   const merged = merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(there));
-  // It has heard of the first device's change only, and has changed the stake since.
+  // The third device has received only the first device’s change, and has edited the stake since.
   const third = createTestBackup(after(here, changesStake));
   for (const { db } of [
     merged,
@@ -61,7 +76,7 @@ test.each<[string, before: Deed, one: Deed, other: Deed]>([
     expect(computeDiaryOn(db, '2024-04-01').ledger.finalState.q['ETH']).toBe(0);
 });
 
-test('a stake that somebody has ended is over, whatever another device has changed of it meanwhile', () => {
+test('a stake that was ended on one device stays ended if another device has edited it', () => {
   const [here, there] = [after(running, changesStake), after(running, endsStake)];
   for (const [one, other] of [
     [here, there],

@@ -6,7 +6,7 @@ import { counts, isEmpty } from './backup-data';
 import { fingerprint } from './fingerprint';
 import { createTestBackup, doc, op } from './fixture';
 
-/** The text itself, written the slow way. */
+/** Returns the canonical JSON text, written in the simplest way. */
 function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join()}]`;
   if (typeof value !== 'object' || value === null) return JSON.stringify(value);
@@ -20,7 +20,7 @@ function hashed(text: string): string {
   return `${text.length}:${hash.toString(36)}`;
 }
 
-test('the walk hashes exactly the canonical text, and sameness is its equality', () => {
+test('the hash is that of the canonical JSON text, and values are equal if their canonical texts are', () => {
   expect(hashed('abc')).toBe('3:7aigaz');
   const awkward = JSON.parse('{"9":1,"10":[1e21,0.1],"__proto__":{"a":"\\ud800\\n\\"😀"},"Я":null}');
   const value = fc.jsonValue({ stringUnit: 'binary' }).map((one) => JSON.parse(JSON.stringify(one)) as unknown);
@@ -43,7 +43,7 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
 
 const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
 const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more } });
-/** Of a portfolio that an exchange fills, after a reading. */
+/** Returns the fingerprint of a copy with a linked portfolio that was synchronised at the time `last`. */
 function afterReading(last: number, more = {}): string {
   const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
   return fingerprint(
@@ -56,28 +56,28 @@ const usual = fingerprint(createTestBackup(main(), doc('p1'), sum()));
 test.each([
   ['another portfolio is open', createTestBackup(sum(), doc('p1'), main()), true],
   [
-    'a tick and a save',
+    'a price update and a save',
     createTestBackup(main({ live: { ts: 5 }, updatedAt: 9, lastBackup: 9 }), doc('p1'), sum()),
     true,
   ],
   [
-    'rates of the moment',
+    'new live exchange rates',
     createTestBackup(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()),
     true,
   ],
-  // The open portfolio may have no day that would take it along, and another one needs it.
-  ['a word of the exchangers', createTestBackup(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
+  // The open portfolio may have no closed day that stores the quote, and another portfolio needs it.
+  ['a stored exchanger quote', createTestBackup(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
   [
     'a closed portfolio’s old alerts',
     createTestBackup(main(), doc('p1', { alerts: [{}], settings: { lang: 'de' } }), sum()),
     true,
   ],
   [
-    'a sum was added up again',
+    'a combined portfolio was recomputed',
     createTestBackup(main(), doc('p1'), sum({ built: 7, info: [{}], missing: ['x'] })),
     true,
   ],
-  ['a sum’s members', createTestBackup(main(), doc('p1'), sum({ members: ['p1'] })), false],
+  ['the members of a combined portfolio', createTestBackup(main(), doc('p1'), sum({ members: ['p1'] })), false],
   ['an alert', createTestBackup(main({ alerts: [{ id: 'r' }] }), doc('p1'), sum()), false],
   ['a setting', createTestBackup(main({ settings: { lang: 'de' } }), doc('p1'), sum()), false],
   [
@@ -86,17 +86,17 @@ test.each([
     false,
   ],
   ['a closed portfolio’s operation', createTestBackup(main(), doc('p1', { ops: [op('b')] }), sum()), false],
-])('the fingerprint after: %s', (_, copy, stays) => {
+])('whether the fingerprint stays the same after this change: %s', (_, copy, stays) => {
   expect(fingerprint(copy) === usual).toBe(stays);
 });
 
-test('an account that is read every few minutes changes the copy once a day, or when something has happened there', () => {
+test('regular synchronisation with an exchange account changes the fingerprint once a day, or after a new operation', () => {
   expect(afterReading(9 * DAY + 5 * MINUTE)).toBe(afterReading(9 * DAY));
   expect(afterReading(10 * DAY)).not.toBe(afterReading(9 * DAY));
   expect(afterReading(9 * DAY, { ops: [op('b')] })).not.toBe(afterReading(9 * DAY));
 });
 
-test('notes are no history, and an entry may be a bare document', () => {
+test('a diary with only notes counts as empty, and a list of portfolios may contain plain documents', () => {
   expect(isEmpty(createTestBackup(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
   const bare = { db: doc('p1', { days: [{ d: '2026-03-01' }] }), portfolios: [main() as never] };
   expect(counts(bare)).toEqual({ days: 1, ops: 1, portfolios: 2 });

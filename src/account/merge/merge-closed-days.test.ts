@@ -18,46 +18,46 @@ const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): Day
   ...more,
 });
 
-/** What both agreed on, this device's, the account's, and the day that comes of them. */
+/** Each case has the day of the merge base, this device’s, the account’s and the merged one. */
 const doc = (day: DayRecord | null) => ({ assets: [SHARE], days: day ? [day] : [] });
 
 test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
   [
-    'a close before what was seen, any price before none, and of two equals the account’s',
+    'a closing price replaces a live one, any price replaces none, and otherwise the account’s is used',
     null,
     day({ BTC: 5, ETH: 2, SOL: 7, TON: 1 }, { awaits: ['ETH', 'TON'] }),
     day({ BTC: 4, ETH: 3, TON: 2 }, { awaits: ['BTC', 'TON'] }),
     day({ BTC: 5, ETH: 3, TON: 2, SOL: 7 }, { awaits: ['TON'] }),
   ],
   [
-    'what the exchangers said before a reckoned rate; a rouble share keeps its price in roubles',
+    'an exchanger quote replaces an estimated rate, and a ruble share keeps its price in rubles',
     null,
     day({ BTC: 5 }, { fx: 100, fxBuy: 101 }),
     day({ SBER: 3 }, { fx: 50 }),
     day({ SBER: 1.5, BTC: 5 }, { fx: 100, fxBuy: 101 }),
   ],
   [
-    'of reckoned rates that which the exchangers’ word was nearer to',
+    'of two estimated rates, the one from the nearer exchanger quote is used',
     null,
     day({ SBER: 2 }, { fx: 60, fxAway: { RUB: 2 } }),
     day({ SBER: 3 }, { fx: 50, fxAway: { RUB: 9 } }),
     day({ SBER: 2.5 }, { fx: 60, fxAway: { RUB: 2 } }),
   ],
   [
-    'a correction of what both had agreed on, on whichever side',
+    'a correction of the merge base is used from either side',
     day({ BTC: 5, ETH: 2 }),
     day({ BTC: 6, ETH: 2 }),
     day({ BTC: 5, ETH: 3 }),
     day({ ETH: 3, BTC: 6 }),
   ],
-])('of one day that two devices closed: %s', (_, base, local, remote, expected) => {
+])('merging a day that two devices closed: %s', (_, base, local, remote, expected) => {
   const merged = mergeDiaryDocuments(doc(base), doc(local), doc(remote));
   expect(merged['days']).toEqual([expected]);
 });
 
 const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
 
-test('of a copy that an earlier version wrote, days that it tells otherwise than this device are looked through once more', () => {
+test('closed days in a copy from an earlier app version are marked for a recheck unless this device has the same', () => {
   const [ours, next] = [day({ SBER: 2, BTC: 5 }, { rules: 3 }), { ...day({ SBER: 3 }, { rules: 3 }), d: '2026-03-03' }];
   const mixed = { ...ours, fx: 78 };
   const here = () => createTestBackup(holding(ours));
@@ -76,7 +76,7 @@ test('of a copy that an earlier version wrote, days that it tells otherwise than
 const heardOn = (day: string, heard = {}) =>
   diary('main', { settings: { fxMode: 'bestchange', fxBest: { at: 5, day, sell: { rate: 80 } }, heard } });
 
-test('the exchangers’ last word in such a copy stays with its day, once that is over and nobody has told of it', () => {
+test('the last exchanger quote in such a copy is stored for its day once that day is over and has no quote yet', () => {
   const told = (copy: object, here = heardOn('2026-03-05')) =>
     addLastExchangerQuotesToHistory({ ...createTestBackup(heardOn('2026-03-02')), ...copy }, () =>
       createTestBackup(here),
@@ -88,16 +88,16 @@ test('the exchangers’ last word in such a copy stays with its day, once that i
 });
 
 test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
-  ['of the one that has come to midnight', { rate: 102, market: 100, over: true }, { rate: 100, market: 98 }, 102],
-  ['of the account’s, where both have come there', { rate: 102, over: true }, { rate: 101.8, over: true }, 101.8],
-  ['of the one that may still come there', { rate: 100 }, { rate: 101, market: 98 }, 101],
-])('two devices that heard different words of a day end up with that %s', (_, here, there, expected) => {
+  ['that is adjusted to midnight', { rate: 102, market: 100, over: true }, { rate: 100, market: 98 }, 102],
+  ['from the account, if both are adjusted to midnight', { rate: 102, over: true }, { rate: 101.8, over: true }, 101.8],
+  ['that can still be adjusted to midnight', { rate: 100 }, { rate: 101, market: 98 }, 101],
+])('two devices with different exchanger quotes for a day both use the one %s', (_, here, there, expected) => {
   const [device, account] = [here, there].map((word) => {
     const closed = day({ BTC: 5 }, { fx: word.rate, fxBuy: word.rate + 1 });
     return createTestBackup(diary('main', { days: [closed], settings: { heard: { [closed.d]: { RUB: word } } } }));
   });
   const merged = merge(null, device, account).db;
-  // Once it has come there, as the next closing sees it.
+  // The next closing finds the quote adjusted to midnight.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
   applyExchangerQuotesToClosedDays(merged, createAssetsByCurrencyLookup(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);

@@ -27,7 +27,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('messages written during a flush go with it, in order; one that fails keeps its place', async () => {
+test('messages written while others are being sent are sent in order, and a failed one keeps its place', async () => {
   const { promise: slow, resolve: answer } = withAnswer();
   asked.mockReturnValueOnce(slow).mockRejectedValueOnce(new Error('down'));
   const messages = [await support('bug', 'one'), await support('bug', 'two'), await idea('title', 'three')];
@@ -48,7 +48,7 @@ test.each([
   [{ status: 429 }, false],
   [{ status: 400, code: 'bad_image' }, false],
   [{ status: 403, code: 'too_soon' }, true],
-])('after %j the pictures go along again: %s', async (refusal, kept) => {
+])('after the error %j the next attempt includes the images: %s', async (refusal, kept) => {
   asked.mockRejectedValueOnce(Object.assign(new Error('no'), refusal));
   await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES));
   await flush();
@@ -59,7 +59,7 @@ test.each([
   expect([outbox(), shelf.size]).toEqual([[], 0]);
 });
 
-test('a message that finds no room is sent at once, or fails', async () => {
+test('a message that can’t be stored is sent immediately, or its error is reported', async () => {
   vi.spyOn(store, 'saveAux').mockReturnValue(false);
   expect(await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES))).toBe(true);
   expect(sent()).toMatchObject([{ images: PICTURES }]);
@@ -67,7 +67,7 @@ test('a message that finds no room is sent at once, or fails', async () => {
   await expect(support('bug', 'text')).rejects.toThrow('down');
 });
 
-test('a tab that doesn’t lead only collects', async () => {
+test('a follower tab stores messages but doesn’t send them', async () => {
   vi.spyOn(store, 'leads').mockReturnValue(false);
   expect([await waitForDeliveryAttempt(await idea('title', 'text')), sent()]).toEqual([false, []]);
 });
@@ -78,7 +78,7 @@ function signIn(id: string): void {
   replaceStoredAccount({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
 }
 
-test('what waits is read by its writer alone, and goes in her name as soon as the server answers', async () => {
+test('a waiting message is visible only to its author, and is sent with their contact once the server is reachable', async () => {
   const names = (): unknown[] =>
     asked.mock.calls.map(([, , body, options]) => [(body as MessagePayload).contact, options]);
   asked.mockRejectedValue(new Error('down'));

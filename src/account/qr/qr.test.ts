@@ -7,7 +7,7 @@ import { encodeQrCodewords } from './codewords';
 import { calculateMaskPenalty } from './penalty';
 import { QR_MASKS, drawQrMatrix } from './qr-matrix';
 
-/** The most bytes of each version. */
+/** The maximum number of bytes in each version of a QR code. */
 const CAPACITIES = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213];
 const LINK = 'otpauth://totp/Jovimar:ida%40mail.example?secret=JBSWY3DPEHPK3PXP&issuer=Jovimar';
 const ofLength = (length: number): string => LINK.repeat(3).slice(0, length);
@@ -18,7 +18,7 @@ const TEXTS = [
     .map(ofLength),
 ];
 
-/** As a camera would see the drawing. */
+/** Renders the SVG as pixels and decodes them with a QR code reader. */
 function scanned(svg: string): string | undefined {
   const zoom = 3;
   const side = Number(/viewBox="0 0 (\d+)/.exec(svg)?.[1]) * zoom;
@@ -32,11 +32,11 @@ function scanned(svg: string): string | undefined {
   return jsQR(pixels, side, side)?.data;
 }
 
-test('a reader gets every text back from the drawing', () => {
+test('a QR code reader decodes every text from the SVG', () => {
   for (const text of ['', ...TEXTS]) expect(scanned(String(qr.svg(text)))).toBe(text);
 });
 
-test('every version under every mask is the symbol that another encoder makes', () => {
+test('every version with every mask matches the result of another encoder', () => {
   for (const data of TEXTS.map(utf8Encode)) {
     const { version, words } = encodeQrCodewords(data);
     for (const mask of QR_MASKS.keys()) {
@@ -51,13 +51,13 @@ test('every version under every mask is the symbol that another encoder makes', 
 
 const square = (line: string) => [...line].map(() => [...line].map(Number));
 
-test('the penalty counts runs, patches, false finders and the balance', () => {
+test('the mask penalty counts runs, blocks, patterns like finders, and the share of dark modules', () => {
   expect(calculateMaskPenalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
   // Eleven even columns; five pairs of like neighbours; 5 of 11 dark.
   expect(calculateMaskPenalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);
 });
 
-test('what can’t be carried whole is refused', () => {
+test('a text that is too long or invalid Unicode is refused', () => {
   expect(() => qr.matrix(ofLength(214))).toThrow('QR: the text is too long');
   expect(() => qr.matrix('\ud800')).toThrow(URIError);
 });

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { SecurityCardDataLoader } from './cards';
 
-test('a card asks anew whenever its page is opened, and never twice at once', async () => {
+test('a card reloads its data whenever its page is opened, and never sends two requests at once', async () => {
   const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
   const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
   const told = new SecurityCardDataLoader(ask, []);
@@ -13,7 +13,7 @@ test('a card asks anew whenever its page is opened, and never twice at once', as
   expect(ask).toHaveBeenCalledTimes(1);
   told.refresh();
   await vi.waitFor(() => expect(told.data?.data).toBe('second'));
-  // What is shown stays when nobody answers.
+  // The old data stay visible if a request fails.
   await told.load(true);
   expect([told.data?.data, told.error]).toEqual(['second', '']);
 });

@@ -36,7 +36,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('a confirmed device is known again after a sign-out, for that address only', async () => {
+test('a trusted device is recognised after a sign-out, for the same e-mail address only', async () => {
   answers['/auth/login'] = { ...SESSION, deviceKey: 'trusted' };
   await server.login(MAIL, PASSWORD, '123456');
   expect(server.account().key).toBe(key);
@@ -51,14 +51,14 @@ test('a confirmed device is known again after a sign-out, for that address only'
   expect(JSON.stringify([sent, { ...localStorage }])).not.toContain(PASSWORD);
 });
 
-test('an account of the oldest kind signs in by its name, with its password key for a data key', async () => {
+test('an account of the oldest kind signs in by its login name, and its password key is its data key', async () => {
   answers['/auth/login'] = { token: 'new', user };
   await server.login('@ida', PASSWORD);
   expect([last('/auth/login')?.body['login'], server.account().key]).toEqual(['@ida', b64url(passwordKey)]);
 });
 
 test.each([{}, { token: 'new' }, { ...SESSION, keyPw: 'A'.repeat(80) }, { ...SESSION, codeRequired: true }])(
-  'a sign-in answered with %j leaves the session as it was',
+  'a sign-in with the response %j leaves the session unchanged',
   async (answer) => {
     signIn();
     answers['/auth/login'] = answer;
@@ -72,7 +72,7 @@ test.each([
   [{ ...SESSION, user: { ...user, id: 'max' } }, {}],
   [{ token: 'new', user }, {}],
 ])(
-  'signing in anew ends the old session, and keeps the copy’s state only for the same account and key',
+  'a new sign-in ends the old session, and keeps the sync state only for the same account and data key',
   async (answer, sync) => {
     signIn();
     answers['/auth/login'] = answer;
@@ -84,9 +84,9 @@ test.each([
 test.each([
   [user.id, { rev: 7 }],
   ['max', {}],
-])('after a sign-out the copy’s state waits for the same account (next comes %s)', async (id, sync) => {
+])('the sync state is kept after a sign-out for the same account only (the next one is %s)', async (id, sync) => {
   signIn();
-  // The second one has nobody to sign out, and takes nothing away.
+  // The second call finds no session, and must not delete the stored sync state.
   server.signOut();
   server.signOut();
   expect(server.account().sync).toEqual({});
@@ -97,7 +97,7 @@ test.each([
 });
 
 test.each([{ e2e: true }, { e2e: false }])(
-  'a reset that gets no key (%j) drops the copy only when told to',
+  'a password reset without the data key (%j) deletes the account’s copy only if told to',
   async (kept) => {
     Object.assign(answers, { '/auth/reset/key': kept, '/auth/reset': SESSION });
     expect(await server.resetPassword(MAIL, '123456', PASSWORD)).toEqual({ e2eLoss: true });
@@ -108,20 +108,23 @@ test.each([{ e2e: true }, { e2e: false }])(
   },
 );
 
-test.each([true, false])('a new address takes the data key along unless end-to-end is on (%s)', async (e2e) => {
-  signIn();
-  answers['/account/security'] = { e2e };
-  await server.changeMail('new@mail.example', '123456', PASSWORD);
-  expect(JSON.stringify(sent).includes(key)).toBe(!e2e);
-});
+test.each([true, false])(
+  'a change of the e-mail address sends the data key unless end-to-end encryption is on (%s)',
+  async (e2e) => {
+    signIn();
+    answers['/account/security'] = { e2e };
+    await server.changeMail('new@mail.example', '123456', PASSWORD);
+    expect(JSON.stringify(sent).includes(key)).toBe(!e2e);
+  },
+);
 
-test('a sign-out that the server didn’t hear of is one all the same, and says so', async () => {
+test('a sign-out without a response from the server still signs out, and reports the failure', async () => {
   signIn();
   answers['/auth/signout'] = new Error('silent');
   expect([await server.logout(true), server.signedIn()]).toEqual([false, false]);
 });
 
-test('a change whose answer was lost is found to be made, and a sign-up is sent again as it was', async () => {
+test('a change whose response was lost is recognised as made, and a repeated registration sends the same data', async () => {
   signIn();
   const silent = new Error('silent');
   Object.assign(answers, { '/auth/password': silent, '/account/mail': silent, '/auth/register': silent });
@@ -144,7 +147,7 @@ test('a change whose answer was lost is found to be made, and a sign-up is sent 
   expect(other?.['dataKey']).not.toBe(first?.['dataKey']);
 });
 
-test('a provider’s session of an end-to-end account waits for the password, and ends when nobody gives it', async () => {
+test('an OAuth sign-in to an end-to-end encrypted account waits for the password, and cancelling ends its session', async () => {
   answers['/auth/oauth/finish'] = { ...SESSION, e2e: true };
   await server.oauthBegin('google');
   expect(await server.oauthFinish('1234 5678')).toEqual({ passwordRequired: true, mail: MAIL });
@@ -156,7 +159,7 @@ test('a provider’s session of an end-to-end account waits for the password, an
   expect([server.signedIn(), last('/auth/signout')?.as]).toEqual([false, 'Bearer new']);
 });
 
-test('a link counts only with eight digits, for the flow under way, for a quarter of an hour', async () => {
+test('an OAuth link is accepted only with eight digits, for the current flow and for 15 minutes', async () => {
   vi.useFakeTimers();
   await server.oauthBegin('google');
   const oauthSheet = vi.fn<() => never>();
@@ -180,7 +183,7 @@ const shown = () =>
     .map(({ id }) => id)
     .join('');
 
-test('three sign-ins are asked about at a time, and an answered one never again', async () => {
+test('at most three new sign-ins are shown at a time, and a confirmed one is never shown again', async () => {
   answers['/me'] = { recent: [null, ...[...'abcde'].map((id) => ({ id }))] };
   signIn();
   await server.checkSignIns(true);
@@ -194,7 +197,7 @@ test('three sign-ins are asked about at a time, and an answered one never again'
   expect(shown()).toBe('acd');
 });
 
-test('a bot’s name or link of another form is never used', async () => {
+test('an invalid name or link of a Telegram bot is refused', async () => {
   signIn();
   answers['/account/telegram'] = { available: true, bot: '../evil' };
   expect(await server.telegram()).toEqual({ available: false, linked: false });

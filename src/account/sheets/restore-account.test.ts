@@ -7,7 +7,7 @@ afterEach(() => vi.unstubAllEnvs());
 it.each([
   ['America/Los_Angeles', '2027-01-14'],
   ['Asia/Tokyo', '2027-01-15'],
-])('in %s an account goes on the day that its person has then', (zone, day) => {
+])('in the time zone %s the deletion date of an account is the user’s local day', (zone, day) => {
   vi.stubEnv('TZ', zone);
   expect(formatDeletionDate('2027-01-15T01:00:00.000Z')).toBe(fmtDate(day));
   expect(formatDeletionDate()).toBe('');

@@ -9,7 +9,7 @@ test.each([
   ],
   [validateTotpOrRecoveryCodeFormat, ['123 456', 'abcd-EF12'], ['12345', '1234567', 'abcdef']],
   [loginProblem, ['Ёжик_1', 'a.b'], ['1abc', 'ab', 'Ivаn']],
-])('%o tells the good from the bad', (problem, good, bad) => {
+])('%o accepts valid texts and rejects invalid ones', (problem, good, bad) => {
   expect([...good, ...bad].filter((text) => !problem(text))).toEqual(good);
 });
 
@@ -19,6 +19,6 @@ test.each([
   ['ззззззззз', '', 'слишком простой'],
   ['my-IVAN-1990', 'ivan@mail.example', 'повторять адрес'],
   ['my-IDA-1990', 'ida@mail.example', 'не совпадают'],
-])('the first objection to %s', (password, mail, objection) => {
+])('the first problem reported for the new password %s', (password, mail, objection) => {
   expect(validateNewPassword(password, 'another', mail)).toContain(objection);
 });

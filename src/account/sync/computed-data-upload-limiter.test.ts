@@ -16,17 +16,17 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** How many of the uploads that are tried every two seconds go up within an hour. */
+/** Returns how many uploads are allowed within an hour if one is attempted every two seconds. */
 function sentInAnHour(begin: number, own: ComputedDataUploadLimiter): number {
   let sent = 0;
   for (let now = begin; now < begin + HOUR; now += 2 * SECOND) if (own.countOrDelay(now) === 0) sent++;
   return sent;
 }
 
-test('where another version takes back what the app writes, an hour has sixty uploads, not eighteen hundred', () => {
+test('of uploads attempted every two seconds, only sixty an hour are allowed', () => {
   const own = new ComputedDataUploadLimiter();
   expect(sentInAnHour(5 * HOUR, own)).toBe(60);
-  // A clock that was put back holds up nothing, and neither does what comes every minute.
+  // Neither a clock that was set back nor an upload every minute causes a delay.
   expect(own.countOrDelay(HOUR)).toBe(0);
   const calm = new ComputedDataUploadLimiter();
   for (let now = 0; now < HOUR; now += MINUTE) expect(calm.countOrDelay(now)).toBe(0);
@@ -35,7 +35,7 @@ test('where another version takes back what the app writes, an hour has sixty up
 const openOf = ({ docs }: TestDevice): Diary => docs[0] as Diary;
 const walletOf = ({ docs }: TestDevice): Diary | undefined => docs.find(({ pfId }) => pfId === 'wallet');
 
-/** Done once more each time, and how a device tells how often it was done. */
+/** Each action of the user, with a function that counts on a device how often it was done. */
 const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, times: (device: TestDevice) => unknown]> =
   {
     'sets alerts': [
@@ -61,7 +61,7 @@ const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, ti
   };
 
 test.each(Object.entries(DEEDS))(
-  'whoever %s for some minutes has it soon on the other device, and the last of it when they sign out at once',
+  'when a user %s for some minutes, the other device soon has each change, also the last one before a sign-out',
   async (_, [act, times]) => {
     here.edit(() => here.docs.push({ ...doc('wallet'), api: createLinkedDiary('okx').api }));
     await advanceTestTime(MINUTE);
@@ -75,7 +75,7 @@ test.each(Object.entries(DEEDS))(
   },
 );
 
-/** Each closes a day by a rule of its own, and the earlier version sends that whenever it was taken back. */
+/** Each device closes a day by its own rule, and replaces the other device’s result every time. */
 function correctEachOther(): void {
   there.sync.session.uploadLimit.countOrDelay = () => 0;
   setInterval(() => {
@@ -87,7 +87,7 @@ function correctEachOther(): void {
   }, SECOND);
 }
 
-test('two versions that correct each other’s closed days do so a hundred times an hour, and hold up nothing that a person does', async () => {
+test('two app versions that correct each other’s closed days upload a limited number of times, without delaying the user’s changes', async () => {
   correctEachOther();
   await advanceTestTime(20 * MINUTE);
   const before = account.uploads;
@@ -100,7 +100,7 @@ test('two versions that correct each other’s closed days do so a hundred times
   }
 });
 
-test('a closed day that waits goes up when the app is left', async () => {
+test('a closed day whose upload was delayed is uploaded when the user leaves the app', async () => {
   while (here.sync.session.uploadLimit.countOrDelay(Date.now()) === 0);
   here.edit(({ days }) => days.push({ d: '2026-03-04', src: 'auto' }));
   await advanceTestTime(MINUTE);

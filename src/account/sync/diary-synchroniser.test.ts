@@ -25,7 +25,7 @@ async function addThere(...ids: string[]): Promise<void> {
 const closeDay = (open: Diary) => open.days.push({ d: '2026-03-02', src: 'auto' });
 const recoveries = () => listRecoveryCopies(here.sync.session.ports);
 
-test('an entry goes up by itself after its quiet time, and a clean device follows with copies of both sides', async () => {
+test('a new operation is uploaded after a short delay, and the other device receives it and keeps recovery copies of both sides', async () => {
   there.add('c');
   await advanceTestTime(2600);
   expect(account.uploads).toBe(1);
@@ -38,7 +38,7 @@ test('an entry goes up by itself after its quiet time, and a clean device follow
   ]);
 });
 
-test('a day that an earlier version has joined with what it knew worse loses its mark once, and the better one stays', async () => {
+test('a closed day that an earlier app version has overwritten is marked for a recheck once, and the corrected day stays', async () => {
   const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER' } as Diary['assets'][number];
   const closes = () => [here, there].map(({ docs }) => docs[0]?.days.map(({ assets, rules }) => [assets, rules]));
   const [seen, final] = [{ SBER: { p: 2 } }, { SBER: { p: 3 } }];
@@ -48,7 +48,7 @@ test('a day that an earlier version has joined with what it knew worse loses its
     assets.push(SHARE);
     days.push({ d: '2026-03-02', src: 'auto', assets: seen, rules: 3 });
   });
-  // The person is typing while that copy comes, and later takes the next one.
+  // The user is typing when that copy arrives, so the device receives only the next one.
   here.world.calm = false;
   await advanceTestTime(5000);
   await here.check();
@@ -64,7 +64,7 @@ test('a day that an earlier version has joined with what it knew worse loses its
   expect(account.uploads - before).toBe(4);
 });
 
-test('a sign-in with data on both sides waits, however the account moves, until the person chooses', async () => {
+test('after a sign-in with data on both sides nothing is replaced until the user chooses, even if the account’s copy changes', async () => {
   const third = new TestDevice(account);
   third.add('own');
   expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('ask');
@@ -79,7 +79,7 @@ test('a sign-in with data on both sides waits, however the account moves, until 
 });
 
 test.each([false, true])(
-  'whoever signs in with the diary that the account holds is asked nothing (a day was closed since: %s)',
+  'a sign-in with the same diary as in the account causes no conflict (a day was closed since: %s)',
   async (closed) => {
     const third = new TestDevice(account);
     third.edit(() => (third.docs = structuredClone(here.docs)));
@@ -94,7 +94,7 @@ test.each([false, true])(
   },
 );
 
-test('a device on which things were only chosen takes the account’s diary unasked, and brings its alerts along', async () => {
+test('a device with changed settings but no operations takes the account’s diary without a conflict, and adds its alerts', async () => {
   const third = new TestDevice(account);
   third.edit(({ settings, alerts, categories }) => {
     Object.assign(settings, { lang: 'en', displayCur: 'RUB', theme: 'light' });
@@ -110,7 +110,7 @@ test('a device on which things were only chosen takes the account’s diary unas
   }
 });
 
-test('an account in which things were only chosen takes the device’s diary unasked, and keeps what was heard', async () => {
+test('an account with changed settings but no operations takes the device’s diary without a conflict, and keeps its exchanger quotes', async () => {
   account.revisions = [];
   const empty = new TestDevice(account);
   await waitUntilFinished(empty.sync.afterSignIn(null));
@@ -127,7 +127,7 @@ test('an account in which things were only chosen takes the device’s diary una
   expect(third.docs[0]?.settings.heard).toEqual(heard);
 });
 
-test('two devices that signed in before there was anything put their first entries together unasked', async () => {
+test('two devices that signed in to an empty account merge their first operations without a conflict', async () => {
   account.revisions = [];
   const devices = [new TestDevice(account), new TestDevice(account)] as const;
   for (const device of devices) {
@@ -146,7 +146,7 @@ test('two devices that signed in before there was anything put their first entri
 });
 
 test.each([false, true])(
-  'after a forgotten password, when nothing from before can be opened, the other devices follow unasked (a day was closed since: %s)',
+  'after a password reset that lost the old copies, other devices follow without a conflict (a day was closed since: %s)',
   async (closed) => {
     account.revisions = [];
     for (const device of [here, there]) {
@@ -166,7 +166,7 @@ test.each([false, true])(
   },
 );
 
-test('a locked device follows the account, but merges no entries of its own unseen', async () => {
+test('a locked device receives the account’s copy, but merges it with its own new operations only after it is unlocked', async () => {
   here.world.locked = true;
   here.edit(closeDay);
   await addThere('c');
@@ -182,7 +182,7 @@ test('a locked device follows the account, but merges no entries of its own unse
   expect(here.ops).toEqual(['a', 'b', 'c', 'd', 'e', 'z']);
 });
 
-test('a sign-in while the copy can’t be seen asks only once it can', async () => {
+test('a sign-in while the account’s copy can’t be loaded reports a conflict only once it can', async () => {
   const third = new TestDevice(account);
   third.add('own');
   third.world.online = false;
@@ -217,21 +217,24 @@ describe.each<[string, () => unknown]>([
     },
   ],
 ])('after %s', (_, lose) => {
-  test.each([[[]], [['c']]])('nothing is uploaded or merged by itself (added elsewhere: %j)', async (added) => {
-    await lose();
-    here.restart();
-    await addThere(...added);
-    here.add('new');
-    await waitUntilFinished(here.sync.flush());
-    await here.check();
-    expect(here.sync.getStatus().conflict?.rev).toBe(1 + added.length);
-    expect(counts(account.copy).ops).toBe(3 + added.length);
-    await waitUntilFinished(here.sync.restore());
-    expect([here.ops, here.sync.getStatus().conflict]).toEqual([there.ops, null]);
-  });
+  test.each([[[]], [['c']]])(
+    'nothing is uploaded or merged without the user’s choice (added on another device: %j)',
+    async (added) => {
+      await lose();
+      here.restart();
+      await addThere(...added);
+      here.add('new');
+      await waitUntilFinished(here.sync.flush());
+      await here.check();
+      expect(here.sync.getStatus().conflict?.rev).toBe(1 + added.length);
+      expect(counts(account.copy).ops).toBe(3 + added.length);
+      await waitUntilFinished(here.sync.restore());
+      expect([here.ops, here.sync.getStatus().conflict]).toEqual([there.ops, null]);
+    },
+  );
 });
 
-test('what is new here goes up before a sign-out, also while a newer copy waits for a calm page', async () => {
+test('new operations are uploaded before a sign-out, also if a newer copy was waiting until the user is idle', async () => {
   here.world.calm = false;
   await addThere('c');
   await here.check();
@@ -243,7 +246,7 @@ test('what is new here goes up before a sign-out, also while a newer copy waits 
   expect(there.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
 });
 
-test('a sign-out waits for a server that has just taken several uploads, and not for one that refuses', async () => {
+test('a sign-out waits if the server limits the rate of uploads, but not if the server refuses the upload', async () => {
   const signOut = () => here.sync.flush().then(() => (here.token = ''));
   here.add('c');
   account.refusal = 'too_soon';
@@ -261,13 +264,13 @@ test('a sign-out waits for a server that has just taken several uploads, and not
   expect(here.token).toBe('');
 });
 
-test('an emptied diary is skipped without a question', async () => {
+test('an emptied diary isn’t uploaded, and causes no conflict', async () => {
   here.edit(() => here.docs.forEach((one) => (one.ops = [])));
   await here.check();
   expect(here.sync.getStatus()).toMatchObject({ rev: 1, skipped: 'empty', dirty: false, conflict: null });
 });
 
-test('who takes back a first entry and makes another one is asked nothing', async () => {
+test('deleting the first operation and adding another one causes no conflict', async () => {
   const keep = (ops: number) => here.edit(() => here.docs.forEach((one, i) => one.ops.splice(i ? 0 : ops)));
   for (const change of [() => keep(1), () => keep(0), () => here.add('new')]) {
     change();
@@ -277,7 +280,7 @@ test('who takes back a first entry and makes another one is asked nothing', asyn
   expect([there.ops, here.sync.getStatus().conflict]).toEqual([['new'], null]);
 });
 
-test('an upload that is answered after all data were deleted makes no agreement', async () => {
+test('an upload that finishes after all data were deleted doesn’t become the merge base', async () => {
   here.add('c');
   void here.sync.flush();
   await advanceTestTime(100);
@@ -288,7 +291,7 @@ test('an upload that is answered after all data were deleted makes no agreement'
 });
 
 test.each([true, false])(
-  'a portfolio whose file can’t be read stays in the account (base copy: %s)',
+  'a portfolio whose file can’t be read stays in the account’s copy (merge base stored: %s)',
   async (hasBase) => {
     here.unreadable = ['p1'];
     if (!hasBase) here.bigRecords.clear();
@@ -303,7 +306,7 @@ test.each([true, false])(
   },
 );
 
-test('a base copy that an older version kept in the clear serves once more, and is then sealed', async () => {
+test('a merge base that an earlier version stored unencrypted is still used, and is then encrypted', async () => {
   const name = 'qz-cloud-base-u';
   const { data, ...kept } = JSON.parse(here.bigRecords.get(name) ?? '');
   const inTheClear = JSON.stringify({ ...kept, obj: JSON.parse(data) });
@@ -319,7 +322,7 @@ test('a base copy that an older version kept in the clear serves once more, and 
   expect(here.ops).toEqual(['a', 'b', 'c', 'd', 'z']);
 });
 
-test('nothing is agreed that the diary’s file lacks: a restart would delete it from the account', async () => {
+test('a copy becomes the merge base only after the diary’s file was written, so that a restart deletes nothing from the account', async () => {
   await addThere('c');
   here.world.diskFull = true;
   here.add('c');
@@ -331,7 +334,7 @@ test('nothing is agreed that the diary’s file lacks: a restart would delete it
   expect([here.ops, account.latest?.rev]).toEqual([there.ops, 2]);
 });
 
-describe('a replacement that doesn’t reach its agreement', () => {
+describe('an interrupted replacement of the diary', () => {
   beforeEach(() => addThere('c'));
 
   test.each([
@@ -339,7 +342,7 @@ describe('a replacement that doesn’t reach its agreement', () => {
     [true, false],
     [false, true],
   ])(
-    'is never merged over the older base (it had waited for calm: %s, written into since: %s)',
+    'isn’t merged with the older merge base (the copy had to wait: %s, the diary was edited since: %s)',
     async (waited, written) => {
       here.world.calm = false;
       if (waited) await here.check();
@@ -358,7 +361,7 @@ describe('a replacement that doesn’t reach its agreement', () => {
     },
   );
 
-  test('goes on where it stood, also with entries of both sides', async () => {
+  test('continues where it stopped, also with new operations on both sides', async () => {
     here.add('e');
     here.during.placed = () => here.restart();
     await here.check();
@@ -367,14 +370,17 @@ describe('a replacement that doesn’t reach its agreement', () => {
     expect([here.ops, here.sync.getStatus().conflict]).toEqual([['a', 'b', 'c', 'd', 'e', 'z'], null]);
   });
 
-  test.each(['placing', 'placed'] as const)('asks nothing when nothing else has changed (killed: %s)', async (step) => {
-    here.during[step] = () => here.restart();
-    await here.check();
-    await here.check();
-    expect([here.ops, here.sync.getStatus()]).toMatchObject([there.ops, { rev: 2, conflict: null }]);
-  });
+  test.each(['placing', 'placed'] as const)(
+    'causes no conflict if nothing else has changed (the app was closed at: %s)',
+    async (step) => {
+      here.during[step] = () => here.restart();
+      await here.check();
+      await here.check();
+      expect([here.ops, here.sync.getStatus()]).toMatchObject([there.ops, { rev: 2, conflict: null }]);
+    },
+  );
 
-  test('asks nothing either when the account has gone on further than it keeps revisions', async () => {
+  test('causes no conflict if the account no longer keeps that revision', async () => {
     here.during.placed = () => {
       here.world.leads = false;
       here.restart();
@@ -386,7 +392,7 @@ describe('a replacement that doesn’t reach its agreement', () => {
     expect([here.ops, here.sync.getStatus().conflict]).toEqual([there.ops, null]);
   });
 
-  test('is merged later when it failed and left all as it was', async () => {
+  test('is repeated later if it failed without changing anything', async () => {
     here.world.diskFull = true;
     await here.check();
     here.world.diskFull = false;
@@ -396,7 +402,7 @@ describe('a replacement that doesn’t reach its agreement', () => {
   });
 });
 
-test('this device’s older version of a portfolio that is damaged in the chosen copy doesn’t go up by itself', async () => {
+test('this device’s older version of a portfolio that is damaged in the restored copy isn’t uploaded without the user’s choice', async () => {
   there.edit(() => there.docs[1]?.ops.push(op('y')));
   await there.check();
   here.damaged = ['p1'];
@@ -406,7 +412,7 @@ test('this device’s older version of a portfolio that is damaged in the chosen
 });
 
 test.each([[['d']], [['d', 'e', 'f', 'g']]])(
-  'an upload without an answer is the base of what follows, whether or not the server still keeps it (%j)',
+  'an upload whose response was lost becomes the merge base, whether or not the server still keeps it (%j)',
   async (later) => {
     here.world.losesAnswers = true;
     here.add('c');
@@ -422,7 +428,7 @@ test.each([[['d']], [['d', 'e', 'f', 'g']]])(
   },
 );
 
-test('an upload that arrives late is the base of what follows, although another one was tried since', async () => {
+test('an upload that arrives late becomes the merge base, even if another one was attempted since', async () => {
   here.add('c');
   void here.sync.flush();
   await advanceTestTime(100);
@@ -439,7 +445,7 @@ test('an upload that arrives late is the base of what follows, although another 
 });
 
 test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
-  'an upload that is answered with %j counts as unanswered, and the entry stays',
+  'an upload with the invalid response %j counts as failed, and the operation is kept',
   async (says) => {
     account.intruder = { says };
     here.add('c');
@@ -454,8 +460,8 @@ test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
 describe.each<[string, () => unknown]>([
   ['an older copy', () => account.revisions.splice(1)],
   ['no copy', () => (account.revisions = [])],
-])('after the server was put back to %s', (_, putBack) => {
-  test('what every device holds comes together again, sent or not, and what was deleted stays away', async () => {
+])('after the server was restored to %s', (_, putBack) => {
+  test('the operations of all devices are merged again, and deleted ones stay deleted', async () => {
     here.remove('b');
     await here.check();
     await there.check();
@@ -468,7 +474,7 @@ describe.each<[string, () => unknown]>([
     }
   });
 
-  test('an emptied diary doesn’t go up by itself', async () => {
+  test('an emptied diary isn’t uploaded without the user’s choice', async () => {
     await addThere('c');
     await here.check();
     here.edit(() => here.docs.forEach((one) => (one.ops = [])));
@@ -481,7 +487,7 @@ describe.each<[string, () => unknown]>([
   });
 });
 
-test('a copy that doesn’t open can be published over', async () => {
+test('a copy that can’t be decrypted can be replaced with this device’s diary', async () => {
   account.put('damaged', 1);
   await here.check();
   expect(here.sync.getStatus().errorCode).toBe('decrypt');
@@ -489,22 +495,22 @@ test('a copy that doesn’t open can be published over', async () => {
   expect(counts(account.copy).ops).toBe(3);
 });
 
-describe.each(['pull', 'seal'] as const)('while a newer copy is on its way (%s)', (moment) => {
+describe.each(['pull', 'seal'] as const)('while a newer copy is being processed (%s)', (moment) => {
   beforeEach(() => addThere('c'));
 
-  test('a day that the app closes is merged with it', async () => {
+  test('a day that the app closes is merged with the copy', async () => {
     here.during[moment] = () => here.edit(closeDay);
     await here.check();
     expect([here.sync.getStatus().conflict, counts(account.copy)]).toMatchObject([null, { days: 1, ops: 4 }]);
   });
 
-  test('the person’s entry is merged with it', async () => {
+  test('an operation that the user adds is merged with the copy', async () => {
     here.during[moment] = () => here.add('d');
     await here.check();
     expect([here.sync.getStatus().conflict, here.ops]).toEqual([null, ['a', 'b', 'c', 'd', 'z']]);
   });
 
-  test('a sheet that opens makes it wait', async () => {
+  test('a sheet that opens delays the replacement of the diary', async () => {
     here.during[moment] = () => (here.world.calm = false);
     await here.check();
     expect([here.sync.getStatus().newer?.rev, here.ops.length]).toEqual([2, 3]);
@@ -515,15 +521,15 @@ describe.each(['pull', 'seal'] as const)('while a newer copy is on its way (%s)'
 
   test.each([
     ['a sign-out', () => (here.token = '')],
-    ['losing the lead', () => (here.world.leads = false)],
-  ])('%s ends the job without effect', async (_, end) => {
+    ['another tab becoming the leader', () => (here.world.leads = false)],
+  ])('%s cancels the sync job without changes', async (_, end) => {
     here.during[moment] = end;
     await here.check();
     expect([here.sync.getStatus(), here.ops.length]).toMatchObject([{ rev: 1, error: null, busy: false }, 3]);
   });
 });
 
-test('recovery copies: none, no replacement; and the last choice’s pair outlives any number of automatic ones', async () => {
+test('the diary isn’t replaced without recovery copies, and those of the user’s last choice outlive automatic ones', async () => {
   await waitUntilFinished(here.sync.keepLocal());
   const chosen = (await recoveries()).slice(0, 2);
   for (const id of 'cdef') {
@@ -538,7 +544,7 @@ test('recovery copies: none, no replacement; and the last choice’s pair outliv
   expect([here.sync.getStatus().errorCode, here.ops.includes('g')]).toEqual(['recovery_failed', false]);
 });
 
-test('an older revision stands here, and reaches the others only by a second choice', async () => {
+test('a restored older revision is used on this device, and reaches others only after a second choice', async () => {
   here.add('c');
   await here.check();
   await waitUntilFinished(here.sync.restore(1));
@@ -553,7 +559,7 @@ test.each([
   ['too_soon', 363],
   ['busy', 231],
   [502, 231],
-] as const)('tries in twenty minutes after "%s"', async (code, tries) => {
+] as const)('an upload that fails with "%s" is retried as often as this error allows', async (code, tries) => {
   account.refusal = code;
   here.add('c');
   await advanceTestTime(20 * 60_000);
@@ -563,7 +569,7 @@ test.each([
   expect(here.sync.getStatus()).toMatchObject({ rev: 2, error: null, dirty: false });
 });
 
-test('a clock that was put back doesn’t hold up the next try', async () => {
+test('setting the clock back doesn’t delay the next upload attempt', async () => {
   account.refusal = 'too_large';
   here.add('c');
   await advanceTestTime(60_000);

@@ -6,13 +6,13 @@ afterEach(() => void vi.useRealTimers());
 
 interface Case {
   what: string;
-  /** What the other device does until the merge, and what it adds after the app was ended. */
+  /** What the other device does before the merge. `since` has the operations that it adds after the app was closed. */
   before: (there: TestDevice) => void;
   since: string[];
   left: string[];
 }
 
-/** Null when the app has lived through the merge. */
+/** Closes the app after some writes and returns the final state, or null if the merge had finished before. */
 async function played(writes: number, { before, since }: Case) {
   vi.useFakeTimers().clearAllTimers();
   const [, here, there] = await createSyncedDevices();
@@ -47,13 +47,13 @@ async function played(writes: number, { before, since }: Case) {
 
 const CASES: Case[] = [
   {
-    what: 'the account has gone on further than it keeps revisions',
+    what: 'the account no longer keeps the revision',
     before: (there) => there.add('d'),
     since: ['e', 'f', 'g', 'h'],
     left: ['c', 'd', 'e', 'f', 'g', 'h', 'new', 'z'],
   },
   {
-    what: 'this device already held all that was new there',
+    what: 'this device already had all changes of the account',
     before: (there) => there.remove('a'),
     since: ['e'],
     left: ['c', 'e', 'new', 'z'],
@@ -61,7 +61,7 @@ const CASES: Case[] = [
 ];
 
 test.each(CASES)(
-  'an app that is ended at any write of a merge goes on by itself, and nothing is lost or comes back: $what',
+  'an app that is closed at any write of a merge continues later, without losing or restoring operations: $what',
   async (one) => {
     let writes = 0;
     for (let end = await played(writes, one); end; end = await played(++writes, one))
@@ -71,9 +71,9 @@ test.each(CASES)(
 );
 
 test.each([
-  ['the diary and the copies beside it', [doc('main', { ops: [op('new')] })]],
-  ['the note of its last agreement', null],
-])('a browser that has lost %s asks, and neither deletes in the account nor brings back', async (_, left) => {
+  ['the diary and the merge base', [doc('main', { ops: [op('new')] })]],
+  ['the latest sync state', null],
+])('a browser that has lost %s reports a conflict, and changes nothing in the account', async (_, left) => {
   vi.useFakeTimers().clearAllTimers();
   const [account, here, there] = await createSyncedDevices();
   const note = { ...here.sync.session.state };
@@ -92,7 +92,7 @@ test.each([
   expect([here.sync.getStatus().conflict?.rev, account.copy.db.ops.map(({ id }) => id)]).toEqual([3, ['a', 'b', 'd']]);
 });
 
-test('what only bears the number of the agreed copy deletes nothing', async () => {
+test('a different copy with the revision number of the merge base deletes nothing', async () => {
   vi.useFakeTimers().clearAllTimers();
   const [account, here, there] = await createSyncedDevices();
   const older = new Map(here.bigRecords);

@@ -1,4 +1,7 @@
-/** Three devices on which the app acts by itself, too: it fills orders, fires alerts, closes days and reads a wallet. */
+/**
+ * These tests simulate three devices on which the app also acts by itself: it fills orders, fires alerts, closes days
+ * and reads a wallet.
+ */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { checkRules } from '../../alerts/check/check-rules';
@@ -41,11 +44,11 @@ afterEach(() => {
 class World {
   price = 100;
   readonly asleep = new Set<TestDevice>();
-  /** What a person did, and must find again. */
+  /** The trades of the user, which must not be lost. */
   readonly trades = new Set<string>();
   readonly cancelled = new Set<string>();
   readonly deleted = new Set<string>();
-  /** Levels of alerts that a person has replaced. */
+  /** Former prices of alerts that the user has changed. */
   readonly replaced = new Map<string, number[]>();
   private edits = 0;
   paidIn = DEPOSIT;
@@ -70,7 +73,7 @@ class World {
     }
   }
 
-  /** One turn of a device's price loop. No two of them see quite the same. */
+  /** Runs a device’s price loop once. Each device sees a slightly different price. */
   turn(device: TestDevice, place: number): void {
     if (this.asleep.has(device) || !device.sync.initialSync.isOpen()) return;
     vi.spyOn(engine, 'get').mockReturnValue(openOf(device));
@@ -143,7 +146,7 @@ const STEPS: Record<string, Step> = {
   poll: ({ asleep }, device) => asleep.has(device) || void device.sync.check(),
 };
 
-/** Goes off once, above the first price. */
+/** Creates an alert that fires once, above the first price. */
 const rule = (id: string): StoredAlertRule => ({
   id,
   type: 'price',
@@ -206,7 +209,7 @@ function expectAllThere({ trades, cancelled, deleted, replaced, paidIn, hasWalle
   expect(walletOf(device) !== undefined).toBe(hasWallet);
 }
 
-test('whatever the app does by itself on three devices, nothing that a person did is gone, and nobody is asked', async () => {
+test('automatic changes on three devices undo none of the user’s changes, and cause no conflict', async () => {
   const whole = fc.asyncProperty(history, async (steps) => {
     const [account, devices] = await begin();
     const world = new World();
@@ -235,7 +238,7 @@ test('whatever the app does by itself on three devices, nothing that a person di
   await fc.assert(whole, { numRuns: 80 });
 });
 
-test('a demo account that was begun on two devices during a flight has the trades of both', async () => {
+test('demo accounts that were created on several devices before a synchronisation are merged with all their trades', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') });
   const [, ...devices] = await createSyncedDevices();
   const trades = devices.map((device) => {

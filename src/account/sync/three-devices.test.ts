@@ -14,11 +14,11 @@ afterEach(() => void vi.useRealTimers());
 const CATEGORIES = ['Fund', 'X', 'Y'].map((name) => ({ name, plan: 0, color: '', fund: name === 'Fund' }));
 const ASSETS = [{ id: 'USDT', cat: 'X', kind: 'market' }] as Diary['assets'];
 
-/** The app's, so they go along to whichever portfolio is open. */
+/** Returns the symbols of the quotes, a setting that all portfolios share. */
 const quotesOf = ({ docs: [open] }: TestDevice): string[] =>
   ((open?.settings.quotes ?? []) as { sym: string }[]).map(({ sym }) => sym);
 
-/** Every version of an operation has its own quantity. One that somebody edited or deleted must never be the last word. */
+/** Records all changes. Each version of an operation has its own quantity, so that outdated versions are recognised. */
 class Witness {
   readonly added = new Set(['a', 'b', 'z']);
   readonly deleted = new Set<string>();
@@ -50,7 +50,7 @@ class Witness {
     device.edit(({ settings }) => (settings.quotes = left.map((one) => ({ src: 'tv', sym: one }))));
   }
 
-  /** Every operation there gets another name written into it. */
+  /** Renames a category, which also changes the category’s operations. */
   rename(device: TestDevice, pick: number): void {
     device.edit((open) => {
       const { name = '' } = open.categories[pick % open.categories.length] ?? {};
@@ -58,7 +58,7 @@ class Witness {
     });
   }
 
-  /** "a" stays, so the diary is never empty. */
+  /** Edits or deletes an operation, but never "a", so that the diary is never empty. */
   change(device: TestDevice, pick: number, how: 'edit' | 'delete'): void {
     const ops = device.docs[0]?.ops.filter(({ id }) => id !== 'a' && this.added.has(id)) ?? [];
     const one = ops.at(-1 - (pick % ops.length));
@@ -127,7 +127,10 @@ type History = ReturnType<typeof histories> extends fc.Arbitrary<infer Steps> ? 
 type Step = History[number];
 const step = (name: string, device: number, wait: Step['wait'] = 0, pick = 0): Step => ({ name, device, pick, wait });
 
-/** An app that is closed while it uploads sends the same once more. The first was taken, and others go on from it. */
+/**
+ * An app that is closed during an upload sends the same data again, although the server has accepted the first upload
+ * and other devices have continued from it.
+ */
 const SENT_TWICE = [
   step('add', 0, 6000),
   step('edit', 1),
@@ -141,7 +144,7 @@ const SENT_TWICE = [
   step('add', 0, 300),
 ];
 
-/** Plays it, and lets everybody come together afterwards. */
+/** Runs the steps, and synchronises all devices afterwards. */
 async function played(steps: History) {
   vi.useFakeTimers().clearAllTimers();
   const [account, ...devices] = await createSyncedDevices({ categories: CATEGORIES, assets: ASSETS });
@@ -169,7 +172,10 @@ async function played(steps: History) {
   return { account, devices, witness };
 }
 
-/** All three hold the same, no question waits, and every entry that nobody deleted is there once, in a category. */
+/**
+ * Checks that all devices have the same diary without a conflict, and that each operation that wasn’t deleted exists
+ * once, in a category.
+ */
 function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typeof played>>): void {
   for (const { sync, asked } of devices) {
     expect(asked).toBe(0);
@@ -185,13 +191,13 @@ function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typ
 }
 
 test.each([
-  ['whatever three devices do', USUAL],
-  ['also when the server is put back to an older day', Object.keys(STEPS)],
-])('%s, they end equal, nothing is lost or comes back, and nobody is asked', async (_, names) => {
+  ['after any changes', USUAL],
+  ['after any changes and a server restored from a backup', Object.keys(STEPS)],
+])('%s, three devices end up with the same diary, without losses or conflicts', async (_, names) => {
   const history = fc.asyncProperty(histories(names), async (steps) => {
     const end = await played(steps);
     expectNothingLost(end);
-    // What a server has forgotten can't tell which of two edits was the later one.
+    // A server that was restored from a backup can’t tell which of two edits was the later one.
     if (steps.some(({ name }) => name === 'putBack')) return;
     const left = end.devices[0].docs.flatMap(({ ops }) => ops);
     expect(left.filter(({ id, qty }) => end.witness.outdated.has(`${id} ${qty}`))).toEqual([]);

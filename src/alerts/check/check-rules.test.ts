@@ -62,56 +62,60 @@ test.each<[Fields, Partial<RuleCheckContext>, string]>([
   [{ ...JUMP, lastFired: NOON - 15 * MINUTE }, {}, 'USD/RUB: +3,00% за 5 мин | Сейчас 103,00 ₽ · было 100,00 ₽'],
   [JUMP, { getMove: moved(96 / 1.04, 96, 100) }, 'USD/RUB: +4,00% за 5 мин | Сейчас 96,00 ₽ · было 92,31 ₽'],
   [JUMP, { getMove: moved(95 / 1.04, 95, 100) }, 'USD/RUB: −5,00% за 5 мин | Сейчас 95,00 ₽ · было 100,00 ₽'],
-])('%j says what holds', (fields, context, text) => {
+])('the alert %j fires with the current values in its text', (fields, context, text) => {
   expect(said(fields, context)).toBe(text);
 });
 
 test.each<[string, Fields, Partial<RuleCheckContext>?]>([
   ['is switched off', { ...PRICE, enabled: false }],
   ['has no price', PRICE, { getPrice: () => null }],
-  ['waits for the other side', { ...PRICE, cond: 'above', value: 97.01 }],
-  ['has fired today, whatever its repeat', { ...PRICE, repeat: 'each', firedDay: '2024-03-06' }],
+  ['waits for a higher price', { ...PRICE, cond: 'above', value: 97.01 }],
+  ['has already fired today, even if it repeats', { ...PRICE, repeat: 'each', firedDay: '2024-03-06' }],
   ['waits for a rise', { ...DAY_CHANGE, dir: 'up' }],
   ['has 0 as yesterday’s price', { ...DAY_CHANGE, dir: 'any' }, { live: view({ a: { BTC: { ...BTC, prevP: 0 } } }) }],
   ['has only an old price', DAY_CHANGE, { live: view({ a: { BTC: { ...BTC, live: false } } }) }],
-  ['has no change of a market that isn’t held', { ...DAY_CHANGE, asset: 'DOGE' }, { getMarketDayChange: () => null }],
+  [
+    'watches an asset that isn’t held and whose change of the day is unknown',
+    { ...DAY_CHANGE, asset: 'DOGE' },
+    { getMarketDayChange: () => null },
+  ],
   ['belongs to another portfolio', { ...VALUE, pf: 'other' }],
-  ['looks at an empty portfolio', { ...VALUE, cond: 'below' }, { live: view({ usd: 0 }) }],
-  ['would sum up a price that hasn’t come yet', SUMMARY, { isPortfolioValueReady: false }],
-  ['has a minute to go', SUMMARY, { now: NOON - 1 }],
-  ['rests a quarter of an hour', { ...JUMP, lastFired: NOON - 14 * MINUTE }],
-  ['rests as long as its window', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
+  ['watches an empty portfolio', { ...VALUE, cond: 'below' }, { live: view({ usd: 0 }) }],
+  ['would summarise a portfolio with a missing price', SUMMARY, { isPortfolioValueReady: false }],
+  ['is due later', SUMMARY, { now: NOON - 1 }],
+  ['fired less than 15 minutes ago', { ...JUMP, lastFired: NOON - 14 * MINUTE }],
+  ['fired less than its time window ago', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
   ['waits for a fall', { ...JUMP, dir: 'down' }],
-  ['fired farther east, where the next day has begun', { ...PRICE, repeat: 'daily', firedDay: '2024-03-07' }],
-])('a rule is silent that %s', (_why, fields, context) => {
+  ['fired in a time zone where the next day has begun', { ...PRICE, repeat: 'daily', firedDay: '2024-03-07' }],
+])('an alert doesn’t fire if it %s', (_why, fields, context) => {
   expect(said(fields, context)).toBeNull();
 });
 
-test('a damaged rule doesn’t silence the next one', () => {
+test('a damaged alert doesn’t stop the check of the next one', () => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
   const rules = [createTestRule('damaged', { type: 'summary', time: 21 as never }), createTestRule('sound', VALUE)];
   expect(checkRules(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual(['sound']);
 });
 
-/** A tick: the price, and what else is different at it. */
+/** One check of the alert: the price, and what else has changed. */
 type Look = number | null | [price: number, other: { lines?: number[]; shape?: string; off?: true }];
 
 test.each<[string, Look[], string[]]>([
-  ['a touch keeps the side', [99, 100, 101], ['2 ▲ снизу вверх · линия 100,00']],
-  ['a first look on the line knows no side', [100, 101, 102], []],
-  ['a tick without a price forgets nothing', [101, null, 99], ['2 ▼ сверху вниз · линия 100,00']],
-  ['a second crossing within a minute is dropped', [99, 101, 99, 99, 99, 99], ['1 ▲ снизу вверх · линия 100,00']],
-  ['a line moved over the price is no crossing', [99, [99, { lines: [98], shape: 'moved' }]], []],
-  ['nor is what happened while the rule was off', [99, [101, { off: true }], 101], []],
+  ['a price that touches the line before it crosses it fires once', [99, 100, 101], ['2 ▲ снизу вверх · линия 100,00']],
+  ['a first price exactly on the line is no crossing', [100, 101, 102], []],
+  ['a crossing is found although a price was missing in between', [101, null, 99], ['2 ▼ сверху вниз · линия 100,00']],
+  ['a second crossing within a minute is ignored', [99, 101, 99, 99, 99, 99], ['1 ▲ снизу вверх · линия 100,00']],
+  ['moving the line across the price is no crossing', [99, [99, { lines: [98], shape: 'moved' }]], []],
+  ['a crossing while the alert was off is ignored', [99, [101, { off: true }], 101], []],
   [
-    'either line of a channel',
+    'both lines of a channel are watched',
     [
       [105, { lines: [100, 110] }],
       [111, { lines: [100, 110] }],
     ],
     ['1 ▲ снизу вверх · линия 110,00'],
   ],
-])('a drawing: %s', (_what, looks, expected) => {
+])('an alert on a drawing: %s', (_what, looks, expected) => {
   const drawn = createTestRule('r', { type: 'draw', key: 'aggregate:BTCUSDT' });
   let memory: CrossingMemory = { sides: new Map() };
   const told = looks.flatMap((look, i) => {

@@ -15,7 +15,7 @@ const android =
 const price = (id: string, asset: string) =>
   createTestRule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
 
-/** Also coins of the average and of another exchange, a share and cash. */
+/** Adds a coin with an average price, a coin of another exchange, a share and cash. */
 function mixed(alerts: Parameters<typeof createDiaryWithHoldings>[0]) {
   const doc = createDiaryWithHoldings(alerts);
   Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
@@ -29,7 +29,7 @@ function mixed(alerts: Parameters<typeof createDiaryWithHoldings>[0]) {
   return doc;
 }
 
-it('the job is told the rules that it can check, and what it can price', async () => {
+it('the native host’s job gets the alerts that it can check and the assets whose prices it can load', async () => {
   const rules = [
     price('price', 'BTC'),
     { ...price('elsewhere', 'TON'), ticker: 'TON', sym: 'TONUSDT' },
@@ -63,7 +63,7 @@ it('the job is told the rules that it can check, and what it can price', async (
   });
 });
 
-it('the job’s fixed dollars, its corrections and the holdings at their prices are the value that the app shows', async () => {
+it('the job computes the same portfolio value as the app', async () => {
   const doc = mixed([]);
   doc.categories.push({ name: 'Bots', plan: 0, color: '#000000', manual: true });
   doc.assets.push(
@@ -76,21 +76,21 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   for (const asset of ['OWN', 'EARN', 'ELSE', 'SHUT', 'SBER']) {
     doc.ops.push(createOperation('2024-03-06', 'deposit', { asset, qty: 1000, price: 52 }));
   }
-  // More than is held: a debt.
+  // This sale exceeds the holdings, which leaves a debt.
   doc.ops.push(createOperation('2024-03-06', 'sell', { asset: 'ETH', qty: 12, price: 2000, cat: 'ETH' }));
   doc.ops.push(createOperation('2024-03-06', 'valuation', { cat: 'Bots', value: 900 }));
   const { alerts, app, asked, tick, market } = await startAlerts(doc, android());
   const value = () => {
     alerts.sync();
     const { holdings, cash, adj } = JSON.parse(String(asked('syncAlerts').at(-1)));
-    // What its exchange doesn't quote is worth nothing to the job.
+    // The job counts coins that its exchange doesn’t quote as worth nothing.
     const prices: Record<string, number> = market.prices;
     return holdings.reduce(
       (sum: number, { id, q }: { id: string; q: number }) => sum + q * (prices[id] ?? 0),
       cash + adj,
     );
   };
-  // Also before the first prices of a start.
+  // The values are also equal before the first prices have arrived.
   app.refreshLive();
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
   await tick({ BTC: 60_000 });
@@ -99,7 +99,7 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   app.refreshLive();
   expect(app.live?.usd).toBeGreaterThan(130_000);
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
-  // Its exchange gives a coin up, and a later start finds no connection: only the closed days tell prices.
+  // The exchange delists a coin, and a later start is offline, so that only closed days have prices.
   delete market.prices['BTC'];
   app.prices['BTC'] = { p: 60_000, venues: ['okx'] };
   value();
@@ -109,9 +109,9 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
 });
 
 it.each([
-  ['answers for no pair', ['okx'], true],
-  ['answers for others: it has closed that market', ['mexc', 'okx'], false],
-])('a coin of the average stays among the holdings while the job’s exchange %s', async (_, others, stays) => {
+  ['stays in the job’s holdings if the job’s exchange returns no prices at all', ['okx'], true],
+  ['leaves the job’s holdings if the job’s exchange returns prices of other coins only', ['mexc', 'okx'], false],
+])('a coin with an average price %s', async (_, others, stays) => {
   const doc = createDiaryWithHoldings();
   Object.assign(doc.assets[1] ?? {}, { source: 'aggregate' });
   Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
@@ -132,13 +132,13 @@ const today = (type: OperationType, fields: Partial<NewOperation>) =>
   createOperation('2024-03-06', type, { price: 1, ...fields });
 
 it.each([
-  ['nothing but the market', [], 70_000],
+  ['price changes only', [], 70_000],
   ['a reward', [today('income', { asset: 'ETH', qty: 1 })], 70_000],
   ['a deposit', [today('deposit', { asset: 'USDT', qty: 3000 })], 73_000],
   ['a withdrawal', [today('withdraw', { asset: 'ETH', qty: 5, price: 2200 })], 60_000],
-  ['nearly all of it', [today('withdraw', { asset: 'BTC', qty: 1, price: 55_000 })], 20_000],
-  ['an exchange of one for the other', [today('sell', { asset: 'ETH', qty: 5, price: 2200, fund: 'USDT' })], 70_000],
-])('today changed %s: the job sees the change of the market alone', async (_, ops, began) => {
+  ['a withdrawal of most holdings', [today('withdraw', { asset: 'BTC', qty: 1, price: 55_000 })], 20_000],
+  ['a sale of one asset for another', [today('sell', { asset: 'ETH', qty: 5, price: 2200, fund: 'USDT' })], 70_000],
+])('the job computes the same change of the day as the app after %s', async (_, ops, began) => {
   const doc = createDiaryWithHoldings();
   doc.ops.push(...ops);
   const { alerts, app, asked, tick } = await startAlerts(doc, android());
@@ -149,7 +149,7 @@ it.each([
   expect((app.live?.usd ?? 0) / prevUsd - 1).toBeCloseTo(app.live?.ret ?? NaN);
 });
 
-it('a portfolio that began today changes since then', async () => {
+it('the change of the day of a portfolio that was created today starts from its first deposit', async () => {
   const doc = createDiaryWithHoldings([], {
     days: [],
     ops: [today('deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
@@ -160,7 +160,7 @@ it('a portfolio that began today changes since then', async () => {
   expect(JSON.parse(String(asked('syncAlerts').at(-1)))).toMatchObject({ prevUsd: 50_000, prevD: null });
 });
 
-it('of a coin that is first held today the job knows what it cost at midnight, as the app does', async () => {
+it('the job uses the midnight price of a coin that is first held today, as the app does', async () => {
   const doc = createDiaryWithHoldings([createTestRule('day', { type: 'assetDay', asset: 'SOL', dir: 'up', value: 5 })]);
   doc.assets.push(createCoin('SOL', { cat: 'ETH' }));
   doc.ops.push(createOperation('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
@@ -174,12 +174,12 @@ it('of a coin that is first held today the job knows what it cost at midnight, a
 });
 
 const keepsReports = (own: object) => createHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
-/** The second one names no rule. */
+/** Creates the text of a report, whose second entry belongs to no alert. */
 const report = (...titles: string[]) =>
   JSON.stringify(titles.map((title, i) => ({ id: i === 1 ? undefined : 'p', t: NOON + i, title })));
 
 describe('the job’s report', () => {
-  it('goes into the history and onto the rules, once', async () => {
+  it('is added to the history and to the alerts once', async () => {
     const doc = createDiaryWithHoldings([price('p', 'BTC'), createTestRule('my', { type: 'myMoves', h1: 5 })]);
     const { alerts, files, tick } = await startAlerts(doc, android());
     const t = NOON - HOUR;
@@ -197,7 +197,7 @@ describe('the job’s report', () => {
     expect(alerts.unread()).toBe(1);
   });
 
-  it('is told once also when the host doesn’t delete it, and by a later start', async () => {
+  it('is added once even if the native host doesn’t delete the file, also after a restart', async () => {
     const doc = createDiaryWithHoldings([price('p', 'BTC')]);
     const titles = async (...steps: string[]) => {
       const { alerts, files } = await startAlerts(doc, keepsReports);
@@ -205,7 +205,7 @@ describe('the job’s report', () => {
         files.set('alerts-fired.json', text);
         alerts.pullNative();
         alerts.pullNative();
-        // Also when the history is cleared, the next start finds none of it.
+        // The file is emptied, so that the next start doesn’t add the report again after the history was cleared.
         expect(files.get('alerts-fired.json')).toBe('[]');
       }
       return alerts.log().map(({ title }) => title);
@@ -217,14 +217,14 @@ describe('the job’s report', () => {
   it.each([
     ['[{"id":"p","t":1', true],
     ['{"id":"p"}', false],
-  ])('%s is no report; it stays: %s', async (text, stays) => {
+  ])('with the invalid content %s is ignored, and its file is kept: %s', async (text, stays) => {
     const { alerts, files } = await startAlerts(createDiaryWithHoldings(), android());
     files.set('alerts-fired.json', text);
     alerts.pullNative();
     expect([alerts.log(), files.has('alerts-fired.json')]).toEqual([[], stays]);
   });
 
-  it('may say that the watching was stopped', async () => {
+  it('can say that background monitoring was stopped', async () => {
     const { alerts, files, QZ } = await startAlerts(createDiaryWithHoldings(), android());
     Object.assign(QZ, { server: { enabled: () => true, signedIn: () => false, tryBases: () => [] } });
     const states = [
@@ -240,7 +240,7 @@ describe('the job’s report', () => {
   });
 });
 
-it('an older host notifies of a sharp move plainly, and its error is no permission', async () => {
+it('an older native host shows a plain notification of a sharp move, and a failed permission request counts as denied', async () => {
   const { alerts, asked } = await startAlerts(
     createDiaryWithHoldings(),
     android(['notifyKind', 'requestNotifPermission']),
@@ -250,7 +250,7 @@ it('an older host notifies of a sharp move plainly, and its error is no permissi
   expect([asked('notify'), await alerts.requestPermission()]).toEqual([[['83648', 'Title', 'Body']], 'denied']);
 });
 
-it('the server gets the rules on coins of its exchange, once after a burst, and again after a failure or for another user', async () => {
+it('the server gets the alerts on coins of its exchange once after several changes, and again after a failure or for another user', async () => {
   const rules = ['BTC', 'SOL', 'AAPL', 'USDT'].map((asset) => price(asset, asset));
   rules.push(
     createTestRule('jump', { type: 'jump', target: 'asset', asset: 'ETH', value: 3, repeat: 'daily' }),

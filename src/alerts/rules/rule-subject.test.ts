@@ -12,7 +12,7 @@ const COIN = createCoin('T', { cat: 'ETH' });
 
 const alert = { type: 'price', asset: 'T', cond: 'above', value: 210, repeat: 'once' } as const;
 
-/** The alert is made in a portfolio with the first "T"; then one with the other "T" opens. */
+/** Creates an alert in a portfolio with the first asset "T", and then opens a portfolio with the other "T". */
 async function startWith(first: Asset, other: Asset) {
   const doc = createDiaryWithHoldings();
   doc.assets.push({ ...first });
@@ -31,7 +31,7 @@ async function startWith(first: Asset, other: Asset) {
   return { ...started, rule, prices };
 }
 
-it('means what it was made for, though the portfolio that is open calls something else so', async () => {
+it('an alert keeps watching its own asset if the open portfolio uses the same name for another one', async () => {
   const onShare = await startWith(SHARE, COIN);
   expect([await onShare.prices(200, 300), await onShare.prices(211, 300)]).toEqual([[], ['T: цена 211,00 $']]);
   expect([onShare.alerts.idInOpen(onShare.rule) === 'T', onShare.alerts.chartOf({ alert: onShare.rule.id })]).toEqual([
@@ -42,7 +42,7 @@ it('means what it was made for, though the portfolio that is open calls somethin
   expect([await onCoin.prices(300, 200), await onCoin.prices(300, 211)]).toEqual([[], ['T: цена 211,00 $']]);
 });
 
-it('so it does for the host’s job', async () => {
+it('the native host’s job also watches the asset for which the alert was created', async () => {
   for (const [first, other, sym] of [[SHARE, COIN, undefined] as const, [COIN, SHARE, 'TUSDT'] as const]) {
     const { alerts, asked } = await startWith(first, other);
     alerts.sync();
@@ -51,7 +51,7 @@ it('so it does for the host’s job', async () => {
   }
 });
 
-it('goes along when the person puts another instrument under its asset', async () => {
+it('an alert follows its asset when the user assigns another instrument to the asset', async () => {
   const { engine, rule, prices } = await startWith(COIN, SHARE);
   const { updateAsset } = await import('../../forms/asset/save-asset');
   const own = createDiaryWithHoldings([rule]);

@@ -18,8 +18,8 @@ function withShare(alerts: Parameters<typeof createDiaryWithHoldings>[0]) {
   return doc;
 }
 
-describe('a price rule', () => {
-  it('fires once, lights the bell, and fires again when it is switched on again', async () => {
+describe('a price alert', () => {
+  it('fires once, counts as unread, and fires again after it was switched on again', async () => {
     const { alerts, tick, market } = await startAlerts(createDiaryWithHoldings());
     const { id } = alerts.saveRule(null, { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' });
     expect([await tick(), await tick({ BTC: 51_000 }), await tick()]).toEqual([[], ['BTC: цена 51 000,00 $'], []]);
@@ -34,7 +34,7 @@ describe('a price rule', () => {
     expect(await tick()).toHaveLength(1);
   });
 
-  it('goes on in an empty diary that lacks its asset, also when only TradingView is asked', async () => {
+  it('is still checked in an empty diary without its asset, also when only TradingView is polled', async () => {
     const { alerts, tick, engine, app } = await startAlerts(withShare([]));
     for (const asset of ['AAPL', 'ETH'])
       alerts.saveRule(asset, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
@@ -48,9 +48,9 @@ describe('a price rule', () => {
   });
 });
 
-it('saved while its form was open, an alert that has just fired doesn’t fire again', async () => {
+it('an alert that fires while its form is open doesn’t fire again after it is saved', async () => {
   const { alerts, tick, QZ } = await startAlerts(createDiaryWithHoldings());
-  // As a chart's bell makes it: a form adds what such a rule doesn't need.
+  // The alert is created as from a chart, since a form adds fields that such an alert doesn’t need.
   const asked = { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' } as const;
   const { id } = alerts.saveRule(null, asked);
   QZ.forms?.alertForm?.(id);
@@ -62,7 +62,7 @@ it('saved while its form was open, an alert that has just fired doesn’t fire a
   expect(await tick()).toHaveLength(1);
 });
 
-it('a sharp move of a coin that is neither held nor listed begins with its alert, and the form says so', async () => {
+it('the form of a sharp-move alert says if its coin is neither held nor among the quotes', async () => {
   const doc = createDiaryWithHoldings([
     createTestRule('r', { type: 'jump', target: 'asset', asset: 'SOL', window: 60, value: 3 }),
   ]);
@@ -78,7 +78,7 @@ it('a sharp move of a coin that is neither held nor listed begins with its alert
   expect(says()).toBe(false);
 });
 
-it('goes with the portfolio whose value it watches, and with no other', async () => {
+it('an alert on a portfolio’s value is deleted with that portfolio only', async () => {
   const { alerts, QZ } = await startAlerts(
     createDiaryWithHoldings([
       createTestRule('a', { type: 'value', pf: 'gone', value: 1 }),
@@ -91,7 +91,7 @@ it('goes with the portfolio whose value it watches, and with no other', async ()
   expect(alerts.list().map(({ id }) => id)).toEqual(['b', 'c']);
 });
 
-it('twenty that fire together show three toasts, and the last one counts the others', async () => {
+it('twenty alerts that fire together show three toasts, and the last one counts the others', async () => {
   const rules = Array.from({ length: 20 }, (_, i) =>
     createTestRule(`r${i}`, { type: 'price', asset: 'BTC', cond: 'above', value: 50_001 + i }),
   );
@@ -102,8 +102,8 @@ it('twenty that fire together show three toasts, and the last one counts the oth
   expect([shown.length, shown.at(-1)]).toEqual([3, 'Ещё оповещений: 18']);
 });
 
-describe('the whole portfolio', () => {
-  it('waits two minutes for a price that is missing, and its coming is no sharp move', async () => {
+describe('an alert on the whole portfolio', () => {
+  it('waits two minutes for a missing price, and doesn’t take its arrival for a sharp move', async () => {
     const below = createTestRule('v', { type: 'value', cond: 'below', value: 85_000 });
     const { tick, app } = await startAlerts(withShare([below, onPortfolio()]));
     const { tv } = await import('../../market/shares/tv');
@@ -128,8 +128,8 @@ describe('the whole portfolio', () => {
   });
 });
 
-describe('a sharp move', () => {
-  it('is measured within its window, and the samples are written every two minutes, apart from the diary', async () => {
+describe('a sharp-move alert', () => {
+  it('measures within its time window, and the samples are saved every two minutes outside the diary', async () => {
     const { tick, store, alerts, engine } = await startAlerts(createDiaryWithHoldings([onBitcoin()]));
     await tick();
     for (let i = 0; i < 9; i++) expect(await tick({ BTC: 50_000 + 200 * i }, MINUTE)).toEqual([]);
@@ -143,14 +143,14 @@ describe('a sharp move', () => {
     expect(vi.mocked(store.saveBig).mock.lastCall?.[1]).toHaveProperty('s', {});
   });
 
-  it('counts the archive’s candles for the time that the app was closed', async () => {
+  it('uses archived candles for the time when the app was closed', async () => {
     const { tick, candles } = await startAlerts(createDiaryWithHoldings([onBitcoin()]));
     const rows = [3, 2].map((ago) => [NOON - ago * MINUTE, 52_000, 52_500, 51_900, 52_000] as const);
     vi.spyOn(candles, 'rows').mockReturnValue(rows);
     expect(await tick()).toEqual(['BTC: −4,76% за 5 мин']);
   });
 
-  it('is neither the step to another instrument nor the one from a price that had stopped coming', async () => {
+  it('ignores the step to another instrument, and the step after prices were missing', async () => {
     const doc = createDiaryWithHoldings([onBitcoin()]);
     const { tick, market, engine } = await startAlerts(doc);
     for (let i = 0; i < 3; i++) await tick({}, MINUTE);
@@ -161,7 +161,7 @@ describe('a sharp move', () => {
     expect(await tick({ WBTC: 70_000 })).toEqual([]);
   });
 
-  it('of my assets has rules for each of them, and remembers for a day those that aren’t held', async () => {
+  it('on all held assets checks each of them, and remembers for a day when assets that are no longer held fired', async () => {
     const doc = createDiaryWithHoldings();
     for (const id of ['СБЕР', 'ГАЗП']) {
       doc.assets.push(createCoin(id, { sym: 'ETHUSDT', cat: 'ETH' }));
@@ -182,8 +182,8 @@ describe('a sharp move', () => {
   });
 });
 
-describe('what is old is no news', () => {
-  it('a price that has stopped coming, while the others come', async () => {
+describe('outdated data fire no alerts', () => {
+  it('a price that is no longer updated while others are', async () => {
     const { tick, market, alerts } = await startAlerts(createDiaryWithHoldings());
     await tick({ ETH: 2200 });
     delete market.prices['ETH'];
@@ -194,7 +194,7 @@ describe('what is old is no news', () => {
     expect(await tick({ ETH: 2200 })).toHaveLength(2);
   });
 
-  it.each(['the connection', 'one price'])('the portfolio’s drift while %s was missing', async (missing) => {
+  it.each(['the connection', 'one price'])('a change of the portfolio while %s was missing', async (missing) => {
     const { tick, market } = await startAlerts(createDiaryWithHoldings([{ ...onPortfolio(), window: 5 }]));
     for (let i = 0; i < 3; i++) await tick({}, MINUTE);
     if (missing === 'one price') delete market.prices['BTC'];
@@ -218,7 +218,7 @@ describe('what is old is no news', () => {
     expect(await tick()).toEqual(['USD/RUB: +2,00% за 15 мин']);
   });
 
-  it('but the ruble’s moves go on while the market stands in for the exchangers', async () => {
+  it('but moves of the ruble still fire while the market price replaces exchanger quotes', async () => {
     const { tick, engine } = await startAlerts(
       createDiaryWithHoldings([createTestRule('r', { type: 'jump', target: 'fx', value: 1 })]),
     );
@@ -243,7 +243,7 @@ describe('what is old is no news', () => {
     expect([await tick(), await tick({ BTC: 50_000 })]).toEqual([[], [expect.any(String), expect.any(String)]]);
   });
 
-  it('a change of the day, while nobody knows yet what a dollar costs today', async () => {
+  it('a change of the day, until today’s exchange rate is known', async () => {
     const days = [createClosedDay('2024-03-05', { BTC: 50_000, ETH: 2000 }, { fx: 90 })];
     const doc = createDiaryWithHoldings([createTestRule('r', { type: 'pnlDay', value: 3 })], { days });
     Object.assign(doc.settings, { displayCur: 'RUB', curList: ['RUB'], fxCbr: { value: 90, ts: NOON - DAY } });
@@ -253,7 +253,7 @@ describe('what is old is no news', () => {
     expect([await tick(), await tick()]).toEqual([[expect.stringContaining('за день')], []]);
   });
 
-  it('a move within one minute, when the rule’s rest ends', async () => {
+  it('a move that was already reported, when the alert’s cooldown ends', async () => {
     const { tick } = await startAlerts(createDiaryWithHoldings([{ ...onBitcoin(), window: 60 }]));
     for (let i = 0; i < 3; i++) await tick({}, MINUTE);
     expect(await tick({ BTC: 53_000 })).toHaveLength(1);
@@ -261,10 +261,10 @@ describe('what is old is no news', () => {
   });
 });
 
-describe('a drawing', () => {
+describe('an alert on a drawing', () => {
   const level = { id: 'd', type: 'hline', a: { t: NOON, v: 150 } };
 
-  it('has its instrument polled, is followed to another key, and takes its rule along when it goes', async () => {
+  it('has its instrument polled, follows the drawing to another key, and is deleted with the drawing', async () => {
     const doc = createDiary();
     doc.settings.chartDraw = { 'aggregate:SOLUSDT': [level] };
     const { tick, alerts, app } = await startAlerts(doc);
@@ -277,7 +277,7 @@ describe('a drawing', () => {
     expect([alerts.list(), Object.keys(app.watch)]).toEqual([[], []]);
   });
 
-  it('on a share rises by the candle, not through the days without any', async () => {
+  it('on a share extends a ray by candles, not by days without trading', async () => {
     const doc = withShare([createTestRule('r', { type: 'draw', key: 'tv:NASDAQ:AAPL', draw: 'd', setAt: NOON })]);
     const days = [-40, -39, -30, -29, -2, -1, 0].map((ago) => NOON - 12 * HOUR + ago * DAY);
     const ray = { id: 'd', type: 'ray', a: { t: days[0], v: 100 }, b: { t: days[2], v: 120 } };
@@ -289,7 +289,7 @@ describe('a drawing', () => {
   });
 });
 
-describe('a share that costs far less in the morning', () => {
+describe('a share whose price is far lower in the morning', () => {
   const key = 'tv:NASDAQ:AAPL';
   const setAt = NOON - 9 * DAY;
   const rules = () => [
@@ -306,8 +306,8 @@ describe('a share that costs far less in the morning', () => {
   ];
 
   it.each([
-    ['was split: its levels follow', 20, [[Date.UTC(2024, 2, 6), 10] as const], [], [19, 19]],
-    ['has fallen: that is told', 110, [], fallen, [190, 190]],
+    ['was split: alert prices are adjusted and nothing fires', 20, [[Date.UTC(2024, 2, 6), 10] as const], [], [19, 19]],
+    ['has really fallen: the alerts fire', 110, [], fallen, [190, 190]],
   ])('%s', async (_, share, splits, told, levels) => {
     const doc = createDiaryWithHoldings(rules());
     doc.assets.push({ ...APPLE });
@@ -334,12 +334,12 @@ describe('a share that costs far less in the morning', () => {
     expect(await quoted(share)).toEqual(told);
     const drawn = (doc.settings.chartDraw as Record<string, (typeof level)[]>)[key];
     expect([alerts.list()[0]?.value, drawn?.[0]?.a.v]).toEqual(levels);
-    // Below the levels in their new units.
+    // This price is below the adjusted levels.
     expect(await quoted(18)).toHaveLength(told.length ? 0 : 2);
   });
 });
 
-it('nobody hears of a loss while a split that he has isn’t put in, nor when it is, and of a true one all the while', async () => {
+it('a share split fires no alerts about a loss before or after the user enters it, but a real loss does', async () => {
   const rules = [
     createTestRule('v', { type: 'value', cond: 'below', value: 80_000, pf: 'main' }),
     createTestRule('d', { type: 'pnlDay', dir: 'down', value: 5 }),
@@ -378,7 +378,7 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
   expect([await hour(), app.live?.usd]).toEqual([[], 72_000]);
   engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 1000 }));
   expect([await hour(), app.live?.usd]).toEqual([[], 73_000]);
-  // The next day closes and begins in new units, too.
+  // The next day also closes with prices after the split.
   vi.setSystemTime(NOON + DAY);
   expect([await hour(), engine.lastClosed()?.d]).toEqual([[], '2024-03-06']);
   const missed = findFirstMissedSplit(engine.asset('AAPL') ?? APPLE);
@@ -389,20 +389,20 @@ it('nobody hears of a loss while a split that he has isn’t put in, nor when it
 
 it.each([
   [
-    'loses nothing right after a start, when nobody has told yet',
+    'right after a start, before the split is known',
     undefined,
     createTestRule('v', { type: 'value', cond: 'below', value: 80_000 }),
   ],
   [
-    'makes no sharp move when it becomes known',
+    'when the split becomes known',
     [],
     createTestRule('j', { type: 'jump', target: 'portfolio', window: 60, value: 5 }),
   ],
-])('the portfolio %s that a share of it was split', async (_, unknown, watching) => {
+])('a share split fires no portfolio alert %s', async (_, unknown, watching) => {
   const doc = createDiaryWithHoldings([watching]);
   doc.assets.push({ ...APPLE });
   doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'AAPL', qty: 100, price: 200 }));
-  // The exchange has told yesterday's close in new units.
+  // The exchange already reports yesterday’s closing price adjusted for the split.
   doc.days = [createClosedDay('2024-03-05', { BTC: 50_000, ETH: 2000, AAPL: 20 })];
   const { tick, app, market } = await startAlerts(doc);
   const { candleArchive } = await import('../../market/archive/device-archive');
@@ -418,7 +418,7 @@ it.each([
   }
 });
 
-it('of levels that an earlier version has kept, those follow a split that were set before it', async () => {
+it('alert prices stored by an earlier version are adjusted for a split only if they were set before it', async () => {
   const before = `${(NOON - 9 * DAY).toString(36)}aaaaa`;
   const levels = { [`${before}1`]: 2500, [`${before}2`]: 250, [`${NOON.toString(36)}aaaaaa`]: 2500 };
   const rules = Object.entries(levels).map(([id, value]) =>
@@ -431,7 +431,7 @@ it('of levels that an earlier version has kept, those follow a split that were s
   expect(alerts.list().map(({ value }) => value)).toEqual([250, 250, 2500]);
 });
 
-it('what an earlier version’s page has changed since the split stays, and so it does after the next one', async () => {
+it('prices that an earlier version has changed since a split are kept, and are adjusted for the next split only', async () => {
   const price = { type: 'price', asset: 'AAPL', cond: 'above', setAt: NOON - 9 * DAY } as const;
   const level = { id: 'd', type: 'hline', a: { t: NOON, v: 2500 }, setAt: NOON - 9 * DAY };
   const doc = withShare([
@@ -454,12 +454,12 @@ it('what an earlier version’s page has changed since the split stays, and so i
     [Date.UTC(2024, 2, 6), 10],
     [Date.UTC(2024, 2, 8), 2],
   ]);
-  // Once, also on a device whose clock is behind.
+  // The second split is applied once, also on a device whose clock is behind.
   for (let i = 0; i < 2; i++) await tick();
   expect(levels()).toEqual([150, 150, 150]);
 });
 
-it('without a drawing there is no line', async () => {
+it('lineAt() returns no prices without a drawing', async () => {
   const { alerts } = await startAlerts(createDiaryWithHoldings());
   expect([alerts.lineAt(null, NOON), alerts.lineAt({ type: 'hline', a: { t: NOON, v: 5 } }, NOON)]).toEqual([[], [5]]);
 });

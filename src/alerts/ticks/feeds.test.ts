@@ -7,7 +7,7 @@ import { createDiaryWithHoldings, createTestRule, startAlerts, installFakeClock 
 
 installFakeClock();
 
-/** The app on a host, with a server whose answer the test sets. */
+/** Starts the app on a native host, with a server whose response the test sets. */
 async function start(rules: StoredAlertRule[], kind: 'android' | 'windows' = 'android') {
   const started = await startAlerts(createDiaryWithHoldings(rules), (own) => createHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);
@@ -20,7 +20,7 @@ function event(id: number, usd: number, ago = 0) {
   return { id, at: Date.now() - ago, sym: 'BTC', side: 'long', usd, price: 50_000, ex: 'okx' };
 }
 
-test('liquidations: each is told once, several together, and none that is old', async () => {
+test('new liquidations are reported once and together, and old ones aren’t reported', async () => {
   const { alerts, request, files, asked } = await start([createTestRule('r', { type: 'liq', sym: 'BTC', min: 1e6 })]);
   const look = async (seconds: number, answer: object | null) => {
     vi.setSystemTime(Date.now() + seconds * SECOND);
@@ -31,20 +31,21 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(15, { items: [event(8, 2e6), event(9, 5e6)], last: 10 })).toEqual([1, 9]);
   expect(request.mock.calls.map(([, path]) => path)).toEqual(['/liq?limit=1', '/liq?after=7&limit=200&min=1000000']);
   expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидации'), expect.any(String), 'liq']]);
-  // What comes while the rule rests is told after it, on however many pages.
+  // Liquidations during the alert’s cooldown are reported after it, from any number of pages.
   expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 9]);
   request.mockClear();
   request.mockResolvedValueOnce({ items: [event(10, 2e6)], last: 11, more: true });
   expect(await look(10, { items: [event(11, 3e6)], last: 11 })).toEqual([1, 11]);
   expect(request.mock.calls.map(([, path]) => path.split('&')[0])).toEqual(['/liq?after=9', '/liq?after=10']);
   expect(alerts.log()[0]?.title.replace(/\s/g, ' ')).toBe('BTC: 2 ликвидации на 5,00 млн $');
-  // The server is silent; all of it is old, and there is more; the mark lies too far back; the server counts anew.
+  // The cases are: no response, only old events with more to come, a gap since the last check, and a server whose
+  // numbers start again.
   expect(await look(60, null)).toEqual([0, 11]);
   expect(await look(0, { items: [event(12, 2e6, 11 * MINUTE)], last: 900, more: true })).toEqual([0, 900]);
   expect(await look(0, { items: [event(950, 2e6)], last: 990, gap: true })).toEqual([0, 990]);
   expect(await look(0, { items: [], last: 3 })).toEqual([0, 3]);
 
-  // The device's clock is an hour fast: an event is as old as the server says.
+  // The device’s clock is an hour fast, so the age of an event is computed from the server’s time.
   const now = Date.now() + 60 * SECOND - HOUR;
   const lately = { ...event(5, 2e6), at: now - SECOND };
   expect(await look(60, { items: [lately], last: 5, now })).toEqual([1, 5]);
@@ -54,7 +55,7 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(60, { items: [event(20, 9e6)], last: 20 })).toEqual([0, 20]);
 });
 
-test('the markets: a new adjustment and a new day of flows are told to the rules that ask for them', async () => {
+test('a new mining difficulty and a new day of ETF flows are reported to the alerts that watch them', async () => {
   const flows = (
     [
       ['in', 0],
@@ -83,7 +84,7 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
     'out: Bitcoin-ETF: отток 120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
     'diff: Сложность сети пересчитана: +1,23% | Новая сложность 79,35 T · 5 мар',
   ]);
-  // Another device has told of both, and this one hasn't looked since.
+  // Another device has already reported both, and this device hasn’t checked since.
   files.set('mk-seen.json', JSON.stringify({ diff: '1', etf: '2024-03-01' }));
   await look(2, '2024-03-05');
   expect([alerts.log().length, asked('notify').length]).toEqual([2, 2]);
@@ -94,7 +95,7 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
 test.each([
   ['android', 0],
   ['windows', 2],
-] as const)('hidden on %s the timer looks %i times', async (kind, looks) => {
+] as const)('while the app is hidden on %s, liquidations are requested %i times', async (kind, looks) => {
   const { alerts, request } = await start([createTestRule('r', { type: 'liq', min: 1 })], kind);
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   alerts.startLiq();
