@@ -8,6 +8,7 @@ import { QR_MASKS, type QrMatrix, drawQrMatrix } from './qr/qr-matrix';
 
 const QUIET_ZONE = 4;
 
+/** Returns the modules of the QR code in rows, without the quiet zone. Throws if the text is too long. */
 function matrix(text: string): QrMatrix {
   // Throws for an invalid text (half of a surrogate pair), which would otherwise be encoded wrongly.
   encodeURIComponent(text);

@@ -95,6 +95,7 @@ function create(name: string): string | null {
   return made ? id : null;
 }
 
+/** Renames a group of shortcuts and saves the change. Returns false if the name is empty or the group doesn't exist. */
 function rename(id: string, name: string): boolean {
   return change((all) => {
     const group = all.find((one) => one.id === id);

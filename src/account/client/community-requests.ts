@@ -12,6 +12,7 @@ const replyPath = (kind: FeedKind, id: string, cid: string): string =>
   `${itemPath(kind, id)}/comments/${encodeURIComponent(cid)}`;
 const userPath = (id: string): string => `/users/${encodeURIComponent(id)}`;
 
+/** Adds the user's reaction to a post, or removes the reaction if `on` is false. */
 function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Promise<A> {
   return authed('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
 }

@@ -29,6 +29,10 @@ interface PriceRange {
 const getCachedRange = memoizePerMinute<PriceRange>();
 const getCachedInstrumentKey = memoizePerMinute<string>();
 
+/**
+ * Records the current values that enabled rules on sharp moves watch, so that later values can be compared with them.
+ * Without any alert rule, all recorded values are cleared.
+ */
 export function sample(live: LiveView | null): void {
   if (list().length === 0) return clearWatchedValueSamples();
   const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');

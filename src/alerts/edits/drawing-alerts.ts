@@ -22,6 +22,7 @@ export function getLinePricesAt(drawing: DrawingSketch | null | undefined, time:
   return drawing ? lineAt(drawing, time) : [];
 }
 
+/** Returns the alert rule on a drawing, also if the rule is disabled, or null if there is none. */
 export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAlertRule | null {
   return list().find((rule) => rule.type === 'draw' && rule.key === instrumentKey && rule.draw === drawingId) ?? null;
 }
@@ -59,6 +60,7 @@ export function addDrawAlert(
   return rule;
 }
 
+/** Deletes the alert rules on these drawings and saves the change at once. */
 export function removeDrawAlerts(instrumentKey: string, drawingIds: readonly string[]): void {
   const removedRules = removeRulesWithoutSaving(
     (rule) => rule.type === 'draw' && rule.key === instrumentKey && drawingIds.includes(rule.draw ?? ''),

@@ -41,14 +41,17 @@ export function setMyMoves(
   return rule;
 }
 
+/** The ready-made rule on sharp moves of the portfolio: 2 % up or down within an hour. Nothing is saved. */
 export function stormPreset(): Omit<StoredAlertRule, 'id'> {
   return { type: 'jump', target: 'portfolio', window: 60, value: 2, dir: 'any', repeat: 'each', enabled: true };
 }
 
+/** Whether a rule watches sharp moves of the portfolio within an hour or less. Disabled rules count, too. */
 export function hasStorm(): boolean {
   return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && getRuleWindowMinutes(rule) <= 60);
 }
 
+/** Adds and saves the ready-made rule on sharp moves of the portfolio, even if a similar rule exists. */
 export function addStorm(): StoredAlertRule {
   return saveAlertRule(null, stormPreset());
 }

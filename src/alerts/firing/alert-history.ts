@@ -11,6 +11,7 @@ import { myMoves } from '../rules/held-asset-moves';
 
 const MAX_ENTRIES = 100;
 
+/** Returns the alert history of the open diary itself, not a copy. Without an open diary the list is empty. */
 export function log(): AlertLogEntry[] {
   const doc = engine.get();
   return doc ? ((doc.alertLog ??= []) as AlertLogEntry[]) : [];
@@ -67,10 +68,12 @@ export function isVol({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boo
   return setting !== null && alert.startsWith(`${setting.id}_`);
 }
 
+/** The number of unread entries in the alert history. Entries on sharp moves don't count. */
 export function unread(): number {
   return log().filter((entry) => !entry.read && !isVol(entry)).length;
 }
 
+/** Marks all entries of the alert history as read and updates the bell icon. */
 export function markRead(): void {
   if (log().every(({ read }) => read)) return;
   for (const entry of log()) entry.read = true;
@@ -78,6 +81,7 @@ export function markRead(): void {
   updateBell();
 }
 
+/** Deletes the whole alert history and saves the change at once. */
 export function clearLog(): void {
   log().splice(0);
   void saveDiaryNow();

@@ -4,10 +4,12 @@ import { native } from '../../foundation/native';
 
 type NotificationAccess = 'granted' | 'denied';
 
+/** Returns whether notifications are allowed, without asking the user. The result in a browser is always "granted". */
 export function permission(): NotificationAccess {
   return (native.sync('notifPermission') || 'granted') === 'granted' ? 'granted' : 'denied';
 }
 
+/** Asks the user for the permission to show notifications. In a browser, returns "granted" without asking. */
 export async function requestPermission(): Promise<NotificationAccess> {
   if (!native.available) return 'granted';
   const { status, text } = await native.call('requestNotifPermission');

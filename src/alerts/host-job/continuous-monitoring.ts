@@ -23,10 +23,12 @@ export function heartbeat(): void {
   if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
 }
 
+/** Whether continuous monitoring is possible here. It needs the Android app and a server. */
 export function watchAvailable(): boolean {
   return isAndroidApp() && Boolean(QZ.server?.enabled());
 }
 
+/** Whether continuous monitoring is available and the user has switched it on. */
 export function watchOn(): boolean {
   return watchAvailable() && engine.get()?.settings.alertWatch2 === true;
 }

@@ -51,6 +51,10 @@ function deleteReport(): void {
   if (readNativeHostFile(REPORT_FILE)) native.sync('writeFile', REPORT_FILE, '[]');
 }
 
+/**
+ * Imports the alerts of the background job into the alert history. If the user has stopped continuous monitoring from
+ * its notification, the setting is switched off as well.
+ */
 export function pullNative(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;

@@ -22,6 +22,9 @@ function isSignedIn(): boolean {
   return Boolean(QZ.server?.signedIn());
 }
 
+/**
+ * Whether the user is signed in and the server can check alert rules. False until the server has reported its features.
+ */
 export function serverOn(): boolean {
   return isSignedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
 }
@@ -36,6 +39,10 @@ function toServerRules(rule: StoredAlertRule): ServerRule[] {
   return type === 'jump' ? [{ id, type, sym, window: getRuleWindowMinutes(rule), value, dir, repeat }] : [];
 }
 
+/**
+ * Returns the enabled rules that the server can check, in the form in which they are uploaded. Rules beyond
+ * `MAX_SERVER_RULES` are left out.
+ */
 export function serverRules(): ServerRule[] {
   return active().flatMap(toServerRules).slice(0, MAX_SERVER_RULES);
 }

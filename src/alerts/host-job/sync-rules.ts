@@ -11,6 +11,10 @@ import { createBackgroundJobDescription } from './job-description';
 import { scheduleRulesUpload } from './server-rules';
 import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
 
+/**
+ * Uploads the rules to the server after a short delay. If the server accepts a changed list, the background job is
+ * updated as well.
+ */
 export function syncServer(): void {
   scheduleRulesUpload(sync);
 }
@@ -28,6 +32,7 @@ export function sync(): void {
     void loadWatchedValueSamples().then(sync);
 }
 
+/** Switches continuous monitoring on or off, saves the setting and informs the background job. */
 export function setWatch(isEnabled: boolean): void {
   const settings = engine.get()?.settings;
   if (settings) settings.alertWatch2 = Boolean(isEnabled);

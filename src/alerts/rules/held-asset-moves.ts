@@ -40,6 +40,10 @@ function createAssetKey(assetId: string, usedKeys: Set<string>): string {
   return assetKey;
 }
 
+/**
+ * Generates the rules for the held assets, without stablecoins. The list is empty if the stored rule is missing or
+ * disabled.
+ */
 export function expand(): StoredAlertRule[] {
   const parentRule = myMoves();
   if (!parentRule?.enabled) return [];

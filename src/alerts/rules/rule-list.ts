@@ -2,6 +2,10 @@
 import type { StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 
+/**
+ * Returns all stored rules, including disabled ones and the rule on all held assets. Without an open diary the list is
+ * empty.
+ */
 export function list(): StoredAlertRule[] {
   const doc = engine.get();
   return doc ? ((doc.alerts ??= []) as StoredAlertRule[]) : [];
@@ -16,6 +20,7 @@ export function rules(): StoredAlertRule[] {
   return list().filter(({ type }) => type !== 'myMoves');
 }
 
+/** The enabled rules that the lists show, without the rule on all held assets. */
 export function activeRules(): StoredAlertRule[] {
   return rules().filter(({ enabled }) => enabled);
 }

@@ -89,6 +89,7 @@ export function hasNonDollarQuote(asset: Asset): boolean {
   return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
 }
 
+/** The market indices that a rule can watch: the entries of the quote list whose prices come from TradingView. */
 export function indexList(): QuoteItem[] {
   return quoteList().filter(({ src }) => src === 'tv');
 }

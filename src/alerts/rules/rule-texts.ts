@@ -9,9 +9,11 @@ import { findRuleIndexInQuoteList, getRuleTicker, getRuleWindowMinutes } from '.
 
 /** The types that the user can choose in the rule form. */
 export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
+/** The time windows, in minutes, that the form offers for a rule on sharp moves. */
 export const WINDOWS = [5, 15, 60, 240, 1440] as const;
 export const DEFAULT_SUMMARY_TIME = '21:00';
 
+/** What a rule on sharp moves can watch, each with its label in the current language. */
 export function JUMP_TARGETS(): [JumpTarget, string][] {
   return [
     ['portfolio', T('Портфель')],
@@ -21,6 +23,7 @@ export function JUMP_TARGETS(): [JumpTarget, string][] {
   ];
 }
 
+/** The text for a time window, such as "15 min". Without `minutes` the default window is used. */
 export function windowLabel(minutes?: number): string {
   const n = getRuleWindowMinutes({ window: minutes });
   if (n < 60) return T('{n} мин', { n });
@@ -32,6 +35,7 @@ export function getMarketIndexName({ name, tr }: QuoteItem): string {
   return tr ? T(name) : name;
 }
 
+/** The name of what a rule on sharp moves watches: the portfolio, the ruble's rate, an asset's ticker or an index. */
 export function jumpName(rule: StoredAlertRule): string {
   if (rule.target === 'portfolio') return T('Портфель');
   if (rule.target === 'fx') return 'USD/RUB';
@@ -118,10 +122,12 @@ const TEXTS_BY_TYPE = new Map<string, { name(): string; text(rule: StoredAlertRu
   } satisfies Record<AlertType, { name(): string; text(rule: StoredAlertRule): string }>),
 );
 
+/** The name of a rule type in the current language. An unknown type is returned unchanged. */
 export function typeName(type: string): string {
   return TEXTS_BY_TYPE.get(type)?.name() ?? type;
 }
 
+/** Describes the condition of a rule in one line. Returns an empty text for an unknown type. */
 export function describe(rule: StoredAlertRule): string {
   return TEXTS_BY_TYPE.get(rule.type)?.text(rule) ?? '';
 }

@@ -6,6 +6,7 @@ import { AlertBoard, type BoardOptions, type BoardTab } from './alert-board';
 import { alertForm } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
+/** Shows the alerts board in an element. The caller must call `destroy` when the board is no longer needed. */
 function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
   return new AlertBoard(root, options);
 }

@@ -15,6 +15,9 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
+/**
+ * Opens the sheet, or returns null if the rule doesn't exist. `onDone` is called after the rule was saved or deleted.
+ */
 export function drawForm(ruleId: string, onDone?: () => void): Sheet | null {
   const rule = findAlertRule(ruleId);
   if (!rule) return null;

@@ -78,4 +78,5 @@ export function liqTick(): Promise<number> {
   return firedCount;
 }
 
+/** Starts or restarts the timer that regularly calls `liqTick`. */
 export const startLiq = createAlertTimerRestarter(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

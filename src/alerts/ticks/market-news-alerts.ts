@@ -39,12 +39,20 @@ function findSummary(sources: MarketNewsSources, sourceId: string): MarketNewsSu
   return sources.find(({ id }) => id === sourceId)?.summary ?? {};
 }
 
+/**
+ * Returns the latest difficulty adjustment and the latest day with known fund flows. They are stored to recognise news
+ * at the next check.
+ */
 export function mkMarks(sources: MarketNewsSources): LastSeenMarketNews {
   const { last } = findSummary(sources, 'difficulty');
   const { d, total } = findSummary(sources, 'etf');
   return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
 }
 
+/**
+ * Whether the day's total flow of the Bitcoin funds has the rule's direction and at least its minimum, which is given
+ * in millions of dollars.
+ */
 export function mkEtfMatches(
   { dir, min }: Pick<StoredAlertRule, 'dir' | 'min'>,
   { total }: MarketNewsSummary,
@@ -70,6 +78,7 @@ function createDifficultyText({ last, difficulty }: MarketNewsSummary): Notifica
   };
 }
 
+/** Creates the notification text for a difficulty adjustment (`mkDiff`) or for the fund flows of a day (`mkEtf`). */
 export function mkText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): NotificationText {
   return kind === 'mkEtf' ? createFundFlowText(summary) : createDifficultyText(summary);
 }
@@ -119,6 +128,7 @@ export function mkTick(): Promise<number> {
 
 const startTimer = createAlertTimerRestarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
+/** Checks for market news now, and starts or restarts the timer for further checks. */
 export function startMk(): void {
   void mkTick();
   startTimer();
