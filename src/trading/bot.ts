@@ -15,6 +15,10 @@ import { days, steps } from './rebalance/simulation-steps';
 import { TF } from './rebalance/timeframes';
 import { setHtml, el } from '../foundation/ui/elements';
 
+/**
+ * Whether the user may use the bots: administrators always, others only if the server's settings show the feature to
+ * users.
+ */
 function allowed(): boolean {
   return Boolean(QZ.server?.isAdmin?.() || QZ.cond?.feature('bot').open);
 }

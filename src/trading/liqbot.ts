@@ -22,6 +22,7 @@ function open(widget: AssetChart | null | undefined): LiquidationBotPanel | null
   return panel;
 }
 
+/** Returns the open panels of the liquidation bot. Each belongs to one chart. */
 const panels = (): LiquidationBotPanel[] => [...openPanels.values()];
 
 /** Closes the panel of one chart, or without a chart all panels. */

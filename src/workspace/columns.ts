@@ -5,6 +5,7 @@ import { QZ } from '../foundation/qz';
 import { clearColumnSettingsCache } from './columns/column-settings';
 import { ListColumns } from './columns/list-columns';
 
+/** Creates the columns of a list. Their widths and visibility are stored on this device under the list's name. */
 function create(...definition: ConstructorParameters<typeof ListColumns>): ListColumns {
   return new ListColumns(...definition);
 }

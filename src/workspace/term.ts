@@ -62,10 +62,12 @@ function takeQuote(item: QuoteItem | null | undefined): boolean {
   return q !== null && openInsteadOfSheet({ q });
 }
 
+/** Shows the tab with this id. Null or an unknown id shows the diary. */
 function activate(id: string | null): void {
   screen?.activate(id);
 }
 
+/** Closes a tab. If this would end a replay or a running bot, the user is asked first. */
 function close(id: string): void {
   screen?.close(id);
 }
@@ -86,10 +88,12 @@ function redraw(): void {
   screen?.redraw();
 }
 
+/** Returns the active chart of the visible tab, or null while the diary is visible. */
 function activeWidget(): AssetChart | null {
   return screen?.tabView?.getActiveCell().widget ?? null;
 }
 
+/** Saves an image of the active chart as a PNG file. Does nothing while the diary is visible. */
 async function snapshot(): Promise<void> {
   if (screen?.tabView) await saveSnapshot(screen.tabView.getActiveCell());
 }

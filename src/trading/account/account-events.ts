@@ -13,6 +13,7 @@ const MAX_NESTED_CHANGES = 4;
 const listeners: PaperAccountListener[] = [];
 let nestedChanges = 0;
 
+/** Calls `listener` after each change of any paper account, until the returned function is called. */
 export function on(listener: PaperAccountListener): () => void {
   listeners.push(listener);
   return () => {

@@ -53,6 +53,7 @@ function getTimeOrNow(time: number | undefined): number {
   return isNumberInSupportedRange(time) ? time : Date.now();
 }
 
+/** A paper account. Its methods save each change with `persist` and then notify listeners; only `fill` does neither. */
 export class Account {
   /**
    * `d` is the record, which is changed in place. `livePrice` returns prices of other instruments, which cross margin

@@ -14,6 +14,7 @@ import {
 } from './record';
 import type { Fill, Order, PaperRecord, Position, GetPrice, BracketRole } from './types';
 
+/** The maximum number of fills that an account stores. Older fills count only in its totals. */
 export const MAX_FILLS = 300;
 const MAX_STORED_ORDERS = 200;
 export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];

@@ -17,6 +17,7 @@ import type { PaperRecord, Position, MaybePrice, GetPrice, Side, PaperAccountSum
 /** The maintenance margin as a fraction of a position's value. */
 export const MMR = 0.005;
 
+/** Returns the position's margin: its value at the entry price, divided by its leverage. 0 if there is no position. */
 export function marginOf(position: Position | null | undefined): number {
   return position?.qty ? (Math.abs(position.qty) * position.avg) / (position.lev || 1) : 0;
 }

@@ -2,9 +2,11 @@
 import { uid } from '../../foundation/helpers';
 import type { MarginMode, MoneyMove, Order, PaperRecord, Position, Side } from './types';
 
+/** The leverages that the user can choose from. An account with any other value has a leverage of 1. */
 export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100, 125];
 /** The fees that the user can choose from, in percent of a trade's value. */
 export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
+/** The fee of a new account, in percent of a trade's value. */
 export const FEE = 0.1;
 export const MAX_MONEY_MOVES = 60;
 /** Amounts must be below this limit, so that their sums and products stay finite. */

@@ -51,6 +51,7 @@ export function getPendingOrderTypeName({ type }: Order): string {
   return type === 'limit' ? T('лимит') : T('стоп');
 }
 
+/** Returns the message that an order was executed or a position liquidated, with the profit or loss if there is one. */
 export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
   const isBought = side === 'buy';
   const made = { q: fmtQty(qty), t: title ?? '', p: fmtPrice(price) };

@@ -31,6 +31,7 @@ const COINS_SHOWN = 12;
 /** After this time the opening animation of the chart's sheet or tab has ended. */
 const BOT_OPEN_DELAY_MS = 500;
 
+/** Opens a coin's chart with the liquidation bot. `coinInput` is the coin's name or ticker as the user typed it. */
 export function openLiq(coinInput: string, timeframe: string): void {
   const name = getTickerOfTypedCoin(coinInput);
   if (!name) return;

@@ -148,6 +148,7 @@ export class ChartTradeLayer implements TradeLayer {
   }
 }
 
+/** Adds trading to a chart. The trading window stays closed until `ticket(true)` is called. */
 export function attach(widget: AssetChart): ChartTradeLayer {
   return new ChartTradeLayer(widget);
 }

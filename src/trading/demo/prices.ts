@@ -23,6 +23,7 @@ export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPr
   return isPriceOnHold(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
 }
 
+/** Returns an instrument's last price, or null if none is known or a share split may have changed its units. */
 export function livePrice(instrumentKey: string): number | null {
   return getLastPriceUnlessSplitSuspected(instrumentKey)?.p ?? null;
 }

@@ -16,6 +16,7 @@ import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
 
+/** The maximum number of candles in a test. Longer periods are refused. */
 export const MAX_BARS = 30_000;
 const MIN_CANDLES = 30;
 const CANDLES_PER_REQUEST = 2000;
@@ -31,6 +32,7 @@ export interface ChartedInstrument {
 type HistoryRequest = Pick<LiquidationBotSettings, 'days'> &
   Partial<Pick<LiquidationBotSettings, 'tf' | 'from' | 'to' | 'scope'>>;
 
+/** Returns the ticker of the chart's coin in capital letters, for example "BTC" for the pair "BTCUSDT". */
 export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string {
   return ex.baseOf(own.src, own.sym).toUpperCase();
 }
@@ -43,6 +45,10 @@ function getRequestedRange({ days, from, to }: HistoryRequest, now: number): Tim
   return range;
 }
 
+/**
+ * Returns the period of a test, its timeframe and the length of a candle (`ms`). Throws an error with a message for the
+ * user if the bot can't test this period.
+ */
 export function span(
   widget: ChartedInstrument,
   request: HistoryRequest,

@@ -6,8 +6,10 @@ import { parseNonNegativeNumberOr, parseChoice } from '../bot-forms/parse-settin
 import { parseRiskLevel } from './engine/strategies';
 import type { LiquidationBotSettings } from './engine/types';
 
+/** The leverages that the bot's form offers. */
 export const LEVS = [1, 2, 3, 5, 10, 20, 25, 50] as const;
 
+/** The timeframes that the bot's form offers, each with its Russian label. */
 export const TFS = [
   ['1m', '1м'],
   ['5m', '5м'],
@@ -16,6 +18,7 @@ export const TFS = [
   ['4h', '4ч'],
 ] as const;
 
+/** The settings of a new user. They also replace stored values that are invalid. */
 export const DEFAULTS: Readonly<LiquidationBotSettings> = {
   dep: 1000,
   lev: 5,

@@ -183,6 +183,10 @@ export class TradingPanel {
   }
 }
 
+/**
+ * Shows a trading panel in `host` and replaces its content. The caller must call `destroy` when the panel is no longer
+ * needed.
+ */
 export function panel(host: HTMLElement, context: TradeContext, options: TradingPanelOptions = {}): TradingPanel {
   return new TradingPanel(host, context, options);
 }

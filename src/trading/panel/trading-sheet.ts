@@ -11,6 +11,7 @@ const REFRESH_MS = 1000;
 
 const openSheets = new WeakMap<AssetChart, Sheet>();
 
+/** Opens the trading panel for a chart's instrument. A sheet that is already open for this chart is replaced. */
 export function tradeSheet(widget: AssetChart): void {
   openSheets.get(widget)?.close();
   const context = widget.tradeCtx();

@@ -126,6 +126,9 @@ function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, f
   }
 }
 
+/**
+ * Simulates the strategy over all steps. `hold` in the result is the value of the same portfolio without rebalancing.
+ */
 export function simulate(
   strategy: RebalanceStrategy,
   closes: ClosingPricesByPair,

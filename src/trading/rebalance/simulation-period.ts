@@ -14,6 +14,10 @@ export interface SimulationPeriod {
   cut: boolean;
 }
 
+/**
+ * Returns the period to simulate, in milliseconds since 1970. Without a chosen start, the period begins 365 days before
+ * its end, or later if the server stores no older candles.
+ */
 export function period(settings: PeriodSettings, now = Date.now()): SimulationPeriod {
   const { ms, keep } = TF[settings.tf];
   const to = settings.to ? Math.min(now, dayEndMs(settings.to) - 1) : now;

@@ -12,6 +12,7 @@ import { menu } from '../../foundation/ui/menus/menus';
 import { signClass } from '../../foundation/helpers';
 import { formatMoney } from '../../foundation/text/money';
 
+/** The icons of the replay's buttons, as SVG markup. */
 export const RP_ICONS = {
   play: renderSvgIcon('', 'M8 5.5v13l10.5-6.5z'),
   pause: renderSvgIcon('', 'M7.5 6h2.5v12H7.5zM14 6h2.5v12H14z'),

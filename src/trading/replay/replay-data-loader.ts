@@ -11,6 +11,7 @@ import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
 import type { ReplayCandles } from './replay-candles';
 
+/** For each timeframe, the lower one whose candles show how the price moved inside a candle during a replay. */
 export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> = {
   '1m': '1s',
   '5m': '1m',

@@ -28,10 +28,13 @@ export interface Favourites {
   groups: FavouriteGroup[];
 }
 
+/** The maximum number of groups of favourites. */
 export const MAX_GROUPS = 40;
+/** The maximum number of favourites in all groups together. */
 export const MAX_ITEMS = 500;
 export const MAX_NAME_LENGTH = 64;
 
+/** The colour marks that the user can give to a favourite. The labels are Russian phrases. */
 export const MARKS: readonly (readonly [name: string, colour: string, label: string])[] = [
   ['red', '#F2495C', 'Красная'],
   ['orange', '#FF9F43', 'Оранжевая'],
@@ -43,6 +46,7 @@ export const MARKS: readonly (readonly [name: string, colour: string, label: str
   ['pink', '#FF6FB5', 'Розовая'],
 ];
 
+/** Returns the colour of a mark as a hex code, or null if there is no mark of this name. */
 export function markColor(mark: unknown): string | null {
   return MARKS.find(([name]) => name === mark)?.[1] ?? null;
 }

@@ -81,6 +81,7 @@ export function findFavourite(instrument: unknown): Favourite | undefined {
   return getCached().byKey.get(key(instrument));
 }
 
+/** Whether an instrument is a favourite. A coin counts as the same favourite on every exchange. */
 export function has(instrument: unknown): boolean {
   return findFavourite(instrument) !== undefined;
 }
@@ -90,6 +91,7 @@ export function markOf(instrument: unknown): string | null {
   return findFavourite(instrument)?.mark ?? null;
 }
 
+/** Returns the instruments of all groups in the order in which they are listed. */
 export function instruments(): QuoteItem[] {
   return Array.from(getCached().byKey.values(), ({ q }) => q);
 }
@@ -98,6 +100,7 @@ export function findFavouriteGroup(id: string | null | undefined): FavouriteGrou
   return state().groups.find((group) => group.id === id);
 }
 
+/** Finds a favourite by its own id, which isn't the key of its instrument. `index` is its position in the group. */
 export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
   for (const group of state().groups) {
     const item = group.items.find((favourite) => favourite.id === id);

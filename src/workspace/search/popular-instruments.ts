@@ -57,6 +57,7 @@ const FUTURES: readonly SuggestedInstrument[] = [
   ['ICEUS:DX1!', 'DX1!', 'Индекс доллара · ICE', 'indices/u-s-dollar-index'],
 ];
 
+/** The suggested instruments of each category. A coin has its pair, its ticker and its English name. */
 export const POPULAR = {
   crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, findEnglishCoinName(ticker)] as const),
   index: INDICES,

@@ -31,6 +31,7 @@ function getResultText({ pnl }: Fill): string {
   return pnl ? T('результат {v}', { v: formatSignedDollars(pnl) }) : '';
 }
 
+/** Returns the tooltip of a trade's mark: side, quantity, price, fee, profit or loss, and time. */
 export function fillTitle(fill: Fill, formatPrice: ValueFormatter): string {
   const when = `${fmtDate(isoAt(fill.at), 'short')} ${fmtTime(fill.at, false)}`;
   return joinParts(getTradeText(fill, formatPrice), getFeeText(fill), getResultText(fill), when);

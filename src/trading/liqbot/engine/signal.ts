@@ -35,6 +35,10 @@ export function getLiquidationQuantiles(
   return quantiles.map((quantile) => sizes[Math.min(count - 1, Math.floor(quantile * count))] ?? 0);
 }
 
+/**
+ * Returns one quantile of the dollars liquidated per candle. `q` is a fraction such as 0.95. Candles without
+ * liquidations are left out.
+ */
 export function quantile(liquidations: readonly CandleLiquidations[], q: number): number {
   return getLiquidationQuantiles(liquidations, [q])[0] ?? 0;
 }

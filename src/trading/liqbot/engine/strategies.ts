@@ -9,6 +9,7 @@ interface RiskParameters extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', r
   maxDd: number;
 }
 
+/** The values that the optimisation tries at each risk level. `maxDd` is the level's maximum drawdown as a fraction. */
 export const RISK: Readonly<Record<RiskLevel, RiskParameters>> = {
   defensive: {
     name: 'Защитный',
