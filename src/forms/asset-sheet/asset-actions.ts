@@ -71,6 +71,7 @@ function renderTileRow(ids: readonly string[]): Markup {
   return html`<div class="acts of-${ids.length}">${ids.map(renderTile)}</div>`;
 }
 
+/** Renders the buttons for the actions on an asset. The caller handles their clicks with `runAssetAction`. */
 export function assetActions(asset: Asset, category: string | null, isExtraOpen: boolean): Markup {
   const { main, extra } = getOrderedAssetActions(asset);
   return html`${renderTileRow(category ? [...main, 'move'] : main)}

@@ -202,6 +202,10 @@ class AssetBodyView implements AssetBody {
   }
 }
 
+/**
+ * Renders the content of an asset's sheet into `host` and keeps its prices current until `destroy` is called. Renders
+ * nothing if the asset doesn't exist.
+ */
 export const assetBody: DiaryForms['assetBody'] = (host, id, context, options = {}) => {
   const asset = engine.asset(id);
   if (!asset) return { refresh() {}, destroy() {} };

@@ -5,6 +5,10 @@ import type { DiaryForms } from '../types';
 import { assetBody } from './asset-body';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
+/**
+ * Opens the sheet with an asset's price, holdings, actions and history. If the charts workspace can show the asset, it
+ * opens there in a tab instead.
+ */
 export const assetDetail: DiaryForms['assetDetail'] = (id, context) => {
   const asset = engine.asset(id);
   if (!asset || QZ.term?.take(id, context ?? undefined)) return;

@@ -20,6 +20,10 @@ function createNewDraft(type: OperationType, preset: OperationPreset): Operation
   return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
 }
 
+/**
+ * Opens the form for a new operation, or for the stored one with the id `operationId`. If the portfolio is filled
+ * automatically, a stored operation opens in a sheet without input fields.
+ */
 export function opForm(type?: OperationType | null, operationId?: string | null, preset: OperationPreset = {}): void {
   const stored = operationId ? engine.get()?.ops.find(({ id }) => id === operationId) : undefined;
   if (operationId && isManualEntryLocked()) {

@@ -75,6 +75,7 @@ function saveRows(rows: readonly CategoryRow[]): string | null {
   return null;
 }
 
+/** Opens the sheet with all categories. In a combined portfolio, only a message says why they can't be changed. */
 export function categoriesEditor(): void {
   if (refuseManualEntryIfLocked('cats')) return;
   const sheet = openSheet({

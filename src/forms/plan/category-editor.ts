@@ -179,6 +179,10 @@ class CategoryEditor {
   }
 }
 
+/**
+ * Opens the sheet for one category. If the portfolio is filled from an exchange account or a wallet, the user can't
+ * change quantities there, but chooses which coins belong to the category.
+ */
 export function categoryEditor(categoryName: string): void {
   if (isFilledFromLinkedAccount()) return void QZ.apiui?.catSheet(categoryName);
   const category = engine.category(categoryName);

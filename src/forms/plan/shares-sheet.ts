@@ -54,6 +54,10 @@ function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
   return html`<div class="in">${icon('plus')}<select aria-label="${label}"><option value="">${label}</option>${options}</select>${icon('chevD')}</div>`;
 }
 
+/**
+ * Opens the sheet with the planned shares of a category's assets. Does nothing until the portfolio's current values
+ * have been calculated.
+ */
 export function subPlanEditor(categoryName: string): void {
   if (refuseManualEntryIfLocked('cats') || !app.live) return;
   const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);

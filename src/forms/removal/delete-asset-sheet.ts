@@ -46,6 +46,10 @@ function renderRecordNote({ id, ticker: t }: Asset): Markup {
   return html`<p class="sub">${fate}</p>`;
 }
 
+/**
+ * Asks for confirmation and deletes the asset. Units that are still held are recorded as a withdrawal. An asset with a
+ * history is archived instead of deleted.
+ */
 export function deleteAsset(assetId: string, onDeleted?: () => void): void {
   const asset = engine.asset(assetId);
   if (refuseManualEntryIfLocked() || !asset) return;

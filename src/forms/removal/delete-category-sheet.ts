@@ -39,6 +39,10 @@ function renderBody(name: string, held: readonly CategoryHolding[], defaultTarge
   return html`<div class="form">${renderHoldingsWarning(held)}${label && renderDestinationCategoryField(label, name, defaultTarget)}${role && html`<p class="hint">${role}</p>`}</div>`;
 }
 
+/**
+ * Asks what happens to the category's holdings and deletes the category. The only category of a portfolio can't be
+ * deleted.
+ */
 export function deleteCategory(category: string, onDeleted?: () => void): void {
   if (refuseManualEntryIfLocked('cats') || !engine.category(category)) return;
   const defaultTarget = getDefaultDestinationCategory(category);

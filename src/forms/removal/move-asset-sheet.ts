@@ -19,6 +19,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtQty } from '../../foundation/text/numbers';
 
+/** Opens the sheet for moving units of an asset out of `category`. Shows an error if there is no other category. */
 export function moveAsset(category: string, assetId: string): void {
   const asset = engine.asset(assetId);
   if (refuseManualEntryIfLocked('cats') || !asset) return;

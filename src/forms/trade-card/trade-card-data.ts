@@ -54,6 +54,7 @@ export interface DisplayedTradeResult {
   now?: number;
 }
 
+/** Returns which amounts the user has chosen to show on trade cards. All are hidden by default. */
 export function cardShow(): TradeCardVisibility {
   const stored = engine.get()?.settings.cardShow as
     | Partial<Record<keyof TradeCardVisibility, unknown>>

@@ -8,6 +8,7 @@ import { type TradeCardImages, tradeCardCached, tradeCardCoin, tradeCardLocal } 
 /** The maximum time for which the card stays invisible while its background, logo and fonts are loading. */
 const SCENE_TIMEOUT_MS = 700;
 
+/** Draws a trade card on a new canvas, without waiting for missing images. Throws an error if drawing fails. */
 export function tradeCardCanvas(data: TradeCardData, images: TradeCardImages = {}): HTMLCanvasElement {
   if (!QZ.card) throw new Error('This build draws no cards');
   return QZ.card.draw(data, images);

@@ -10,6 +10,10 @@ export interface PortfolioTemplate {
   fund: number;
 }
 
+/**
+ * The portfolio templates in the order in which the setup offers them. The planned weights of a template add up to 1,
+ * except for the last one, which has no plan.
+ */
 export const TEMPLATES: readonly PortfolioTemplate[] = [
   {
     id: 'crypto',

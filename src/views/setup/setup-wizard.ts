@@ -20,6 +20,7 @@ import { isPlanCompleteOrEmpty, formatWeightAsPercentNumber, convertPercentToWei
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
+/** The main steps of the setup in their order. The step "plan" is skipped if categories are turned off. */
 export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
 /** The steps "start" and "import" come before those in `STEPS`. */
 export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];

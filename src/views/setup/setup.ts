@@ -33,12 +33,14 @@ function needStart(): boolean {
   return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !hasGlobalFlag('QZ_NO_START'));
 }
 
+/** Opens the setup, by default at its first step. `noSkip` hides the button that skips the setup. */
 function open(step?: SetupStepId, { noSkip: hidesSkip = false } = {}): void {
   if (overlay) return;
   overlay = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);
   if (overlay.wizard.step === 'start') checkServer(overlay.wizard);
 }
 
+/** Closes the setup and marks it as done, so that it doesn't open again. A new user then sees the tour of the app. */
 function close(): void {
   if (!overlay) return;
   overlay.remove();

@@ -105,6 +105,7 @@ function createButtons(stake: Stake, plan: StakePlan): SheetButton[] {
   ];
 }
 
+/** Opens the sheet with a stake's terms and rewards. Does nothing if the stake doesn't exist. */
 export function detail(stakeId: string): void {
   const stake = engine.stake(stakeId);
   if (!stake) return;
