@@ -29,8 +29,8 @@ function isFresh({ loadedAt: at }: CacheEntry<unknown>, maxAge: number): boolean
 }
 
 /**
- * A cache of values that are loaded asynchronously. Requests for a value that is already loading share the same load,
- * which continues until the last of them is cancelled.
+ * A cache of values that are loaded asynchronously. Requests for a value that is already loading share the same load.
+ * The load is cancelled only if all of these requests are.
  */
 export class AsyncCache<T, Key = string> {
   private readonly entries = new Map<Key, CacheEntry<T>>();

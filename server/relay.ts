@@ -24,8 +24,9 @@ const RESPONSE_CACHE_BYTES = 32 * 1024 * 1024;
 const CANDLE_CACHE_MS = MINUTE;
 const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
 /**
- * Limits the requests to each host that run at the same time, in total and per client. An exchange sees a single
- * address and would block it, which also stops the server's own requests.
+ * Limits the requests to each host that run at the same time, in total and per client. An exchange receives all of them
+ * from the server's address. If there were too many, it would block this address, and with it the server's own
+ * requests.
  */
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
 /** The hosts that the server itself needs for average prices and share prices. */
@@ -35,8 +36,8 @@ const CLIENTS_SHARE = 0.3;
 /** The part of the remaining quota that a single client may use. */
 const SHARE_PER_CLIENT = 1 / 4;
 /**
- * Clients wait at least 8 seconds. Without a response until then they would take the whole server for unreachable, not
- * only the data source.
+ * How long the relay waits for a data source. This is shorter than the 8 seconds that clients wait at least, because
+ * after that time they would take the whole server for unreachable, and not only the data source.
  */
 const RESPONSE_TIMEOUT_MS = 7500;
 /**
@@ -62,8 +63,8 @@ const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 
 const RELAY_FAILURE_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 
 /**
- * Returns the headers that the client wants to send to the data source; null when they can't be parsed. No other header
- * of the client is forwarded.
+ * Returns the headers for the data source: those in the client's header `X-Relay-Headers` that are allowed. Returns
+ * null if that header isn't valid JSON. No other header of the client is forwarded.
  */
 function parseRelayHeaders(request: FastifyRequest): Record<string, string> | null {
   const text = request.headers['x-relay-headers'];
@@ -86,7 +87,7 @@ const QUERY_FIELDS = { u: Type.Optional(Type.String()), fresh: Type.Optional(Typ
 
 /**
  * The relay: it sends a request to a data source for a device that can't reach that source, and returns the response.
- * Successful responses are cached for a short time.
+ * Successful responses to GET requests are cached for a short time.
  */
 export function relayRoutes(
   source: DataSourceFetcher,

@@ -21,7 +21,7 @@ export interface Events {
   /** The window of the Windows program was hidden. */
   'win:pause': void;
   'win:resume': void;
-  /** Another browser tab has written the record of this name. */
+  /** Another browser tab has written or deleted the record of this name. */
   'aux:changed': string;
   /** The open diary was changed by something else than the current screen, such as another tab. */
   'diary:followed': void;
@@ -29,9 +29,15 @@ export interface Events {
   logos: void;
   'logos:quotes': void;
   // diary
-  /** Another diary has been opened, or all days of the open one were computed again. */
+  /**
+   * The figures of the open diary were computed, because another diary was opened or because days of the open one have
+   * changed.
+   */
   'db:rebuilt': void;
-  /** The id of the portfolio that has just been opened. */
+  /**
+   * The id of the open portfolio. Sent after another portfolio was opened, and after the data of the open one was
+   * replaced, for example by a backup.
+   */
   'portfolio:changed': string;
   /** The id of a portfolio that was deleted on this device. */
   'portfolio:removed': string;
@@ -44,7 +50,7 @@ export interface Events {
   // app
   /** The splash screen begins to fade. */
   'splash:end': void;
-  /** Another page is shown, after navigation or the Back button. */
+  /** A page is shown from its top, after navigation or the Back button. It may be the same page as before. */
   'page:shown': void;
   /** Today's figures at current prices; null while the diary is empty. */
   live: LiveView | null;
@@ -88,7 +94,10 @@ export interface Events {
   'server:signed-out': void;
   /** Whether the app server is reachable. */
   'server:conn': boolean;
-  /** The authorization code in the link by which a sign-in provider returns to the app. */
+  /**
+   * The code in the link by which a sign-in provider returns to the app. Sent only while the sign-in sheet waits for
+   * the code.
+   */
   'server:oauth': string;
   'server:sent': { message: OutboxMessage; answer: unknown };
   cloud: void;

@@ -30,7 +30,7 @@ export interface PasswordCredentials {
 const ACCOUNT = 'SELECT id, mail, created, delete_at AS deleteAt, session_days AS sessionDays FROM accounts';
 
 export class AccountStore {
-  /** Called before an account is erased, and awaited. */
+  /** Functions that are called before an account is erased. The account is erased when their promises have resolved. */
   readonly beforeErasing: ((account: Account) => Promise<void>)[] = [];
 
   constructor(

@@ -32,7 +32,10 @@ declare module 'fastify' {
   }
 }
 
-/** The stored bytes of the last day by client. They are added up by the hour, which needs little memory. */
+/**
+ * The bytes that were stored within the last day, by network address. They are added up by the hour, which needs little
+ * memory.
+ */
 class DailyTotals {
   private readonly totalsByHour = new Map<number, Map<string, number>>();
 
@@ -57,8 +60,9 @@ class DailyTotals {
 }
 
 /**
- * Refuses a write when the accounts behind the client's network address have already stored too much within a day.
- * Every write is counted by the length of its body, so new routes are included automatically.
+ * Refuses a write when the accounts behind the client's network address have already stored too much within a day. A
+ * write is counted by the length of its body, so new routes are included automatically. Writes by administrators and
+ * failed writes don't count.
  * A write counts only after its body has arrived. Otherwise a client could announce any length and use up the limit of
  * others behind the same address.
  */

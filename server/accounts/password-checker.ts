@@ -16,8 +16,9 @@ type LimiterKeys = readonly (readonly [RateLimiter, string])[];
 export class PasswordChecker {
   private readonly perOrigin: RateLimiter;
   /**
-   * Counts the wrong passwords for an e-mail address from all networks together. The limit is so high that a single
-   * attacker can't lock out the account's owner.
+   * Counts the wrong passwords for an e-mail address from all networks together. Trusted devices, and networks in which
+   * the account has a session, are left out. The limit is so high that a single attacker can't lock out the account's
+   * owner.
    */
   private readonly perMailbox: RateLimiter;
   private readonly perNetwork: RateLimiter;

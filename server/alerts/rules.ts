@@ -1,4 +1,7 @@
-/** The alert rules that the server checks while a phone sleeps, and the conditions for an alert. */
+/**
+ * The alert rules that the server checks, so that users get alerts while their phone sleeps, and the conditions for an
+ * alert.
+ */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { pickKnownFields } from '../requests/kit/body';

@@ -37,7 +37,7 @@ export class CloudCopyStore {
     return this.listRevisions(account)[0] ?? null;
   }
 
-  /** Returns the revision that will be deleted when the next one is stored. */
+  /** Returns the revision that will be deleted when the next one is stored, or undefined if none will be. */
   findNextToDrop(account: string): CloudCopyRevision | undefined {
     return this.listRevisions(account)[MAX_REVISIONS - 1];
   }
@@ -77,7 +77,10 @@ export class CloudCopyStore {
     }
   }
 
-  /** Begins an upload that doesn't belong to any account yet. It is deleted later unless it becomes a revision. */
+  /**
+   * Begins an upload and returns its id. The upload doesn't belong to any account yet, and is deleted later unless it
+   * becomes a revision.
+   */
   beginUpload(): number {
     const parts = Number(this.sql('INSERT INTO loose_copies DEFAULT VALUES').run().lastInsertRowid);
     this.activeUploads.add(parts);

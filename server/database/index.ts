@@ -35,7 +35,7 @@ function logLongMigration(db: Database): void {
 const VACUUM_PENDING = 'application_id';
 
 /**
- * Compacts the file after a migration, which can leave it at twice the needed size. If the server is stopped meanwhile,
+ * Compacts the file after a migration if at least a quarter of the file is free. If the server is stopped meanwhile,
  * the next start does it.
  */
 function reclaimFreeSpace(db: Database): void {

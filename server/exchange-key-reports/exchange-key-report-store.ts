@@ -1,5 +1,6 @@
 /**
- * Stores which exchange API keys are connected on the devices of an account. Only a fingerprint of each key is stored.
+ * Stores which exchange API keys are connected on the devices of an account, with their permissions and last
+ * synchronisation. The keys themselves aren't stored, only a fingerprint of each.
  */
 import { type Static, Type } from 'typebox';
 import type { Database } from '../database';
@@ -22,8 +23,8 @@ export const ExchangeKeyReport = Type.Object({
 export type ExchangeKeyReport = Static<typeof ExchangeKeyReport>;
 
 /**
- * How many reports are stored per account. The oldest are deleted first, because a lost device never reports that its
- * keys are gone.
+ * How many reports are stored per account, apart from those of revoked connections. The oldest are deleted first,
+ * because a lost device never reports that its keys are gone.
  */
 const MAX_REPORTS_PER_ACCOUNT = 200;
 

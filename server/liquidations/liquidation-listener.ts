@@ -77,7 +77,10 @@ export class LiquidationListener {
     this.stopCurrent();
   }
 
-  /** Updates the list of contracts and returns the new ones. If that fails, the previous list is kept. */
+  /**
+   * Updates the list of contracts and returns the new ones. If the update fails, the previous list is kept. Throws if
+   * there is no previous list.
+   */
   private async updateContracts(): Promise<string[]> {
     const known = this.contracts;
     try {

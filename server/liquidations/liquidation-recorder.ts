@@ -54,7 +54,10 @@ export class LiquidationRecorder {
     return (this.starting ??= runDetachedFromClient(() => this.startListening()).catch(console.error));
   }
 
-  /** Called before each request, so that its result includes the latest liquidations. */
+  /**
+   * Call this before each request is answered. Starts the recorder if necessary, and stores the received liquidations
+   * unless this was done within the last five seconds.
+   */
   async prepareForRequest(): Promise<void> {
     await this.start();
     if (isOlderThan(this.writtenAt, MAX_PENDING_MS)) this.savePending();
@@ -88,7 +91,10 @@ export class LiquidationRecorder {
     if (this.pending.push(liquidation) >= MAX_PENDING) this.savePending();
   }
 
-  /** If writing fails, for example because the disk is full, the liquidations are lost. The error is logged once. */
+  /**
+   * Stores the received liquidations. If this fails, for example because the disk is full, they are lost. Of several
+   * failures in a row only the first is logged.
+   */
   private savePending(): void {
     this.writtenAt = Date.now();
     if (this.pending.length === 0) return;

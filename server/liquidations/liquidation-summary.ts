@@ -41,7 +41,11 @@ function findLargest(store: LiquidationStore, { topId, topAt, topSym, topUsd, ex
   return stored ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
 }
 
-/** Chooses longer time steps if there would be too many of them. */
+/**
+ * Returns the length of the chart's time steps, which is at least `minStep`, and the period that they cover. Longer
+ * steps are chosen if there would be too many. If there are too many even of the longest steps, the period begins
+ * later.
+ */
 function chooseSteps({ from, to }: LiquidationFilter, minStep: number) {
   const step = SUMMARY_STEPS.find((width) => width >= minStep && (to - from) / width <= MAX_STEPS) ?? WEEK;
   return { from: Math.max(from, to - MAX_STEPS * step), to, step };
@@ -87,8 +91,8 @@ async function sumByGroup(store: LiquidationStore, filter: LiquidationFilter, st
 }
 
 /**
- * Loads the summary of a period. `step` is the length of the chart's time steps in milliseconds, or 0 for a summary
- * without a chart. `top` is the number of coins in the ranking.
+ * Loads the summary of a period. `step` is the minimum length of the chart's time steps in milliseconds, or 0 for a
+ * summary without a chart. `top` is the maximum number of coins in the ranking.
  */
 export async function loadLiquidationSummary(
   store: LiquidationStore,

@@ -13,7 +13,7 @@ export interface Session {
   id: string;
   account: string;
   device: string;
-  /** The hash of the key with which the device is trusted. */
+  /** The hash of the key with which the device is trusted; null if the device isn't trusted. */
   deviceKey: string | null;
   platform: string;
   version: string;

@@ -94,11 +94,17 @@ export const cloud = {
   keepLocal: synchroniser.keepLocal.bind(synchroniser),
   /** Synchronises after the app has started, has become active again or is online again. */
   check: syncBeforeAutomaticEdits,
-  /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
+  /**
+   * Whether the app may change the diary automatically now. False while a synchronisation must come first, for example
+   * after the start, but for a few seconds at most.
+   */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,
   download: (rev?: number) => downloadAccountCopy(syncPorts, rev),
-  /** Returns the last copy that both the account and this device had. */
+  /**
+   * Returns the last copy that both the account and this device had. Returns null if it isn't stored, or if it isn't of
+   * the revision `rev`.
+   */
   base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
   recoveryList: () => listRecoveryCopies(syncPorts),
   recoveryObject: (id: string) => readRecoveryCopyFromDevice(syncPorts, id),

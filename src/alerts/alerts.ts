@@ -114,7 +114,7 @@ const notifications = { fire, permission, requestPermission, log, isVol, unread,
 /**
  * Alerts while the app is closed. `sync` sends the rules to the native host's background job, `pullNative` imports the
  * alerts that the job has sent, and `heartbeat` tells the job that the app is open. The names with `watch` are about
- * continuous monitoring on Android.
+ * continuous monitoring on Android, and those with `server` about the rules that the app's server checks.
  */
 const backgroundChecks = {
   sync,

@@ -1,5 +1,5 @@
 /**
- * Delays the changes that the app makes to the diary without the user, such as closing days, filling orders and reading
+ * Decides whether the app may change the diary without the user now, for example to close days, fill orders or read
  * accounts.
  */
 import { QZ } from '../foundation/qz';

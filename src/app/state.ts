@@ -64,9 +64,15 @@ export interface State {
   tvq: Record<string, TradingViewQuote | undefined>;
   /** Prices for sparklines by ticker: [start of a five-minute interval, price]. */
   tvSpark: Record<string, [EpochMilliseconds, number][] | undefined>;
-  /** The last quotes from the app's previous run, by ticker. They are only shown in the quote list, with their age. */
+  /**
+   * The last known quotes by ticker, which are stored for the next start. Until a ticker has a current quote, the
+   * stored one is shown with its age.
+   */
   tvLast: Record<string, StoredQuote | undefined>;
-  /** When each market or ticker was last polled successfully; 0 if there was no connection at any attempt. */
+  /**
+   * When each market or ticker was last polled while there was a connection, even if this market didn't answer. The
+   * time is 0 if there was no connection at any attempt.
+   */
   asked: Map<string, EpochMilliseconds>;
   /** The official exchange rate of the dollar in rubles; null before it has been read. */
   cbrq: OfficialDollarRate | null;

@@ -6,7 +6,10 @@ import type { PageId } from './pages/pages';
 export interface View {
   /** Draws the whole page into the empty `host` and adds its event handlers. */
   render(host: HTMLElement): void;
-  /** Updates the figures in place. Is called on every tick while the page is shown. */
+  /**
+   * Updates the figures in place. Called each time that today's figures have been calculated, but not while the page is
+   * hidden.
+   */
   update(live: LiveView): void;
   /**
    * Updates the page in place after a change of the diary. If the method is missing or returns false, the page is drawn
@@ -15,7 +18,10 @@ export interface View {
   follow?(live: LiveView): boolean;
   /** Redraws canvases, which the style sheet can't reach, after a switch between light and dark. */
   redraw?(): void;
-  /** Whether the page updates logos itself. Other pages are drawn again when a new logo has been found. */
+  /**
+   * Whether the page needn't be drawn again when a new logo has been found, because it updates its logos itself or
+   * shows none.
+   */
   findsLogos?: boolean;
   /** Is called once, for the page that is shown when the splash has ended. */
   shown?(): void;

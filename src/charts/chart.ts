@@ -32,8 +32,8 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   private readonly abortController = new AbortController();
   private readonly resizeObserver: ResizeObserver;
   /**
-   * The element's size, which is read again only after a resize, because reading it makes the browser compute the
-   * page's layout.
+   * The element's size, or null if it must be read again. The size is cached, because reading it makes the browser
+   * compute the page's layout.
    */
   private size: readonly [w: number, h: number] | null = null;
   private loading = false;
@@ -100,7 +100,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     this.updatePlaceholder();
   }
 
-  /** Shows the spinner while data load, or the text that there are no data. */
+  /** Shows the spinner while data load. Otherwise hides it, and shows a text if there are no data. */
   protected updatePlaceholder(): void {
     const waiting = this.loading || this.loadingOlder;
     const empty = this.points().length === 0;

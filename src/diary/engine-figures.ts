@@ -83,8 +83,8 @@ import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day
 import { dayNow } from '../foundation/time/days';
 
 /**
- * The days that `doubtOldDays` has checked since the app started, by portfolio id. It marks a checked day again only if
- * the day has no version of the closing rules.
+ * The days that `doubtOldDays` has checked since the app started, by portfolio id. `doubtOldDays` marks such a day
+ * again only if the day has no version of the closing rules.
  */
 const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
@@ -112,7 +112,10 @@ const staking = {
     stakeJournal: (journal: StakingContext) => listStakeEndsAndTermChanges(journal, Date.now()),
     stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, dayNow()),
   }),
-  /** The operation that removed the stake's units from the portfolio. Null while the portfolio still holds them. */
+  /**
+   * The operation that removed the stake's units from the portfolio. Null if the portfolio still holds the units or
+   * never held them.
+   */
   stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
   saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
     const stored = storeStake(requireComputedDiary().index, stake, Date.now());
@@ -154,8 +157,9 @@ const rates = {
     ratesThen: getExchangeRatesOnDay,
   }),
   /**
-   * Units of a currency for one dollar on the day of a view, or null if unknown. With `cost`, the rate stated for the
-   * day is preferred to the one that follows from the portfolio's totals.
+   * Units of a currency for one dollar on the day of a view, or null if unknown. For the ruble and bitcoin, the rate is
+   * calculated from the portfolio's value in both currencies. With `cost`, the exchange rate that is stored for the day
+   * is preferred.
    */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),
@@ -171,8 +175,7 @@ const days = {
     liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
       createLiveView(computed, prices, day, getBitcoinAndUsdcPrices()),
     /**
-     * Stores the live prices in the diary. Returns whether all days were recomputed, because an asset got its first
-     * price.
+     * Stores the live prices in the diary. Returns true if an asset got its first price. All days are recomputed then.
      */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
@@ -201,26 +204,28 @@ const days = {
     return closed !== null;
   },
   /**
-   * Writes the exchanger quotes and live prices that this device has received into closed days that lack better ones.
-   * Returns whether any day changed.
+   * Updates closed days with stored exchanger quotes and live prices where these are more reliable, and corrects live
+   * prices near a share split. Returns whether any day changed.
    */
   offerSeen(): boolean {
     const improved = applyLivePricesToClosedDays(requireComputedDiary(), dayNow());
     if (improved) rebuild();
     return improved;
   },
-  /** Writes better closing prices into closed days. Returns how many days changed. */
+  /** Replaces prices of closed days by those in `closes` that are more reliable. Returns how many days changed. */
   improveCloses(closes: readonly KnownClosingPrice[]): number {
     const improved = applyMoreReliableClosingPrices(requireComputedDiary(), closes);
     if (improved > 0) rebuild();
     return improved;
   },
-  /** Marks closing prices that may be wrong, so that they are looked up again. */
+  /** Marks the stored closing prices for which `isWrong` returns true, so that they are looked up again. */
   doubtCloses(isWrong: (id: string, day: Day) => boolean): void {
     markClosingPricesForRecheck(requireOpenDiary(), isWrong);
     requireComputedDiary().memo.delete('missing closes');
   },
-  /** Marks days that were closed by outdated rules, so that their prices and rates are looked up again. */
+  /**
+   * Marks days that were closed by outdated rules, so that their share prices and exchange rates are looked up again.
+   */
   doubtOldDays(): void {
     const { pfId = '' } = requireOpenDiary();
     const recheckedDays = recheckedDaysByPortfolio.get(pfId) ?? new Set();

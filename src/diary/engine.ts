@@ -1,10 +1,10 @@
 /**
  * The diary engine: the open document, and the functions that read and change it. The calculations are in the folders
  * beside this file.
- *
- * `addOp`, `updateOp` and `removeOp` recompute only the days from the first changed one on; the result always equals
- * that of a complete computation. After any other change of the document call `replay` if operations have changed, else
- * `rebuild`. Closed days are never edited: `updateDayRecords` in `document/` replaces them.
+ * `addOp`, `updateOp` and `removeOp` recompute only the days from the first changed one on, if that is possible. The
+ * result always equals that of a complete computation. After any other change of the document, call `replay` if
+ * operations have changed, otherwise `rebuild`. Closed days are never edited in place: `updateDayRecords` in
+ * `document/` replaces them.
  */
 import { QZ } from '../foundation/qz';
 import { catValue, catValues, applyMoveToAllocation, createUnitChangeMoves } from './ledger/allocation';
@@ -108,7 +108,8 @@ function deriveAfterChange(derive: () => void): void {
 const replay = (): void => deriveAfterChange(rebuild);
 
 /**
- * Functions that change the operations. The caller must then call the app's `afterDataChange`, which saves the diary.
+ * Functions that change operations or rename a category. The caller must then call the app's `afterDataChange`, which
+ * saves the diary.
  */
 const journal = {
   replay,

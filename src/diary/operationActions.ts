@@ -106,8 +106,8 @@ function rename(id: string, name: string): boolean {
 }
 
 /**
- * Deletes a group and moves its shortcuts to the first remaining one. Returns false for the last group, which can't be
- * deleted.
+ * Deletes a group and moves its shortcuts to the first remaining one. Returns false if the group doesn't exist, or if
+ * it is the only one, which can't be deleted.
  */
 function remove(id: string): boolean {
   return change((all) => {
@@ -131,7 +131,7 @@ function moveGroup(id: string, step: number): boolean {
 
 /**
  * Moves a shortcut into the group `id`. `place` is the new index, counted without the shortcut itself. Without `place`
- * the shortcut moves to the end.
+ * the shortcut moves to the end. Returns false if the group or the shortcut doesn't exist.
  */
 function move(action: string, id: string, place?: number): boolean {
   return change((all) => {

@@ -16,7 +16,7 @@ export interface CurrentRateSettings {
 
 /**
  * Units of a currency for one dollar on a past day. If the rate was estimated from an exchanger quote of another day,
- * `away` tells how many days lie between, as `fxAway` does in a closed day.
+ * `away` is the number of days between the two, like `fxAway` in a closed day.
  */
 export interface HistoricalRate {
   rate: number;
@@ -81,20 +81,30 @@ export interface Settings extends CurrentRateSettings {
   seasonFx?: unknown;
   /** The season at the app's last check. When it has changed, users of the seasonal theme get a message. */
   seasonSeen?: string;
-  /** The version of the app that introduced the autumn theme to the user. Absent if this hasn't been done yet. */
+  /**
+   * The version of the app that selected the autumn theme in place of the standard one. Also set if the user had
+   * another theme, which then stayed. Absent if the app hasn't checked this yet.
+   */
   autumnIntro?: string;
   /**
-   * The version of the app that introduced the Saint Petersburg theme to the user. Absent if this hasn't been done yet.
+   * The version of the app that selected the Saint Petersburg theme once for this diary. Absent if this hasn't been
+   * done yet.
    */
   spbIntro?: string;
-  /** The version of the app that introduced the football theme to the user. Absent if this hasn't been done yet. */
+  /**
+   * The version of the app that announced the football theme, or skipped the announcement because the diary was empty
+   * or another theme was announced. Absent if the app hasn't checked this yet.
+   */
   fbIntro?: string;
-  /** The version of the app that introduced the Wall Street theme to the user. Absent if this hasn't been done yet. */
+  /**
+   * The version of the app that announced the Wall Street theme, or skipped the announcement because the diary was
+   * empty or another theme was announced. Absent if the app hasn't checked this yet.
+   */
   wsIntro?: string;
 
   // Charts
   chartType: string;
-  /** The timeframe of the candles. */
+  /** The timeframe of the chart of the portfolio's value. */
   chartTf: string;
   chartRange: string;
   /** Whether charts show the average purchase price. Absent means yes. */
@@ -105,7 +115,10 @@ export interface Settings extends CurrentRateSettings {
   chartPaper?: boolean;
   /** The drawings of each instrument. */
   chartDraw?: unknown;
-  /** The instruments whose drawings were copied to the chart of the average price. */
+  /**
+   * The instruments whose drawings were copied from the chart of a single exchange to the chart of the average price of
+   * several exchanges.
+   */
   aggregateDrawMigration?: unknown;
   /** The drawing tools: their switches, the last tool of each group and the last style of each tool. */
   chartKit?: unknown;
@@ -139,9 +152,9 @@ export interface Settings extends CurrentRateSettings {
   cardPeriod?: unknown;
   /** The first and last day of a custom period, by analytics card. */
   cardRange?: unknown;
-  /** The currency of each analytics card. */
+  /** The currencies that the user chose for single analytics cards, by card. Other cards use the display currency. */
   anCardCur?: unknown;
-  /** The timeframe of each analytics card. */
+  /** The timeframes that the user chose for single analytics cards, by card. Other cards show days. */
   anCardTf?: unknown;
   /** The currency of the exchange rate card. */
   anFxCur?: string;
@@ -158,11 +171,14 @@ export interface Settings extends CurrentRateSettings {
   /** The assets that are hidden on the card with price changes since the purchase. */
   perfHidden?: string[];
   /**
-   * The assets whose lines the categories card shows. The shown categories are in `catsShown`, which belongs to the
-   * portfolio.
+   * The assets whose lines the categories card shows. Null or absent means all currently held ones. The shown
+   * categories are in `catsShown`, which belongs to the portfolio.
    */
   assetsShown?: string[] | null;
-  /** "assets" if the lines of the categories card are assets. Otherwise they are categories. */
+  /**
+   * "assets" if the categories card shows a line for each asset. Otherwise it shows a line for each category, unless
+   * the portfolio uses no categories.
+   */
   catsMode?: string;
   /** Whether the list of changes over the period is expanded on the categories card. */
   catsSumOpen?: boolean;
@@ -170,7 +186,10 @@ export interface Settings extends CurrentRateSettings {
   // Operations
   /** The groups of the operation buttons. */
   opActionGroups?: unknown;
-  /** The order of all operation buttons, for earlier versions that have no groups. */
+  /**
+   * The order of all operation buttons. Earlier versions, which have no groups, use this order. This version uses it
+   * for buttons that are in no stored group.
+   */
   opOrder?: unknown;
   /** How many recent operations are shown. */
   opsRecent?: number;
@@ -224,13 +243,13 @@ export interface Settings extends CurrentRateSettings {
   useCats?: boolean;
   /** The category whose value the overview shows. Null means the cash fund. */
   kpiCat?: string | null;
-  /** The lines that the categories card shows. */
+  /** The categories whose lines the categories card shows. Null or absent means all current ones. */
   catsShown?: string[] | null;
   /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
   /**
-   * The version of the app that last searched its included history for days older than the diary's. Each version
-   * searches it once.
+   * The version of the app that last checked whether the portfolio history included in the app has days older than the
+   * diary's. Each version checks this once.
    */
   preloadSeen?: string;
 

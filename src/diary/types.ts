@@ -30,7 +30,7 @@ export interface Asset {
    */
   kind: 'market' | 'cash' | 'manual';
   createdAt: EpochMilliseconds;
-  /** Whether the asset is hidden where the user chooses one. Its history stays. */
+  /** Whether the asset is left out of the lists from which the user chooses an asset. Its history stays. */
   archived: boolean;
   /**
    * The source of quotes: "tv" for TradingView, "aggregate" for the average of exchanges, or an exchange's id. Absent
@@ -183,10 +183,14 @@ export interface Operation {
   fee?: number;
   feeIn?: 'asset' | 'quote';
   /**
-   * The asset that pays for a purchase or is received for a sale. "ext" means money from or to outside the portfolio.
+   * The asset that pays for a purchase or is received for a sale. If this is "ext" or missing, the money comes from
+   * outside the portfolio or goes there.
    */
   fund?: string;
-  /** The dollar price of one unit of `fund`. Missing for assets worth one dollar. */
+  /**
+   * The dollar price of one unit of `fund`. If it is missing, a stablecoin counts as one dollar, and any other asset
+   * has its price of that day.
+   */
   fundPrice?: number;
   /** The category whose units change. Missing if the user chose none. */
   cat?: string;
@@ -223,12 +227,15 @@ export interface Operation {
   value?: number;
   /**
    * For a valuation: the stablecoin of which units are added to the category or removed from it, so that it has the new
-   * value.
+   * value. USDT if this is missing.
    */
   stable?: string;
-  /** For a valuation: the dollar price of the stablecoin in `stable`. */
+  /** For a valuation: the dollar price of the stablecoin in `stable`. One dollar if this is missing. */
   stablePrice?: number;
-  /** For a valuation: whether the difference is the category's own result. Otherwise the cash fund makes it up. */
+  /**
+   * For a valuation: whether the difference is the category's own result. Otherwise the cash fund makes it up. If the
+   * category is the cash fund itself, the difference then counts as money brought in or taken out.
+   */
   income?: boolean;
   /** For a composition: the units of each asset that the category holds from then on. */
   parts?: Amounts;
@@ -338,7 +345,9 @@ export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 /** The live prices that the diary stores until their day is closed. */
 export interface LiveRecord {
   d: Day;
-  /** The candle of the portfolio's value today. Missing until every held asset has a price. */
+  /**
+   * The candle of the portfolio's value today. Missing while a held asset that a data source quotes has no price yet.
+   */
   ohlc?: Ohlc;
   /**
    * The latest dollar prices of the day, by asset id. Keys such as "__EUR" contain the exchange rates at which prices
@@ -468,7 +477,7 @@ export interface StakePlan {
   lockEnd: Day | null;
   /** The last day of the current term. Null for a stake without a fixed term. */
   termEnd: Day | null;
-  /** The next payout after the requested day. */
+  /** The next payout after the requested day. Null if there is none. */
   next: { d: Day; q: number } | null;
   /** The number of terms so far, including the current one. */
   cycles: number;
@@ -586,7 +595,7 @@ export interface AccountConnection {
   cur?: Amounts;
   /** Only for Binance: the trading pairs that Binance doesn't know. */
   bad?: string[];
-  /** Only for Binance: the units at the last sync. */
+  /** Only for Binance: the units of each coin at the last sync. */
   bal?: Amounts;
   /** Only for Binance: deposits and withdrawals since this time still have to be read. */
   unread?: EpochMilliseconds;
@@ -725,20 +734,20 @@ export interface ReplayInputs {
 /** The result of replaying all operations. */
 export interface LedgerReplay {
   inputs: ReplayInputs;
-  /** The holdings before the first step. */
+  /** The holdings before the first day in `steps`. */
   initialState: LedgerState;
   /** The days that have operations. */
   steps: LedgerDay[];
-  /** The holdings after the last step. */
+  /** The holdings after the last day in `steps`. */
   finalState: LedgerState;
   /**
-   * The holdings after some of the steps, at regular intervals. Those after any other step are replayed from the
-   * nearest earlier checkpoint.
+   * The holdings after some of the days in `steps`, at regular intervals. The holdings after any other day are replayed
+   * from the nearest earlier checkpoint.
    */
   checkpoints: LedgerState[];
   /**
-   * The holdings that were requested last, and the number of steps after which they applied. Callers often request one
-   * day after the other.
+   * The holdings that were requested last, and the number of days in `steps` that they include. They are stored because
+   * callers often request one day after the other.
    */
   lastRequested: { steps: number; state: LedgerState } | null;
   /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
@@ -811,12 +820,16 @@ export interface DayView {
   /** The income of the day in dollars. */
   pnl: number | null;
   /**
-   * The days since the previous report, if there are so many that the change between the two doesn't count as income.
+   * The days since the previous view, if the change between the two doesn't count as income. This is so if too many
+   * days lie between two imported reports, or if the holdings on the day of the earlier report are unknown.
    */
   gap?: number;
   /** The return of the day, as a fraction. */
   ret: number;
-  /** The portfolio's value on the previous day, in dollars. */
+  /**
+   * The portfolio's value on the previous closed day, in dollars. Null if there is none. In today's figures of a
+   * portfolio without closed days, this is an estimate of the value 24 hours ago.
+   */
   prevUsd: number | null;
   /** Income and return by currency. */
   cur: Record<string, CurrencyDayResult>;

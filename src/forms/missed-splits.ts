@@ -162,9 +162,10 @@ function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
 }
 
 /**
- * Adds an operation. If it corrects a quantity to what a split has made, the split is added as an operation of its own
- * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
- * create the same operation.
+ * Adds an operation. If the operation corrects a quantity because of a split, the split is added as an operation of its
+ * own day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all
+ * devices create the same operation. If the split explains the whole correction and the user wrote no note, only the
+ * split is added and returned.
  */
 export function addOperationAndDetectedSplits(operation: NewOperation): Operation {
   const splits = findSplitsInCorrection(operation).map((missed) => engine.addOp(createSplitCorrection(missed)));

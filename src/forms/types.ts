@@ -45,7 +45,7 @@ export interface AssetBody {
 
 /** The sheets that change the diary, and some functions that other screens need. They are available as `QZ.forms`. */
 export interface DiaryForms {
-  /** Opens a new operation, by default a purchase, or a stored one with the id `editId`. */
+  /** Opens the form of a new operation, by default a purchase, or of the stored operation with the id `editId`. */
   opForm(type?: OperationType | null, editId?: string | null, preset?: OperationPreset): void;
   /** Shows how the holdings will change, and deletes the operation when the user confirms. */
   deleteOp(id: string, done?: () => void): void;
@@ -55,11 +55,14 @@ export interface DiaryForms {
   guessCat(kind: string): string;
   /** The name of the category for all assets if the portfolio has no other category than the cash fund. */
   NO_CAT: string;
-  /** Opens a new asset, or a stored one with this id. `created` is called with the new asset. */
+  /** Opens the form of a new asset, or of the stored asset with this id. `created` is called with the new asset. */
   assetForm(id?: string | null, created?: ((asset: Asset) => void) | null, options?: AssetFormOptions): void;
   /** Opens the list of all assets. */
   assetsManager(): void;
-  /** Shows on which exchanges the asset's pair is listed. Empty for currencies and for TradingView's instruments. */
+  /**
+   * Renders the names of the exchanges that list the asset's pair. Empty for currencies and for TradingView's
+   * instruments.
+   */
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
   /** Lists the asset's units on each exchange, if it is held on more than one. */
   exSpread(asset: Asset): Markup;
@@ -83,7 +86,7 @@ export interface DiaryForms {
   categoriesEditor(): void;
   /** Opens the sheet with the planned shares of the assets in a category. */
   subPlanEditor(cat: string): void;
-  /** Opens a category's name, colour and composition. */
+  /** Opens the sheet with a category's name, colour and composition. */
   categoryEditor(cat: string): void;
   deleteCategory(cat: string, done?: () => void): void;
 }

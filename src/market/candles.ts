@@ -47,7 +47,7 @@ export const candles = {
   rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredCandleRow[] =>
     candleArchive.getRows(key, tf, from, to),
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => candleArchive.getSettledTime(key, tf),
-  /** The splits of a share. Its archived candles are all in today's units. */
+  /** The known splits of a share. The prices of its archived candles are already adjusted for these splits. */
   splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.getSeries(key, '1D').splits ?? [],
   /** Whether the splits of a share have been requested. Until then an empty list doesn't mean that there are none. */
   knowsSplits: (key: InstrumentKey): boolean => candleArchive.getSeries(key, '1D').splits !== undefined,

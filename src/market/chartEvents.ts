@@ -49,7 +49,7 @@ function shareAnswer<Answer>(name: string, ask: () => Promise<Answer>): Promise<
   return answer;
 }
 
-/** Splits an instrument key into its exchange and symbol. A key without an exchange belongs to the default one. */
+/** Splits an instrument key into its exchange and symbol. A key without an exchange means the default exchange. */
 function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: string }): EventMarket {
   if (typeof key !== 'string') return { ex: key.ex ?? key.src ?? DEFAULT_EXCHANGE, sym: key.sym };
   const colon = key.indexOf(':');

@@ -66,8 +66,8 @@ export const ex = {
   blocked,
 
   /**
-   * The pairs of the charts that are open now. Their prices are always requested one by one. The price loop replaces
-   * this table.
+   * Pairs that need the latest price, such as those of open charts. The price loop sets this table. The average price
+   * of these pairs is requested pair by pair, because the exchanges' complete price lists are some seconds old.
    */
   hot: {} as Readonly<Record<string, 1 | undefined>>,
   prefetch,

@@ -14,8 +14,8 @@ import { candles } from './candles';
 /** Longer than an exchange is ever closed for holidays. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /**
- * Exchanges are closed for longer than this overnight, and shares are split only then. So an order or position that is
- * newer than this counts in today's units.
+ * Exchanges are closed for longer than this overnight, and shares are split only then. So if an order or position is
+ * newer than this, no split has happened since.
  */
 export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
 /** The usual ratios of splits. A ratio such as 4:3 is missing, because prices often fall by a quarter without one. */
@@ -24,8 +24,8 @@ const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 const OVERNIGHT_MOVE = 1.05;
 const UPDATE_INTERVAL = 5 * MINUTE;
 /**
- * How long a price must wait that has jumped since the last close, if a new split is unlikely. An exchange's candles
- * may arrive up to twenty minutes late.
+ * How long a price is held back if it is far from the last close, but the change doesn't look like a split. An
+ * exchange's candles may arrive up to twenty minutes late.
  */
 const MAX_CANDLE_DELAY = HOUR;
 
@@ -60,13 +60,13 @@ export async function forceInstrumentCandleSync(instrumentKey: string): Promise<
 }
 
 /**
- * Decides which prices must wait, because an unreported split may have changed them. Alerts and demo accounts each have
- * their own instance.
+ * Decides which prices can't be used yet, because an unreported split may have changed them. Alerts and demo accounts
+ * each have their own instance.
  */
 export class SplitPriceHoldTracker {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
-  /** `maxHoldTime`: how long a price may wait for a split that isn't reported. */
+  /** After `maxHoldTime` milliseconds a price is used even if no split was reported. */
   constructor(private readonly maxHoldTime = Infinity) {}
 
   isOnHold(key: string): boolean {
@@ -78,8 +78,9 @@ export class SplitPriceHoldTracker {
   }
 
   /**
-   * Whether this price must wait. If so, the archive is updated. `isInOldUnits` tells that the caller's own prices seem
-   * to be from before a split that the archive lacks.
+   * Whether this price can't be used yet, because a split may have changed it. For a suspicious price, also updates the
+   * share's candles and splits, at most every five minutes. `isInOldUnits` tells that the caller's own prices seem to
+   * be from before a split that the archive lacks.
    */
   shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
     const mayBeSplit = isInOldUnits || isLikelySplit(key, price);

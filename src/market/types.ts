@@ -70,8 +70,8 @@ export interface TradingViewQuote {
   /** When the quote was requested. */
   ts: number;
   /**
-   * The time of the last trade; 0 if it may have been on an earlier day. While a market is closed, its last price is
-   * still returned.
+   * The time of the last trade; 0 if unknown. The price may then be from an earlier day, because a closed market still
+   * returns its last price.
    */
   tradedAt: number;
   src?: string;
@@ -84,7 +84,10 @@ export type StoredQuote = Pick<TradingViewQuote, 'p' | 'cur' | 'type' | 'ts'> &
 
 /** An entry of the user's quote list. */
 export interface QuoteItem {
-  /** "tv", "cbr", "aggregate" or an exchange id; empty for the default exchange. */
+  /**
+   * "tv", "cbr", "aggregate" or an exchange id; empty for the default exchange. Lists from older versions may also
+   * contain "fx", the portfolio's own exchange rate.
+   */
   src: string;
   sym: string;
   name: string;

@@ -51,7 +51,10 @@ export function passwordSaltRoutes({ key, accounts }: AccountServices): FastifyP
   };
 }
 
-/** Returns null for other devices, and if `signInBody` isn't the body of a sign-in request. */
+/**
+ * Returns the hash of the device's key if the device is trusted by the account. Returns null for any other device, and
+ * if `signInBody` isn't the body of a sign-in request.
+ */
 export function findKeyHashIfDeviceTrusted(
   { accounts, sessions }: AccountServices,
   signInBody: unknown,

@@ -65,7 +65,7 @@ export class ReportStore {
       .all();
   }
 
-  /** Stores an admin's decision: the content stays hidden, or is shown again. */
+  /** Stores an admin's decision on reported content, and hides or shows the content accordingly. */
   settle(target: ReportTarget, hidden: boolean): void {
     runInTransaction(this.store, () => {
       this.store.sql(`UPDATE reports SET settled = 1 WHERE ${IS_TARGET}`).run(toColumns(target));

@@ -8,7 +8,7 @@ const NEGATIVE_REACTIONS: readonly ReactionKind[] = ['down', 'poop', 'clown'];
 
 /**
  * Returns by how many points a reaction changes the author's rating. Reactions to the user's own texts and to news
- * change nothing.
+ * posts change nothing. Reactions to replies below a news post count.
  */
 function getRatingPoints(record: FeedRecord, account: string, kind: ReactionKind): number {
   if (record.account === account || (record.feed === 'news' && !record.parent)) return 0;

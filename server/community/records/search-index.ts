@@ -33,7 +33,10 @@ export function buildSearchIndexText({
 /** The maximum number of trigrams in a search. For each one, the index reads all posts that contain it. */
 const MAX_TRIGRAMS = 60;
 
-/** Returns a search expression with the trigrams of a word. */
+/**
+ * Returns a search expression with the trigrams of a word. The expression is empty if the word has fewer than three
+ * characters.
+ */
 function buildTrigramQuery(word: string, maxCount: number): string {
   const characters = [...word.replaceAll('\0', ' ')];
   const found = characters.slice(2).map((last, index) => `${characters[index]}${characters[index + 1]}${last}`);

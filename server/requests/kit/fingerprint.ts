@@ -1,4 +1,7 @@
-/** How long a device that got no response may repeat a request. It then gets the result of the first one. */
+/**
+ * Recognises repeated requests. A device that got no response may repeat its request within `RETRY_WINDOW_MS`, and then
+ * gets the result of the first one.
+ */
 import { MINUTE } from '../../../src/foundation/time/durations';
 import { hashSecret } from '../../secrets';
 

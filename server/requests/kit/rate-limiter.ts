@@ -7,7 +7,7 @@ import { HttpError } from './http-error';
  * `stored-rate-limiters.ts` has limiters that keep theirs.
  */
 export class RateLimiter {
-  /** The times that were counted for each key. The most recently counted key is the last one. */
+  /** The times of the counted events, by key. The key with the latest event is the last one. */
   protected readonly timesByKey = new Map<string, number[]>();
 
   constructor(

@@ -24,7 +24,8 @@ export class ConcurrencyLimiter {
 
   /**
    * Waits until the limits allow another job, then runs the job. Throws if the client has too many waiting jobs
-   * already, or if it disconnects while the job waits.
+   * already, unless the current task may already have written something. Also throws if all clients of the task
+   * disconnect while the job waits.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
     const task = getCurrentTask();

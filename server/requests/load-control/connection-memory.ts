@@ -22,7 +22,8 @@ const MAX_TOTAL_BYTES = getHeapStatistics().heap_size_limit / 6;
 /** The memory that a connection with a short request takes. */
 const MIN_CONNECTION_BYTES = 10 * 1024;
 /**
- * After a client was disconnected for using too much memory, it may open this many connections per second for a while.
+ * After a client was disconnected for using too much memory, it may open only `MAX_NEW_CONNECTIONS` connections per
+ * second for the next `DISCONNECTED_MS` milliseconds.
  */
 const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
 /** More connections than the devices of one household normally have open. */

@@ -40,7 +40,8 @@ export class FairQueue {
 
   /**
    * Waits until it is this task's turn, and returns the client whose turn it is. Throws if the client has too many
-   * tasks in the queue, or if all clients of the task have disconnected.
+   * tasks in the queue, unless this task may already have written something. Also throws if all clients of the task
+   * have disconnected.
    */
   async enqueue(task: ServerTask): Promise<Waiter> {
     if (!task.hasWaiters) throw new ClientsDisconnectedError();

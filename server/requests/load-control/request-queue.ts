@@ -34,7 +34,10 @@ interface QueuedStart {
 class RequestQueue {
   /** The waiting requests of each client. The first client gets the next turn. */
   private readonly waiting = new Map<string, QueuedStart[]>();
-  /** Until when requests may be started in this turn of the event loop. */
+  /**
+   * The time at which no more requests are started in this turn of the event loop. Undefined until the turn's first
+   * request.
+   */
   private startUntil: number | undefined;
 
   /**
@@ -46,7 +49,10 @@ class RequestQueue {
     response.once('close', () => (queued.start = undefined));
   }
 
-  /** Always queues, because several requests that continue at the same moment would each see an empty queue. */
+  /**
+   * Queues a request even if the queue is empty. Otherwise many requests that continue at the same moment would all
+   * start at once, because each would find the queue empty.
+   */
   enqueue(network: string, start: () => void): QueuedStart {
     const queued: QueuedStart = { start };
     const queue = this.waiting.get(network);

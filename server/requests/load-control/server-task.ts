@@ -77,7 +77,10 @@ export class ReadRequestTask extends ServerTask {
   }
 }
 
-/** A task whose result several requests wait for. It continues until the last of their clients has disconnected. */
+/**
+ * A task whose result several requests can wait for. It is stopped early only if the clients of all these requests have
+ * disconnected.
+ */
 export class SharedTask extends ServerTask {
   /** Called for each further request that waits for the result, because the task may then get an earlier turn. */
   onJoin?: () => void;

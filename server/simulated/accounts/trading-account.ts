@@ -25,7 +25,10 @@ function openAccount(ex: DemoExchange): SpotAccount {
   return account;
 }
 
-/** Determines how long a transfer takes, usually less than an hour, and whether it is refused, which takes 14 hours. */
+/**
+ * Determines how long a transfer takes and whether it is refused. A refusal takes 14 hours, any other transfer less
+ * than an hour.
+ */
 function createTransferOutcome(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
   const refused = next() < 0.25;
   return { takes: Math.floor((refused ? 14 : next()) * HOUR), refused };

@@ -116,7 +116,6 @@ export function signedIn(): boolean {
   return Boolean(token) && who?.kind === 'account' && enabled();
 }
 
-/** The signed-in user, or null. */
 export function user(): User | null {
   return signedIn() ? (account().user ?? null) : null;
 }

@@ -140,7 +140,7 @@ async function sendRequest<Answer>(
 
 /**
  * Sends a request to the app's server. If the session ends or changes before the response arrives, the request fails
- * with the code "cancelled".
+ * with the code "cancelled", unless `isPublic` is set.
  */
 export async function request<Answer = unknown>(
   method: string,

@@ -1,4 +1,4 @@
-/** Remembers whether the app's server could be reached at the last request. */
+/** Remembers whether the app's server could be reached at the last request or check. */
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './server-addresses';

@@ -35,7 +35,10 @@ const FLAGS = [
 export type OAuthProviders = Readonly<Record<string, boolean>>;
 
 export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], boolean>> {
-  /** Whether the server can send emails. */
+  /**
+   * Whether the server accepts emails to send. Also true if it only saves them (see `lettersStay`), and while the
+   * server can't be reached.
+   */
   mail: boolean;
   oauth?: OAuthProviders | null;
   /** The number of days until a deleted account is finally removed. */

@@ -54,7 +54,10 @@ export async function ping(force = false): Promise<boolean> {
   return connected() === true;
 }
 
-/** Called when the device has changed its network: earlier failures don't count any more. */
+/**
+ * Forgets earlier failures and checks the server's addresses again. Called when the device is online again or has
+ * changed its network.
+ */
 export function netChanged(): Promise<string | null> {
   resetHealth();
   return probe();

@@ -1,4 +1,7 @@
-/** The server's event stream that announces new revisions of the account's copy. The events contain no diary data. */
+/**
+ * The server's event stream that announces new revisions of the diary's copy on the server. The events contain no diary
+ * data.
+ */
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { baseFailed, baseOk, tryBases } from '../client/server-addresses';

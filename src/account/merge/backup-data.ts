@@ -22,7 +22,7 @@ export interface BackupObject extends BackupData {
   exportedAt: string;
   /**
    * Set by versions of the app that distinguish closing prices from other prices of a day. If this field is missing,
-   * the days of this copy are rechecked.
+   * the days that differ from those on this device are rechecked.
    */
   closes?: 'graded';
 }

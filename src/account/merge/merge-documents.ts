@@ -56,7 +56,8 @@ const mergeFields = createDeepMergeRule(1);
 
 /**
  * Chooses between two versions of an operation that was read from a linked account. Of two corrections ("adjust") the
- * later one wins, because the correction of a day grows with each reading and includes the earlier one.
+ * later one wins, because the correction of a day grows with each reading and includes the earlier one. For other
+ * operations the longer version wins, because it has more details.
  */
 function pickLaterReading(one: unknown, other: unknown): unknown {
   const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];

@@ -69,8 +69,10 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /**
- * Returns the three documents with the same name for each category. A rename is left out if another category already
- * has the new name. Documents that change are copied first.
+ * Returns the three documents with the same name for each category. If one side has renamed a category and the other
+ * side has created a new one with the same name, the two become one category. A rename is left out if another category
+ * had the new name in the last common copy, or if the other side has deleted the renamed category and uses the new name
+ * for another one. Documents that change are copied first.
  */
 export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);

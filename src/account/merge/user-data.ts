@@ -72,9 +72,9 @@ export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord
 }
 
 /**
- * Returns when the user or a bot last traded in the demo account, in milliseconds; 0 if never. Liquidations and the
- * later execution of limit orders and stops don't count. Accounts from older versions lack this time, so it is derived
- * from their entries.
+ * Returns when the user or a bot last used the demo account, in milliseconds; 0 if never. Trades, new or moved orders,
+ * deposits and withdrawals count. Liquidations and the later execution of limit orders and stops don't. Accounts from
+ * older versions don't store this time, so it is derived from their entries.
  */
 export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   const { byHand, fills, moves, orders } = recordOrEmpty(demoAccount);

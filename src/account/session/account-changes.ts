@@ -79,7 +79,7 @@ async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
   return response?.salt === salt;
 }
 
-/** Changes the password. The data key and the account's copy stay the same. */
+/** Changes the password. The data key stays the same, so the copy of the diary on the server can still be decrypted. */
 export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
   const { key, token } = account();
   if (signedIn() && !key)

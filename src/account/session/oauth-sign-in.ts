@@ -71,7 +71,7 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
 
 /** What a sign-in needs to restore an account that is about to be deleted. */
 export interface RestoreCredentials {
-  /** The email address of an account with end-to-end encryption, once the server has asked for its password. */
+  /** The email address of the account. It is used only together with `password`, to derive the keys. */
   mail: string;
   password: string;
 }

@@ -78,7 +78,10 @@ export async function checkSignIns(force = false): Promise<SignIn[]> {
   return newSignIns();
 }
 
-/** Stores that the user has answered the question about a sign-in. */
+/**
+ * Stores that the user needn't be asked about this sign-in again, because the user has confirmed it or its session was
+ * ended.
+ */
 export function signInSeen(id: string): void {
   const seenIds = readSeenIds();
   if (!seenIds.includes(id)) {

@@ -38,11 +38,17 @@ export interface SignInStep {
   /** Whether the account is about to be deleted. */
   deleting?: boolean;
   deleteAt?: string;
-  /** Whether a new password would lose the account's copy, because only the old one can decrypt it. */
+  /**
+   * Whether a new password would lose the copy of the diary on the server, because only the old password can decrypt
+   * it.
+   */
   e2eLoss?: boolean;
   /** Whether the user still has to confirm the sign-in on the provider's page. */
   pending?: boolean;
-  /** Whether the password is needed to decrypt the copy, although the provider has confirmed the email address. */
+  /**
+   * Whether an account with end-to-end encryption needs its password, although the provider has confirmed the email
+   * address. The password decrypts the data key, or confirms that the account's deletion is cancelled.
+   */
   passwordRequired?: boolean;
   mail?: string;
   token?: undefined;
@@ -151,8 +157,9 @@ export async function login(
 }
 
 /**
- * Sets a new password. If the server doesn't have the data key, the account's copy would be lost. Then the password is
- * only changed with `dropCopy`, to which the user must agree.
+ * Sets a new password and signs in, or returns what the server needs next. If the server doesn't have the data key, the
+ * copy of the diary on the server would be lost. In this case the password is changed only with `dropCopy`, to which
+ * the user must agree.
  */
 export async function resetPassword(
   email: string,

@@ -62,8 +62,8 @@ export function parseSession(response: unknown): AccountSession {
 
 /**
  * Returns the sync state that this device has stored for the account. It is empty if another account was signed in
- * before, or if the data key has changed. After a sign-out the old key isn't known any more. A changed key is then
- * noticed later, when the last common copy can't be decrypted.
+ * before, or if the data key has changed. After a sign-out the device no longer has the old key to compare. A changed
+ * key is then noticed later, when the merge base can't be decrypted.
  */
 function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
   const { user, key, sync, former } = account();

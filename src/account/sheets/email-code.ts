@@ -4,8 +4,8 @@ import { mailCode } from '../session/sign-in';
 import type { FormSheet } from './form-sheet';
 
 /**
- * Lets the server send a code to the email address in the form. `onSent` then changes the form to the step in which the
- * code is entered.
+ * Makes the server send a code to the email address in the form. `onSent` is called if a code was sent now or a short
+ * time ago. It must change the form to the step in which the code is entered.
  */
 export function requestEmailCode(
   form: FormSheet,

@@ -126,7 +126,8 @@ export function renderEmailCodeField(address: string, phrase = 'Код отпр�
 }
 
 /**
- * The field for an authenticator code or a recovery code, which contains letters. Its value is read from `#au-totp`.
+ * Renders the field `totp`, which accepts an authenticator code of six digits or a recovery code, which also contains
+ * letters.
  */
 export function totpField(value = '', note?: string): Markup {
   const title = T('Код аутентификатора');

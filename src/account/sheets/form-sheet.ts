@@ -37,8 +37,8 @@ export interface FormOptions {
 const FOCUS_MS = 80;
 
 /**
- * Removes everything except digits from a field for a code, and shows eight digits in two groups. Returns whether the
- * code is complete.
+ * Returns whether the code in a field is complete. If the field accepts only digits, all other characters are removed,
+ * and eight digits are shown in two groups. A field that also accepts recovery codes isn't changed.
  */
 function formatDigits(field: HTMLInputElement): boolean {
   const maxDigits = Number(field.dataset['digits']);

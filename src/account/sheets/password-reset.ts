@@ -20,7 +20,10 @@ import { validateEmailCodeFormat, mailProblem, validateNewPassword } from './val
 interface PasswordResetState extends AfterSignInOptions {
   isCodeSent?: boolean;
   needsTotp?: boolean;
-  /** Whether the user was warned that the account's copy will be lost. Pressing the button again confirms this. */
+  /**
+   * Whether the user was warned that the copy of the diary in the account will be deleted. Pressing the button again
+   * confirms this.
+   */
   dropCopy?: boolean;
   /** Whether the warning has just appeared. The button is disabled meanwhile. */
   isWarningUnread?: boolean;
@@ -28,7 +31,7 @@ interface PasswordResetState extends AfterSignInOptions {
 
 /**
  * The time in milliseconds for which the button is disabled after the warning appears, so that a double click can't
- * confirm the loss of the copy.
+ * confirm the deletion of the account's copy of the diary.
  */
 const WARNING_READING_MS = 1500;
 

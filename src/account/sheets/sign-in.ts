@@ -173,7 +173,8 @@ async function submitStep(formState: SignInFormState, form: FormSheet): Promise<
 }
 
 /**
- * Opens the sheet to sign in or sign up. If this device has a diary but no former account, signing up is shown first.
+ * Opens the sheet to sign in or sign up. Without `mode`, signing up is shown first if this device has a diary but no
+ * former account. If the page has no encryption because it was opened without https, opens an explanation instead.
  */
 export function authSheet(options: AuthOptions = {}): Sheet {
   if (!hasWebCrypto()) return openHttpsRequiredSheet();

@@ -37,7 +37,8 @@ export function passwordProblem(password: string, login = ''): string {
 }
 
 /**
- * Checks a new password and its repetition. The password must not contain the part of the email address before the "@".
+ * Checks a new password and its repetition. The password must not contain the part of the email address before the "@",
+ * unless this part is shorter than four characters.
  */
 export function validateNewPassword(password: string, repeatedPassword: string, email = ''): string {
   return (

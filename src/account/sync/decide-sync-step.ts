@@ -1,6 +1,6 @@
 /**
- * Decides what a sync pass does. The decision depends only on the stored state, the account's revision, the
- * fingerprints and the upload marks.
+ * Decides what a sync pass does, for example upload, merge or ask the user. The functions here change nothing and make
+ * no requests.
  */
 import { hasAllUploads } from './version-vector';
 import type { RevisionInfo, SyncState } from './sync-state';
@@ -11,13 +11,16 @@ export interface LocalDiaryState {
   isUnchangedByUser(): boolean;
   /** Whether there are no days and no operations. */
   empty(): boolean;
-  /** Whether there are no days, operations, assets, stakes, drawings and further portfolios (see `hasDiaryContent`). */
+  /**
+   * Whether the diary has no content at all: no days, operations, assets, stakes or drawings, and no second portfolio
+   * (see `hasDiaryContent`).
+   */
   bare(): boolean;
 }
 
 interface AccountCopy extends RevisionInfo {
   hash: string;
-  /** The marks of the uploads that this copy includes. Null if an older version of the app made the copy. */
+  /** The upload marks of this copy (see `version-vector.ts`). Null if an older version of the app made the copy. */
   marks: string[] | null;
   /** Whether the user's data are the same on both sides, so that only automatic changes differ. */
   alike(): boolean;
@@ -33,16 +36,17 @@ function isAgreedRevision({ rev = 0, at, hash }: SyncState, account: RevisionInf
 }
 
 /**
- * Whether the user has emptied a diary that had entries, even if new ones were added since. Such a diary is never
- * uploaded or merged automatically, because this would delete the earlier entries on every device.
+ * Whether the user has emptied a diary that had more than one entry, even if new entries were added since. The user
+ * must then decide, because an automatic upload or merge would delete the earlier entries on every device.
  */
 function isEmptied(state: SyncState, localDiary: LocalDiaryState): boolean {
   return Boolean(state.skipped) || (localDiary.empty() && state.hasHistory !== false);
 }
 
 /**
- * Predicts from the last session's state whether the next sign-in will merge this device's diary with the account's
- * copy. Otherwise the user will have to choose one of them. The notice for signed-out users announces the result.
+ * Returns whether the next sign-in will probably merge this device's diary with the account's copy. If not, and both
+ * have data that differ, the user will have to choose one of them. The notice for signed-out users tells this in
+ * advance.
  */
 export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncState): boolean {
   return rev !== undefined && !legacy && !conflict && !unrelated;
@@ -50,8 +54,8 @@ export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncSt
 
 /**
  * Decides by the account's latest revision, before its copy is downloaded.
- * "rest": both sides are the same.
- * "upload": only this device has changed.
+ * "rest": both sides are the same, or neither has a diary.
+ * "upload": only this device has changed, or the account has no copy yet.
  * "publish": the server has lost the copies, so this device uploads its own.
  * "download": the account's copy is needed for the decision.
  * "conflict": the user must choose.

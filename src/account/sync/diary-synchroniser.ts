@@ -15,7 +15,7 @@ import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfe
 /** The diary is checked for changes to upload after this many milliseconds without a further change. */
 export const SETTLE = 1200;
 const ANNOUNCEMENT_DELAY_MS = 80;
-/** How long a sign-out waits at most if the server limits the rate of uploads. */
+/** The longest time in milliseconds that `flush` waits to repeat an upload if the server limits the rate of uploads. */
 const MAX_SIGN_OUT_WAIT = 20 * SECOND;
 
 export interface SyncStatus {
@@ -59,7 +59,10 @@ export class DiarySynchroniser {
   /** Cancels the check of a reported change. Null if none is waiting. */
   private cancelChangeCheck: CancelTimer | null = null;
 
-  /** `check` is called when a scheduled sync pass is due, and must run this pass. */
+  /**
+   * `check` is called when a scheduled sync pass is due, and must run this pass. By default the synchroniser runs the
+   * pass itself.
+   */
   constructor(
     private readonly ports: SyncPorts,
     check: () => unknown = () => this.check(),
@@ -160,7 +163,9 @@ export class DiarySynchroniser {
       .finally(() => (this.pendingPass = null)));
   }
 
-  /** Runs a new pass, because a running one may have missed the latest changes. */
+  /**
+   * Waits for the running sync pass and then runs another one, because the first may have missed the latest changes.
+   */
   private async runNewPass(): Promise<void> {
     await this.pendingPass;
     await this.check();
@@ -210,7 +215,10 @@ export class DiarySynchroniser {
     return this.uploadWithRetry(this.ports.clock.now() + MAX_SIGN_OUT_WAIT);
   }
 
-  /** Repeats the upload if the server limits its rate, because no later pass would run after a sign-out. */
+  /**
+   * Uploads the diary. If the server limits the rate of uploads, tries again until `deadline`, because no later pass
+   * would run after a sign-out. Returns nothing after any other failure.
+   */
   private async uploadWithRetry(deadline: number): Promise<UploadResult | undefined> {
     const { clock } = this.ports;
     try {
@@ -224,14 +232,17 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Replaces the diary with a revision of the account's copy, by default the latest one. Fails if its number isn't
-   * `expectedRev`, the revision that the user has seen.
+   * Replaces the diary with a revision of the account's copy, by default the latest one. If `expectedRev` is given,
+   * which is the revision that the user has seen, fails for any other revision.
    */
   restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
     return this.runJob((job) => restoreFromAccount(job, { rev, expectedRev }));
   }
 
-  /** Replaces the account's copy with this device's diary. */
+  /**
+   * Replaces the account's copy with this device's diary. Fails if the account has a newer revision than `expectedRev`,
+   * the one that the user has seen.
+   */
   keepLocal(expectedRev?: number): Promise<UploadResult | undefined> {
     return this.runJob((job) => replaceAccountCopyWithDiary(job, expectedRev));
   }

@@ -7,8 +7,8 @@ import type { SyncPorts } from './ports';
 
 const MAX_WAIT_MS = 5 * SECOND;
 /**
- * `isOpen` is called every few seconds, or once a minute while the page is hidden. After a longer pause the device must
- * have been asleep.
+ * If `isOpen` wasn't called for longer than this, the device was probably asleep. Normally the app calls `isOpen` every
+ * few seconds, or once a minute while the page is hidden.
  */
 const SLEEP_THRESHOLD_MS = 1.4 * MINUTE;
 
@@ -28,8 +28,8 @@ export class AutomaticChangeGate {
   }
 
   /**
-   * Called when the app becomes active again or the device is online again: automatic changes wait for a new
-   * synchronisation.
+   * Makes automatic changes wait for a new synchronisation, because another device may have changed the diary in the
+   * meantime.
    */
   restart(): void {
     this.startWaiting(false);

@@ -20,7 +20,10 @@ export function fingerprintDiary(backup: BackupData): DiaryFingerprints {
 export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
-  /** The fingerprint of the copy whose portfolios replace the unreadable ones. */
+  /**
+   * The fingerprint of the account's copy that replaces the portfolios with unreadable files. Undefined if all files
+   * can be read.
+   */
   replacementsHash: string | null | undefined;
 
   constructor(private readonly diary: DiaryPort) {}

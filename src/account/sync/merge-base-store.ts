@@ -79,8 +79,9 @@ export class MergeBaseStore {
   }
 
   /**
-   * Whether the stored merge base is older than the last synchronisation, because the app was closed before the new one
-   * was written. A missing or newer merge base means that the browser has lost data.
+   * Whether the stored merge base is older than the last synchronisation. This happens if the app was closed before the
+   * new merge base was stored. Returns false if the merge base is missing or newer, which means that the browser has
+   * lost data.
    */
   async isBehind(): Promise<boolean> {
     const storedBase = await this.ports.storage.loadBig<StoredMergeBase>(this.getRecordNames()[0]);
@@ -105,8 +106,8 @@ export class MergeBaseStore {
   }
 
   /**
-   * Stores an uploaded copy beside those of other uploads without a response. If there isn't enough space for all, only
-   * this one is stored.
+   * Stores a copy that is about to be uploaded, together with the copies of earlier uploads that got no response. If
+   * there isn't enough space for all, only the new one is stored.
    */
   async saveSentCopy(sent: SentCopy, unansweredHashes: readonly string[]): Promise<void> {
     const isUnanswered = ({ hash }: SentCopy): boolean => hash !== sent.hash && unansweredHashes.includes(hash);

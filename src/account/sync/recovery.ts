@@ -1,5 +1,6 @@
 /**
- * Encrypted copies of both sides, which are stored on this device before the diary or the account's copy is replaced.
+ * Stores encrypted copies of this device's diary and of the account's copy before one of them replaces the other, so
+ * that the user can restore them.
  */
 import { uid } from '../../foundation/helpers';
 import { arrayOrEmpty } from '../../foundation/type-guards';
@@ -66,7 +67,10 @@ export async function saveRecoveryCopies(
   }
 }
 
-/** Returns a revision of the account from the recovery copies, or null if it isn't stored there. */
+/**
+ * Returns a revision of the account from the recovery copies. Returns null if it isn't stored there or can't be
+ * decrypted.
+ */
 export async function findAccountRevisionOnDevice(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   const item = (await readStoredCopies(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);

@@ -93,17 +93,17 @@ export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Pro
 }
 
 /**
- * The fingerprints of the diary on which the decision was based. `own` tells whether the diary may have entries of the
- * user that the last common copy lacks.
+ * The fingerprints of the diary at the time when a sync pass decided to replace it. `own` tells whether the diary may
+ * have entries of the user that the last common copy lacks.
  */
 export interface DiaryBeforeReplace extends DiaryFingerprints {
   own: boolean;
 }
 
 /**
- * Replaces the diary during a sync pass. Returns "busy" if this would disturb the user now, and "again" if the diary
- * has changed since the decision. While the app is locked, a diary with entries that must be merged isn't replaced.
- * Nothing asynchronous happens between the last check and the replacement, so no change is lost.
+ * Replaces the diary during a sync pass. Returns "busy" if this would disturb the user now, or if the app is locked and
+ * the diary may have entries of the user that the last common copy lacks. Returns "again" if the diary has changed
+ * since the decision. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
  */
 export async function replaceDiaryAutomatically(
   job: QueuedSyncJob,

@@ -17,8 +17,8 @@ const mapUserDataById = (side: BackupData) =>
   new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserEnteredData(entry)]));
 
 /**
- * Whether a portfolio of the copy wasn't restored because it is damaged there. The device then lacks it or still has
- * its old version.
+ * Whether the restore has left out a portfolio of `copy` because it is damaged there. This device then lacks the
+ * portfolio or still has its old version.
  */
 function hasSkippedPortfolio(copy: BackupData, former: BackupData, now: BackupData): boolean {
   const [had, has] = [mapUserDataById(former), mapUserDataById(now)];

@@ -25,7 +25,10 @@ export class SyncError extends Error {
   }
 }
 
-/** Returns the code, the status and the other fields of an error, whatever its type is. */
+/**
+ * Returns the fields of an error, such as `code` and `status`. Returns an empty object if the thrown value isn't an
+ * object.
+ */
 export function getErrorDetails(error: unknown): Partial<ServerError> {
   return recordOrEmpty(error);
 }

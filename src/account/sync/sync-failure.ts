@@ -13,7 +13,10 @@ const MIN_RETRY_DELAY_MS = 3100;
 const TEMPORARY_ERRORS = new Set<unknown>(['busy', 'maintenance', 'not_written'] satisfies ErrorCode[]);
 /** With this status or a higher one a gateway reports that the server didn't respond. */
 const BAD_GATEWAY = 502;
-/** These errors are handled elsewhere, by a sign-out or by the user's choice. */
+/**
+ * After these errors no other attempt is scheduled. Either the user must sign in again or choose again, or the job was
+ * cancelled.
+ */
 const IGNORED_ERRORS = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
 /** Whether a refused upload may be followed by a merge. Each call uses up one of the allowed attempts. */

@@ -1,5 +1,5 @@
 /**
- * The two possible results of a synchronisation: both sides have the same revision, or the user must resolve a
+ * Records the result of a synchronisation: either this device has all data of a revision, or the user must resolve a
  * conflict.
  */
 import { hashCanonicalJson } from '../merge/canonical-json';
@@ -28,7 +28,10 @@ export async function ensureDiarySaved(job: QueuedSyncJob): Promise<void> {
   if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new SyncError('not_written');
 }
 
-/** Records that this device has all data of a revision. The diary's file must already contain them. */
+/**
+ * Records that this device has all data of a revision. Call this only when the diary's file already contains these
+ * data.
+ */
 export async function recordSyncedRevision(
   job: QueuedSyncJob,
   { rev, at, size, obj, hash, data }: CloudRevision,
@@ -70,7 +73,6 @@ export async function recordSyncedRevision(
   await job.waitFor(session.mergeBase.save({ rev, hash, data }));
 }
 
-/** Records a conflict and asks the user to resolve it. */
 export function recordConflictAndAskUser(session: SyncSession, accountRevision: unknown): void {
   const conflict = parseRevisionInfoWithDefaults(accountRevision);
   const dirty = session.local.computeHash() !== session.state.hash;

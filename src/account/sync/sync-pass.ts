@@ -85,8 +85,9 @@ async function publishLocalCopy(job: QueuedSyncJob, replacedRev: number): Promis
 }
 
 /**
- * Returns the last copy that both sides had. If the app was closed before this copy was stored, it is taken from the
- * uploaded copies, the recovery copies or the account.
+ * Returns the last copy that both the account and this device had. If the app was closed before this copy was stored as
+ * the merge base, it is taken from the uploaded copies, the recovery copies or the account. Returns null if it can't be
+ * found.
  */
 async function loadAgreedCopy({ session, state: { rev, hash } }: QueuedSyncJob): Promise<BackupData | null> {
   const { mergeBase: base, ports } = session;

@@ -112,7 +112,10 @@ export class SyncSession {
     return left > MAX_SYNC_BACKOFF ? 0 : Math.max(0, left);
   }
 
-  /** Schedules the next pass and replaces a pass scheduled before. */
+  /**
+   * Schedules the next pass, which replaces any pass scheduled before. The pass doesn't start before the back-off has
+   * ended.
+   */
   schedulePass(ms = this.ports.getDelays().pass): void {
     this.unschedulePass();
     this.cancelScheduledPass = this.ports.clock.startTimer(Math.max(ms, this.getRemainingBackoff()), this.startPass);

@@ -28,7 +28,10 @@ export interface PendingReplace {
   over: DiaryFingerprints;
   /** The sync state before the replacement, which is restored if the device still has the old diary. */
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
-  /** The fingerprints of the new diary; null once the diary has been replaced, whatever changes afterwards. */
+  /**
+   * The fingerprints of the new diary. Null once the diary has been replaced, because later changes to it don't matter
+   * then.
+   */
   copy: DiaryFingerprints | null;
 }
 
@@ -48,7 +51,10 @@ export interface SyncState extends Partial<RevisionInfo> {
   errorCode?: string | null;
   /** The account's revision in a conflict that the user must resolve. */
   conflict?: RevisionInfo | null;
-  /** A newer revision of the account that will replace the diary when the user isn't busy. */
+  /**
+   * A newer revision of the account whose data this device doesn't have yet, because the user is busy or must resolve a
+   * conflict first.
+   */
   newer?: RevisionInfo | null;
   skipped?: 'empty' | null;
   /** Whether the last common copy has more than one entry, counting days and operations together. */
@@ -77,7 +83,10 @@ export interface SyncState extends Partial<RevisionInfo> {
 
 const PROTOCOL_VERSION = 2;
 
-/** Returns the sync state of an account record, after converting it from an older version if necessary. */
+/**
+ * Returns the sync state that is stored in an account record. Creates the state if it is missing, and marks it as
+ * `legacy` if an older version of the app has stored it.
+ */
 export function ensureSyncState(record: { sync?: unknown }): SyncState {
   if (!isRecord(record.sync)) record.sync = {};
   const state = record.sync as SyncState;

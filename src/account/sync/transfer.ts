@@ -67,8 +67,9 @@ export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: 
 }
 
 /**
- * Called before the diary is compared or uploaded. Portfolios whose files can't be read would count as deleted, so
- * their versions in the last common copy are used.
+ * Replaces portfolios whose files can't be read by their versions in the last common copy, or in the account's latest
+ * copy if the common one isn't stored. Call this before the diary is compared or uploaded, because missing portfolios
+ * count as deleted.
  */
 export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
@@ -81,8 +82,8 @@ export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): P
 }
 
 /**
- * If the list of portfolios was lost, nothing is merged automatically, because the missing portfolios would count as
- * deleted.
+ * Prevents automatic merges if this device has lost its list of several portfolios, because the missing portfolios
+ * would count as deleted.
  */
 export function disableMergeIfPortfolioListLost({ session, state }: QueuedSyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listPortfolioIds() === null)
@@ -122,7 +123,10 @@ async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boo
   return agreed !== null && fingerprint(copy, extractUserEnteredData) === fingerprint(agreed, extractUserEnteredData);
 }
 
-/** Uploads the diary if it has changed. Returns nothing if no upload was needed or allowed. */
+/**
+ * Uploads the diary if it has changed, or in any case with `force`. Returns nothing if no upload was needed or allowed.
+ * With `throw`, an unresolved conflict causes an error instead.
+ */
 export async function uploadIfNeeded(
   job: QueuedSyncJob,
   options: UploadOptions = {},

@@ -17,7 +17,10 @@ const MOMENT_LENGTH = Date.now().toString(36).length;
 const getDevice = (mark: string): string => mark.slice(0, mark.indexOf('.'));
 const getMoment = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT_LENGTH);
 
-/** Returns null for a copy from versions without marks. */
+/**
+ * Returns the upload marks of a copy. Returns null if the copy was made by an older version of the app, which didn't
+ * add marks.
+ */
 export function readVersionVector(backup: object): string[] | null {
   const marks = isRecord(backup) && backup['uploads'];
   return Array.isArray(marks) ? marks.map((mark) => stringOrEmpty(mark)) : null;

@@ -40,8 +40,8 @@ function createPortfolioCondition(
 }
 
 /**
- * Creates a condition on today's change. It returns null while the closing prices of the day before are missing. The
- * change is evaluated even then, because a large one starts the check for a share split.
+ * Creates a condition on today's change. The condition returns null while the closing prices of the day before are
+ * missing. It evaluates the change even then, because a large change starts the check for a share split.
  */
 function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
   return (rule, context) => {

@@ -20,7 +20,7 @@ export function isPriceFresh(receivedAt: EpochMilliseconds | undefined): boolean
   return !isOlderThan(receivedAt, MAX_PRICE_AGE);
 }
 
-/** Returns the price of an asset, also of one that isn't in the open diary. */
+/** Returns the latest price of an asset, or null if there is none. The asset needn't be in the open diary. */
 export function findLatestPriceEntry(asset: Asset): PriceEntry | null {
   return (engine.asset(asset.id) ? state.prices[asset.id] : createLatestAssetPriceEntry(asset)) ?? null;
 }
@@ -74,7 +74,10 @@ export function adjustClosingPriceForSplit(rule: StoredAlertRule, lastClosingPri
     : lastClosingPrice;
 }
 
-/** The change since midnight on the asset's market, as a fraction. Null if it is unknown or the price is too old. */
+/**
+ * The change since midnight on the asset's market, as a fraction. Null if the change is zero or unknown, or if the
+ * price is too old.
+ */
 export function getMarketDayChangeFraction(asset: Asset | null): number | null {
   return (asset && getFreshPriceInDollars(asset) !== null && findLatestPriceEntry(asset)?.ch24) || null;
 }

@@ -46,8 +46,9 @@ export function isPortfolioValueReady(live: LiveView): boolean {
 }
 
 /**
- * Whether the change of the day is still unknown, because earlier days aren't closed. If they can't be closed within
- * some minutes, alerts use the change since the last closed day.
+ * Whether the change of the day is still unknown, because earlier days aren't closed or because prices or exchange
+ * rates are missing. If the earlier days can't be closed within `DAY_CLOSE_TIMEOUT`, alerts use the change since the
+ * last closed day.
  */
 export function isWaitingForUnclosedDays({ d }: LiveView): boolean {
   const isOpen = hasUnclosedDaysBefore(d);

@@ -38,7 +38,7 @@ export interface RuleCheckContext {
   live: LiveView | null;
   /** Whether the portfolio's value is complete enough for alerts. */
   isPortfolioValueReady: boolean;
-  /** Whether the change of the day is unknown, because the day before isn't closed yet. */
+  /** Whether the change of the day is still unknown, for example because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;
   /** The change since midnight on the asset's market, as a fraction. */
@@ -59,7 +59,7 @@ export interface LineSides {
 }
 
 export interface CrossingMemory {
-  /** By the id of the rule. */
+  /** For each alert rule, by its id, the sides of its drawing's lines. */
   sides: Map<string, LineSides>;
 }
 

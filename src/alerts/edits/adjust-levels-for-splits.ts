@@ -101,7 +101,10 @@ function adjustDrawingsOfInstrument(instrumentKey: string): boolean {
   return isChanged;
 }
 
-/** Returns whether any level was changed. */
+/**
+ * Converts the price levels of all rules and drawings that were set before a share split. Returns whether anything was
+ * changed.
+ */
 export function adjustAlertsAndDrawingsForSplits(): boolean {
   const split = Object.keys(readNestedSettings('chartDraw')).filter(
     (instrumentKey) => candles.splits(instrumentKey).length > 0,

@@ -49,7 +49,8 @@ function createEntryId(
 }
 
 /**
- * Returns whether the entry is new. `rule` is null when the background job reports a rule that has been deleted since.
+ * Adds an entry to the history, unless it reports a market event that is already there. Returns whether it was added.
+ * `rule` is null when the background job reports a rule that has been deleted since.
  */
 export function addToAlertHistory(rule: StoredAlertRule | null, entry: NewHistoryEntry): boolean {
   const id = rule ? createEntryId(rule, entry) : uid();

@@ -22,7 +22,10 @@ function showHostNotification({ id, type }: StoredAlertRule, title: string, body
   else native.sync('notify', notificationId, title, body);
 }
 
-/** Reports that a rule has fired. The caller must then mark the rule as fired and save it. */
+/**
+ * Reports that a rule has fired, unless the alert history already has the same market event from another device. The
+ * caller must then mark the rule as fired and save it in both cases.
+ */
 export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const subject = {

@@ -15,8 +15,8 @@ export function isAndroidApp(): boolean {
 }
 
 /**
- * Writes the current time to a file of the native host. As long as this time is recent, the background job leaves the
- * checks to the app.
+ * Writes the current time to a file of the Android app. As long as this time is recent, the background job leaves the
+ * checks to the app. Does nothing while the app is in the background.
  */
 export function heartbeat(): void {
   // A check that is still running when the app goes to the background must not stop the job.

@@ -43,8 +43,8 @@ function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
 }
 
 /**
- * If the host can't delete the file, it is emptied. Otherwise its alerts would be imported again once the history no
- * longer has them.
+ * Deletes the report, or empties it if the host can't delete the file. Otherwise its alerts would be imported again
+ * once the history no longer has them.
  */
 function deleteReport(): void {
   native.sync('deleteFile', REPORT_FILE);

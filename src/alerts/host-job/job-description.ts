@@ -68,8 +68,8 @@ function listRubleRates(): number[][] {
 }
 
 /**
- * Splits the portfolio into holdings that the job can price and the remaining dollars, which it treats as constant.
- * Together with `adj` they are the value that the app shows.
+ * Splits the portfolio into holdings that the job can price and the remaining dollars (`cash`), which the job treats as
+ * constant. `adj` is the difference between the portfolio's value in the app and the sum of its assets.
  */
 function createPortfolioFields({ a, usd, assetSum = usd }: LiveView) {
   const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];

@@ -42,8 +42,8 @@ function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined
 }
 
 /**
- * Whether the default exchange has a quote of the asset. Before the first prices after a start, the closed days and the
- * stored symbols decide.
+ * Whether the default exchange has a quote of the asset. Before the first prices after a start, this is true if the
+ * asset has a last known price and its symbol isn't stored as one without a quote.
  */
 export function isQuotedOnDefaultExchange(assetId: string, symbol: string): boolean {
   if (Object.keys(state.prices).length === 0)

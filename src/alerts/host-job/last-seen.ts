@@ -12,7 +12,7 @@ interface LastSeenStore<Value> {
   /** Returns null when nothing is stored, or when it can't be read. */
   read(): Value | null;
   write(value: Value): void;
-  /** The next check then reports nothing and only stores the latest event. */
+  /** Forgets the last event. The next check then only stores the latest event and reports nothing. */
   clear(): void;
 }
 

@@ -74,7 +74,10 @@ export function expand(): StoredAlertRule[] {
   return generatedRules;
 }
 
-/** Returns the stored rules, including disabled ones, and the rules that are generated for held assets. */
+/**
+ * Returns the stored rules, including disabled ones. The rule on all held assets is replaced by the rules that are
+ * generated from it.
+ */
 export function active(): StoredAlertRule[] {
   return [...rules(), ...expand()];
 }

@@ -33,7 +33,10 @@ export function listPortfolioValueRules(portfolioId: string): StoredAlertRule[] 
   return list().filter(({ type, pf }) => type === 'value' && pf === portfolioId);
 }
 
-/** Changes the array in place, because all open portfolios share it. Returns the removed rules. */
+/**
+ * Removes rules and returns them. The array itself is changed and not replaced, because other portfolios in memory
+ * share it.
+ */
 export function removeRulesWithoutSaving(shouldRemove: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
   const rules = list();
   const removedRules = rules.filter(shouldRemove);

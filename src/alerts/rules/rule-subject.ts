@@ -84,7 +84,9 @@ export function listAssetsOfEnabledRules(): Asset[] {
   return [...assets.values()];
 }
 
-/** Whether TradingView quotes the asset in another currency. The app then converts the price to dollars. */
+/**
+ * Whether TradingView quotes the asset in a currency other than the dollar. The app then converts the price to dollars.
+ */
 export function hasNonDollarQuote(asset: Asset): boolean {
   return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
 }

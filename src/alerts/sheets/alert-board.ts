@@ -34,8 +34,8 @@ export interface BoardOptions {
   /** Shows only the two lists, and marks the history as read shortly after it is shown. */
   compact?: boolean;
   /**
-   * Opens a chart when the user clicks a rule or an entry of the history. Without this option, a rule opens its form,
-   * and entries can't be clicked.
+   * Opens a chart when the user clicks a rule or an entry of the history. A rule without a chart opens its form. If
+   * this option is missing, every rule opens its form, and entries can't be clicked.
    */
   open?(chart: AlertTarget, event: MouseEvent): void;
   /** Adds a rule. With this option, the list of rules ends with a button for it. */

@@ -79,7 +79,10 @@ export class AlertSettingsTab {
     return html`<div class="alert-setup">${renderPermissionRow()}${renderMonitoringRow()}${moves}${this.renderThresholds()}${renderPortfolioMoveRow()}</div>`;
   }
 
-  /** Saves a threshold when the user leaves its field. Returns whether the field was one of the thresholds. */
+  /**
+   * Saves the threshold in the field with this id, or shows an error if it is out of range. Returns false if the field
+   * isn't one of the thresholds.
+   */
   saveThreshold(fieldId: string): boolean {
     const field = [this.hourField, this.dayField].find((one) => one.id === fieldId);
     if (!field) return false;

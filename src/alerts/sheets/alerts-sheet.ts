@@ -12,8 +12,8 @@ function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
 }
 
 /**
- * Opens the alerts board in a sheet, with the history in front when it has unread entries. Closing the sheet marks them
- * as read.
+ * Opens the alerts board in a sheet. Without `tab`, the history is in front if it has unread entries, otherwise the
+ * rules. Closing the sheet marks the entries as read.
  */
 function alertsSheet(tab?: BoardTab): Sheet {
   const add = (): unknown => alertForm(null, board.draw);

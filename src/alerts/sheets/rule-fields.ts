@@ -106,8 +106,8 @@ function getCurrentValue(form: RuleFormState): number | null {
 }
 
 /**
- * Suggests whether the rule waits for a fall or a rise to the entered value. Undefined while the current price is
- * unknown.
+ * Suggests whether the rule waits for a fall ("below") or a rise ("above") to the entered value. Returns "below" if no
+ * value is entered, and undefined if the current price or portfolio value is unknown.
  */
 export function suggestAboveOrBelow(form: RuleFormState): StoredAlertRule['cond'] {
   const bound = form.value.value;

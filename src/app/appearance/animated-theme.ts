@@ -11,7 +11,7 @@ export interface AnimatedTheme {
   /** Receives the progress of the splash screen, from 0 to 1. */
   splashProgress?(progress: number): void;
   splashEnd?(): void;
-  /** Is called when another page is shown. */
+  /** Called before a page is drawn, also when the same page is drawn again. */
   onView?(id: string): void;
   /** Quotations about the theme's city for the splash screen: [text with " / " between its lines, author, source]. */
   LINES?: readonly (readonly [string, string, string])[];

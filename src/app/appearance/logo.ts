@@ -13,7 +13,7 @@ export function logo(cls = '', style = ''): Markup {
   return html`<span class="lg-wrap jv${cls && ` ${cls}`}" ${style && html`style="${trustAsHtml(esc(style))}"`}>${QZ.jvLogo?.(skin().id, { id: `l${++drawn}` })}</span>`;
 }
 
-/** The logo of the community. */
+/** The logo of the community, or undefined if the code that draws it isn't loaded. */
 export function voiceLogo(): Markup | undefined {
   return QZ.voiceMark?.(skin().id);
 }

@@ -19,7 +19,10 @@ function getSeasonMessage(before: string, now: string): string | null {
   return phrase ? T(phrase) : null;
 }
 
-/** Returns the message about a new season, if there is one, and remembers the season as seen. */
+/**
+ * Remembers the current season as seen, and returns the message about it. Returns null if the season hasn't changed
+ * since the last check, if this is the diary's first check, or if the seasonal theme isn't active.
+ */
 export function seasonCheck(): string | null {
   const settings = engine.get()?.settings;
   if (!settings || !QZ.cond) return null;

@@ -135,7 +135,9 @@ const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | unde
   wallst: () => QZ.ws,
 };
 
-/** The animated theme that is active; null for a theme without one. */
+/**
+ * The active theme's animation that depends on the market. Null for spring and summer, which have no such animation.
+ */
 export function mood(): AnimatedTheme | null {
   return ANIMATED_THEMES[skin().id]() ?? null;
 }

@@ -22,7 +22,8 @@ function writeHistoryEntry(how: 'pushState' | 'replaceState', place: number): vo
 }
 
 /**
- * Adds one history entry for each click or key, because browsers skip entries that were added without a user's action.
+ * Adds a history entry if there are fewer entries than possible steps back. Only one is added at a time, because
+ * browsers skip entries that were added without a user's action.
  */
 function addMissingEntry(): void {
   if (countRemainingBackSteps() > position) writeHistoryEntry('pushState', position + 1);

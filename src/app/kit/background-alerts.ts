@@ -23,7 +23,7 @@ export function describeTrayMode(): string {
 
 /**
  * Explains who checks the alerts in the background. `androidText` is used on Android, where a background job checks
- * them.
+ * them. The result is empty on Windows if closing the window ends the app.
  */
 export function explainWhoChecksBackgroundAlerts(androidText: string): string {
   if (native.desktop) return readTrayAndAutostartSettings().tray ? describeTrayMode() : '';

@@ -26,7 +26,10 @@ function listDeposits(cur: string | null): Operation[] {
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
 
-/** The fiat currencies in which deposits were paid, with the display currency first. */
+/**
+ * The fiat currencies of all deposits that were exchanged for something else. The display currency comes first if it is
+ * among them.
+ */
 export function depCurs(): string[] {
   const found = new Set(listDeposits(null).flatMap(({ cur }) => cur ?? []));
   const shown = displayCur();
@@ -96,7 +99,7 @@ function createDepositRow(op: Operation, fx: number): DepositRow {
   };
 }
 
-/** The deposits in a fiat currency with their totals, the newest first. */
+/** The deposits in a fiat currency that were exchanged for something else, the newest first, with their totals. */
 export function rubDeposits(cur = 'RUB'): FiatDeposits {
   const fx = (cur === 'RUB' ? engine.fxNow() : engine.rate(cur)) ?? 0;
   const rows = listDeposits(cur)

@@ -86,7 +86,7 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
 
 /**
  * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
- * fit on a phone.
+ * fit on a phone. With `isShort`, this applies to all prices from 1000.
  */
 export function formatPriceInCurrency(currency: string, priceInCurrency: number, isShort = false): string {
   const isWhole = Math.abs(priceInCurrency) >= (isShort ? 1000 : 1e9);
@@ -94,8 +94,8 @@ export function formatPriceInCurrency(currency: string, priceInCurrency: number,
 }
 
 /**
- * Formats the price of one unit in the display currency, or in dollars if the display currency is bitcoin or another
- * coin. The price 0 stands for an unknown price and is shown as "—".
+ * Formats the price of one unit in the display currency. The price is shown in dollars if the display currency is a
+ * coin or its exchange rate is unknown. The price 0 stands for an unknown price and is shown as "—".
  */
 export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';
@@ -104,12 +104,15 @@ export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): stri
   return own === null ? formatUsd(usd, isShort) : formatPriceInCurrency(currency, own, isShort);
 }
 
-/** The exchange rates of an operation's day; null for today, which uses the current rates. */
+/**
+ * The exchange rates of an operation's day. Null for today and later days, which use the current rates, and for a past
+ * day that isn't closed yet.
+ */
 export function dayView(day: Day | null | undefined): DayRates | null {
   return day && day < dayNow() ? engine.ratesThen(day) : null;
 }
 
-/** Whether the asset is money in the display currency. The price of such an asset is always 1. */
+/** Whether the asset is money in the display currency, so that its price is always 1. False for dollars. */
 export function isFiatAssetInDisplayCurrency(asset: Asset | null | undefined): boolean {
   return getNonDollarFiatCurrency(asset) === displayCur();
 }

@@ -13,12 +13,12 @@ export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined
   return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
 }
 
-/** A button that opens the explanation of returns. */
+/** A button that opens the explanation of returns. Its clicks are handled by `openReturnInfoOnClick`. */
 export function retInfoBtn(): Markup {
   return html`<button type="button" class="icon-btn sm" data-ret-info aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
 }
 
-/** Explains how returns are calculated. */
+/** Opens a dialog that explains how returns are calculated. */
 export function retInfo(): void {
   const invested = T(
     'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',

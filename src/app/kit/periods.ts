@@ -18,7 +18,10 @@ const DAYS_BACK = new Map([
   ['1Y', 365],
 ]);
 
-/** The days of a period by its code, for example "1M". An unknown code gives the whole history. */
+/**
+ * The days of a period by its code, for example "1M". The code "CUSTOM" returns the days in `custom`. An unknown code
+ * gives the whole history.
+ */
 export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
   const today = dayNow();
   const back = DAYS_BACK.get(code);

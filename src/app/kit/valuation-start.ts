@@ -11,7 +11,8 @@ export function findFirstDiaryDay(): Day {
 }
 
 /**
- * Explains that operations are older than the first valued day; null when they aren't, or when the period begins later.
+ * Explains that operations are older than the first valued day. Null when they aren't, when the period begins later, or
+ * while today's change isn't known yet.
  */
 export function explainOperationsBeforeFirstValuedDay(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();

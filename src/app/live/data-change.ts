@@ -51,9 +51,9 @@ export function refreshAfterDiaryChange(): void {
 }
 
 /**
- * Saves the diary after a change by the user, and updates figures and screens before it returns. `successMessage` is
- * shown as a toast once the write has succeeded. A failure is always reported here, not by the caller. A caller with
- * further steps awaits the result: `if (await app.afterDataChange()) showCard()`.
+ * Saves the diary after a change by the user, and updates figures and screens before it returns. The promise tells
+ * whether the diary was saved: `if (await app.afterDataChange()) showCard()`. `successMessage` is shown as a toast
+ * after saving. The caller needn't report a failure, because this function does.
  */
 export function afterDataChange(successMessage?: string): Promise<boolean> {
   syncSources();

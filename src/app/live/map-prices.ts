@@ -88,7 +88,7 @@ function removeOtherDiarysPrices(doc: Diary): void {
   removePrices();
 }
 
-/** Updates `state.prices` from the quotes. */
+/** Updates `state.prices` from the quotes. An outdated price is removed if the diary has a newer closing price. */
 export function mapPrices(): void {
   const doc = engine.get();
   if (!doc) return;

@@ -9,7 +9,7 @@ import type { MarketKey } from '../../market/types';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 
-/** Held assets that an exchange prices. */
+/** Returns the held assets whose prices come from a crypto exchange. */
 export function marketAssets(): Asset[] {
   const held = engine.idsNow();
   return engine.get()?.assets.filter((asset) => isPricedByCryptoExchange(asset) && held.has(asset.id)) ?? [];

@@ -45,8 +45,8 @@ function runLater(ms: number, work: () => Promise<unknown>): void {
 }
 
 /**
- * Runs the loop once. With `isFirst`, the run also updates the sparklines and the staking rates, which other runs
- * update less often.
+ * Runs the loop once. With `isFirst`, the run always updates the sparklines and the staking rates. Later runs update
+ * the sparklines every 5 minutes and the staking rates every 3 hours.
  */
 export function slowTick(isFirst = false): void {
   const keys = symbolsToPoll();

@@ -55,9 +55,9 @@ function getPauseMs(): number {
 }
 
 /**
- * Schedules the next run a fixed time after the start of this one, not after its end. Otherwise browser tabs that share
- * a response would gradually run at the same time, and send all their requests at once. After a slow run the full pause
- * follows.
+ * Schedules the next run. The interval counts from the start of this run, not from its end. Otherwise browser tabs that
+ * share a response would gradually run at the same time, and send all their requests at once. If this run took more
+ * than half the interval, the full interval follows its end.
  */
 function scheduleNextRun(tookMs: number): void {
   const pause = getPauseMs();
@@ -112,7 +112,10 @@ async function fetchPrices(keys: readonly MarketKey[]): Promise<PriceResponses> 
   return responses;
 }
 
-/** Stores how the average price was calculated. Values that are missing stay as they were. */
+/**
+ * Stores how the average price was calculated. If the opening price or the 24-hour change is missing, the earlier value
+ * stays.
+ */
 function storeAverageDetails(key: MarketKey): void {
   const market = ex.parse(key);
   const average = market.ex === 'aggregate' ? ex.aggregateInfo(market.sym) : null;

@@ -46,7 +46,10 @@ function storeTicker({ sym, p, open, ch24 }: Ticker24Hours): void {
   fill24(sym, quote);
 }
 
-/** Fetches the change over 24 hours for several markets. */
+/**
+ * Fetches the 24-hour change of several markets, and updates the prices of assets and the screen. Markets whose request
+ * fails keep their earlier values.
+ */
 export async function pull24(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
   const tickers = await pool(keys, MAX_PARALLEL_REQUESTS, (key) => ex.ticker24(key));

@@ -1,6 +1,6 @@
 /**
- * Every half minute, fetches quotes of instruments that no exchange lists: from TradingView, or from Yahoo Finance if
- * TradingView doesn't answer.
+ * Every half minute, fetches quotes of shares, currencies and other instruments that no crypto exchange lists. They
+ * come from TradingView. Yahoo Finance replaces it for the list of quotes when TradingView has no recent quote.
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
@@ -21,10 +21,13 @@ import { addPriceSample, savePriceSamplesIfDue } from './price-samples';
 import { refreshLive } from './refresh-live';
 
 const TRAY_INTERVAL = 110_000;
-/** After so long without a run, the app was in the background or the device slept. */
+/**
+ * A pause this long between two runs means that the app was in the background or the device slept. Quotes older than
+ * this don't count as recent. In milliseconds.
+ */
 const LONG_ABSENCE = 180_000;
 const RUN_TIMEOUT = 60_000;
-/** Yahoo Finance is asked when TradingView hasn't answered for this long. */
+/** Yahoo Finance is asked for an instrument whose last quote from TradingView is older than this, in milliseconds. */
 const YAHOO_AFTER = 120_000;
 /** The shortest time between two requests to Yahoo Finance for the same symbol. */
 const YAHOO_INTERVAL = 60_000;
@@ -43,7 +46,8 @@ function hasPrice(ticker: string): boolean {
 }
 
 /**
- * The tickers to request for an instrument. Its alternative tickers are requested only while the main one has no price.
+ * The tickers to request for an instrument. Its alternative tickers are added if the main one has no price and either
+ * TradingView doesn't know it or an alternative has a price already.
  */
 function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   const needsAlternatives = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
@@ -164,7 +168,10 @@ export function hasRecentStockQuotes(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, LONG_ABSENCE));
 }
 
-/** After a start, a longer absence or a failed run, fetches quotes without waiting for the next run. */
+/**
+ * Fetches quotes without waiting for the next run, after a start, a longer absence or a failed run. After several
+ * failed runs in a row, the time until the next attempt grows.
+ */
 export async function refreshStockQuotesIfStale(): Promise<void> {
   if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();
   else if (failedRuns > 0 && isOlderThan(ranAt, getBackoffDelay(FIRST_RETRY_DELAY, failedRuns - 1, LONG_ABSENCE)))

@@ -131,7 +131,7 @@ function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, sc
   if (host) requestAnimationFrame(() => fitAll(host));
 }
 
-/** Shows a page, scrolled to its top. */
+/** Shows a page, scrolled to its top. If the page isn't available, shows the overview. */
 export function go(pageId: string, options: NavigationOptions = {}): void {
   showPage(pageId, options, 0);
   QZ.emit('page:shown');
@@ -150,8 +150,9 @@ function redrawNow(): void {
 }
 
 /**
- * Redraws the page. The scroll position and the focus stay. `redrawFrameFirst` redraws what surrounds the page, such as
- * the header and the navigation.
+ * Redraws the page, and keeps the scroll position and the focus. While the user holds down a finger or a mouse button,
+ * this waits for the release. `redrawFrameFirst` redraws what surrounds the page, such as the header and the
+ * navigation.
  */
 export function redrawPage(redrawFrameFirst?: () => void): void {
   frameToDraw = redrawFrameFirst ?? frameToDraw;

@@ -64,7 +64,9 @@ export function parentView(id: string): string | null {
   return pages.has(place) ? place : null;
 }
 
-/** The top-level page above a page. Its tab or menu item is highlighted. */
+/**
+ * The top-level page above a page, or the page itself if it is a top-level one. Its tab or menu item is highlighted.
+ */
 export function getTopLevelPage(pageId: string): string {
   const parent = parentView(pageId);
   return parent === null ? pageId : getTopLevelPage(parent);

@@ -1,4 +1,4 @@
-/** On a phone, a swipe leads to the neighbouring tab, or back from a subpage. */
+/** In a narrow window, a swipe leads to the neighbouring tab, or back from a page that isn't a main tab. */
 import { state } from '../state';
 import { wide } from '../wide';
 import { go } from './navigation';
@@ -17,7 +17,9 @@ interface Swipe {
   stop: AbortController;
 }
 
-/** Elements that handle touches themselves. */
+/**
+ * A touch that begins in one of these elements doesn't change the page, because most of them handle touches themselves.
+ */
 const IGNORED_ELEMENTS =
   '.chart, input, textarea, select, .drag-handle, .no-swipe, .chips:not(.fill), .tv-tf, .tv-bar, .tbl, .search-results';
 

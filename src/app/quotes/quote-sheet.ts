@@ -54,7 +54,10 @@ export function renderDayOpenHighLow(item: QuoteItem): Markup | null {
   return html`<p class="sub">${renderDotSeparatedUnbreakableItems(prices.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
-/** In milliseconds since 1970. Undefined before the first price. */
+/**
+ * Returns when the instrument's latest quote was received, in milliseconds since 1970. Undefined before the first
+ * quote.
+ */
 export function getQuoteReceivedAt(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }

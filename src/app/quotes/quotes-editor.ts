@@ -43,7 +43,10 @@ function rows(list: readonly QuoteItem[]): Markup {
     <button type="button" class="link" data-act="reset">${icon('refresh')}${T('Вернуть список по умолчанию')}</button></div>`;
 }
 
-/** Changes the list in place. Returns the new index of the item. */
+/**
+ * Changes the list in place. Returns the index of the row that gets the focus: that of the moved or added item, or
+ * after a removal that of the next one. Returns −1 if there is no such row.
+ */
 function editList(list: QuoteItem[], action: Action, i: number): number {
   const to = action === 'up' ? i - 1 : i + 1;
   const [item, other] = [list[i], list[to]];

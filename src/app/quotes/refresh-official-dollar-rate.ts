@@ -22,8 +22,8 @@ function isDue(quote: OfficialDollarRate | null): boolean {
 }
 
 /**
- * Fetches the official exchange rate if the quote list contains it and the stored rate is more than an hour old. Never
- * fails.
+ * Fetches the official exchange rate if the quote list contains it and the stored rate is more than an hour old.
+ * Returns the latest known rate, or null if there is none. Never fails.
  */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRateInRubles();

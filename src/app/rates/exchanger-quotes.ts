@@ -14,7 +14,10 @@ import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
 import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 
-/** How long saving waits for past days to be closed, in milliseconds. Both changes are then uploaded together. */
+/**
+ * How long saving waits, in milliseconds, if past days still have to be closed. The quotes and the closed days are then
+ * uploaded together.
+ */
 const SAVE_DELAY = 15_000;
 
 function saveAfterClosing(): void {

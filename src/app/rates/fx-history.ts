@@ -29,7 +29,10 @@ import { sum } from '../../foundation/lists';
  * nothing new.
  */
 const [FIRST_REPEAT_DELAY, LONGEST_REPEAT_DELAY] = [10 * MINUTE, 6 * HOUR];
-/** The delay after a failed request. It is short because today's change waits a minute for these rates. */
+/**
+ * The delay after the first failed request; it grows with each further failure. It is short because today's change
+ * waits a minute for these rates.
+ */
 const FIRST_RETRY_DELAY = 5 * SECOND;
 
 /** The last request by portfolio, currency and days. `times` counts the responses, `failed` the failures in a row. */
@@ -73,7 +76,10 @@ function applyFilledRates(): void {
   QZ.emit('days:corrected');
 }
 
-/** A set of days with exchange rates, and how to change them. */
+/**
+ * Days whose exchange rates may have to be filled in: either closed days, or days before the first closed one. `change`
+ * replaces them by the days that the given function returns, and returns how many have changed.
+ */
 interface RateDays {
   days: readonly DayRecord[];
   change(better: (day: DayRecord) => DayRecord): number;

@@ -90,7 +90,7 @@ async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<Ba
   return { ...best, ...(value && { market: value }) };
 }
 
-/** Fetches the exchangers' rates through the native host, for when the server has none. */
+/** Fetches the exchangers' rates for rubles through the native host. Used when the request to the server has failed. */
 async function fetchFromHost(): Promise<BankRate> {
   const offers = await fx.bestchange(engine.get()?.settings.fxBestMin || 5000);
   return { ...offers, bank: HOST_BANK, at: Date.now() };
@@ -151,12 +151,15 @@ async function refreshRate(code: string, force: boolean): Promise<boolean> {
   return (await exchangerRefresh) || isOfficialRefreshed;
 }
 
-/** Fetches the exchange rate of a currency if it is missing or outdated. Never fails. */
+/** Fetches the exchange rate of a fiat currency if it is missing or outdated. Does nothing for coins. Never fails. */
 export async function ensureExchangeRate(currency: string): Promise<void> {
   if (engine.isFiat(currency) && (!engine.rate(currency) || isRateStale(currency))) await refreshRate(currency, true);
 }
 
-/** Updates all exchange rates. Returns true when any has changed, else null. Never fails. */
+/**
+ * Updates the exchange rates that are outdated, or all of them with `isForced`. Returns true when any has changed, else
+ * null. Never fails.
+ */
 export async function refreshFx(isForced = false): Promise<true | null> {
   if (!engine.get()) return null;
   const changed = await Promise.all(engine.fiatCodes().map((code) => refreshRate(code, isForced)));

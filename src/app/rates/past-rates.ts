@@ -109,8 +109,8 @@ const isMarketRateUsed = (code: string): boolean =>
   (engine.fxLive(code).cb?.src ?? getBankOrMarketRateSource(code)) === MARKET_RATE_SOURCE;
 
 /**
- * For how many past days a bank's rates are requested. Banks are asked for each day separately, a few days at a time.
- * Older days keep the market's rates.
+ * For how many past days a bank's missing rates are requested again later. Until then, these days have the market's
+ * rates. Older days keep the market's rates, because banks are asked for each day separately.
  */
 const MAX_BANK_DAYS = 400;
 
@@ -159,8 +159,9 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**
- * This number is added to `away` in estimates that are based on a bank's rates, so that any estimate based on the
- * market replaces them. A bank sets its rate only once a day and not at midnight.
+ * `away` is the number of days between an estimated rate's day and the exchangers' quote on which the estimate is
+ * based. This number is added to `away` if the estimate uses a bank's rates, so that any estimate based on the market
+ * replaces it. A bank sets its rate only once a day and not at midnight.
  */
 const BANK_ESTIMATE_AGE = 1000;
 
@@ -173,7 +174,9 @@ const fetchBankRatesAsEstimates: RateFetcher = async (code, days) =>
 const listDaysWithoutSourceRate = (quoteDays: readonly QuoteDay[], fetchRates: RateFetcher): Day[] =>
   quoteDays.flatMap(({ d, market }) => (market && fetchRates === fetchMarketExchangeRates ? [] : d));
 
-/** The ratio of an exchangers' quote to the rate of the given data source at the same time. */
+/**
+ * The ratio of an exchangers' quote to the rate of the given data source at the same time; NaN if that rate is unknown.
+ */
 function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher, then: Rates): number {
   return rate / ((fetchRates === fetchMarketExchangeRates && market) || (then.get(d)?.rate ?? NaN));
 }

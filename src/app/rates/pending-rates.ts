@@ -45,7 +45,10 @@ export function isRateStale(currency: string): boolean {
   );
 }
 
-/** Whether the rate at the last midnight is known, or isn't needed because nothing in that currency was held then. */
+/**
+ * Whether the rate at the last midnight is known or isn't needed, for example because nothing in that currency was held
+ * then.
+ */
 function isMidnightRateKnown(doc: Diary, currency: string): boolean {
   const quote = doc.settings.heard?.[addDays(dayNow(), -1)]?.[currency];
   if (quote) return !isAwaitingMidnightRate(quote);

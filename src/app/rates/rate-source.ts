@@ -13,7 +13,10 @@ export const MARKET_RATE_SOURCE = 'yahoo';
  * every morning always see rates from the same source.
  */
 const MAX_FAILURE_TIME = 1.5 * DAY;
-/** How long to wait for a bank that failed the last time. The market's rate is used meanwhile. */
+/**
+ * How long to wait for a bank that failed the last time. If the bank doesn't respond in this time, the market's rate is
+ * used.
+ */
 export const SLOW_BANK_TIMEOUT = 5 * SECOND;
 
 export type KnownRateSource = Partial<Pick<OfficialRate, 'src' | 'ts'>>;

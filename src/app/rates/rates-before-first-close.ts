@@ -44,7 +44,10 @@ export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
   });
 }
 
-/** Changes the exchange rates of these days. Returns how many have changed. The caller has to recalculate the diary. */
+/**
+ * Changes the exchange rates of the days that `listNeverClosedDaysNeedingRate` returns. Returns how many have changed.
+ * The caller has to recalculate the diary.
+ */
 export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
   const computed = requireComputedDiary();
   const { settings } = computed.doc;

@@ -1,6 +1,4 @@
-/**
- * Reads the portfolio history that a special build for one user can include. In the ordinary build this file is empty.
- */
+/** Reads the portfolio history that a special build for one user can include. The ordinary build includes none. */
 import type { ImportResult } from '../../diary/opening/import';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';

@@ -98,7 +98,10 @@ export async function importBundledHistoryOrMigrate(): Promise<void> {
   save();
 }
 
-/** Imports the included history after a click on the button of an empty overview. */
+/**
+ * Imports the included history after a click on the button of an empty overview. Returns false if the build includes
+ * none, or if the diary couldn't be saved.
+ */
 export async function applyPreload(): Promise<boolean> {
   const bundledHistory = await checkPreload();
   if (!bundledHistory) {

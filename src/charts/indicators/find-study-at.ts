@@ -6,7 +6,7 @@ import { studyKind } from './study-params';
 import type { ChartStudyState, StudyValues } from './types';
 import { getVisibleStudyValues } from './study-values';
 
-/** The distance in pixels within which the pointer hits a line. */
+/** The distance in pixels within which the pointer hits a line, a bubble or a dot. */
 const MAX_DISTANCE = 7;
 
 function getStudyPricesAt(value: StudyValues, index: number): (number | null | undefined)[] {

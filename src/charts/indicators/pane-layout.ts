@@ -46,7 +46,7 @@ export function setPaneLayout({ key, chart }: ChartStudyState, layout: PaneLayou
   chart.draw();
 }
 
-/** Returns the total height of the panes in pixels. */
+/** Returns the total height of the panes in pixels, or 0 if no indicator has a pane. */
 export function computeIndicatorPanesHeight(
   instrumentKey: string,
   chartHeight: number,

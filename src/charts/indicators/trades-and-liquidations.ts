@@ -42,9 +42,9 @@ function setTradesAndLiquidations(studyState: ChartStudyState, { bigtrades, liqu
 }
 
 /**
- * Loads the events that the visible indicators need. This runs with every paint, so only charts on the screen load
- * events. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the options
- * change, the old events are removed.
+ * Loads the events that the visible indicators need. Called whenever a chart is painted, so charts outside the screen
+ * load nothing. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the
+ * options change, the old events are removed.
  */
 export function loadTradesAndLiquidations(
   studyState: ChartStudyState,

@@ -8,7 +8,10 @@ import type { Macd, Stochastic } from './maths/oscillators';
 import type { ValueColumn } from './maths/formula-table';
 import type { VolumeColumns } from './maths/volumes';
 
-/** The values of an indicator. `main` is the series whose value is shown next to its name and on the scale. */
+/**
+ * The values of an indicator. `main` is the series whose value is shown next to its name and on the scale. Heat maps,
+ * dots and bubbles have no such series.
+ */
 export type StudyValues =
   | { form: 'line'; main: ValueColumn }
   | ({ form: 'band'; main: ValueColumn } & BollingerBands)

@@ -91,7 +91,10 @@ export class ChartDrag {
     if (this.movesScale) chart.panY(movesScale ? dy : y - start.y);
   }
 
-  /** Ends the drag. If it was faster than `minGlideSpeed`, the chart glides on. */
+  /**
+   * Ends the drag. The chart glides on if the pointer was faster than `minGlideSpeed` and didn't stop before its
+   * release.
+   */
   end(time: number, minGlideSpeed: number): void {
     if (this.zone === 'paneaxis') this.chart.kit?.savePaneLayout?.();
     if (Math.abs(this.speed) > minGlideSpeed && time - this.movedAt < MAX_PAUSE_BEFORE_GLIDE)

@@ -49,8 +49,8 @@ export function prependOlderPointsUnlessGap<P extends TimedPoint>(
 }
 
 /**
- * Returns the newest value, which has a label on the price scale. Returns null for a chart of the kind "lines", and if
- * the newest value is missing.
+ * Returns the newest value, or null if it is missing. A chart of the kind "lines" has several newest values, so null is
+ * returned for it, too.
  */
 export function getLastPointValue(plotData: PlotData): number | null {
   if (plotData.shape === 'lines') return null;

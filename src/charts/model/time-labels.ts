@@ -84,7 +84,7 @@ export function formatBarTime(ms: number, barLengthMs: number): string {
   return barLengthMs < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
 }
 
-/** Formats the date and time at the crosshair. */
+/** Formats a date for the crosshair's label. `intraday` adds the time of day, and `seconds` adds it with seconds. */
 export function fmtCrossTime(ms: number, intraday = false, seconds = false): string {
   const day = fmtDate(isoAt(ms), 'short');
   if (seconds) return `${day} ${fmtTime(ms)}`;

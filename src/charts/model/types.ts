@@ -24,7 +24,7 @@ export interface Candle {
   flow?: number;
 }
 
-/** A bar of a bar chart or a point of a line. Null is a missing value, which isn't painted. */
+/** A bar of a bar chart or a point of a line. If its value `v` is null, nothing is painted there. */
 export interface ValuePoint {
   t: number;
   v: number | null;
@@ -139,8 +139,8 @@ export interface ChartOptions<P extends ChartPoint = Candle> {
   /** Renders the legend instead of the chart's default one. */
   legend?(index: number, point: P, data: ChartData<P>, chart: Chart<P>): Markup;
   /**
-   * Loads older points. Called when the view gets near the oldest point, but after an empty result not again until new
-   * data are set.
+   * Loads older points. Called when the view gets near the oldest point. After an empty result or a failure it isn't
+   * called again until new data are set or the oldest points are removed.
    */
   onNeedOlder?(first: P | undefined): P[] | null | undefined | Promise<P[] | null | undefined>;
   /** The shortest time between two paints for live prices, in milliseconds. */
@@ -151,7 +151,7 @@ export interface ChartOptions<P extends ChartPoint = Candle> {
 
 /** What is in view after new data are set; by default the newest bars. */
 export interface ViewOptions {
-  /** Keeps the same times in view. */
+  /** Keeps the same times in view, or the newest bar if that was in view before. */
   keepView?: boolean;
   /** Shows all bars. */
   fitAll?: boolean;
@@ -288,7 +288,10 @@ export interface StudyAndDrawingHooks {
   onTap?(point: Point): boolean;
   /** Called when the system has ended the touch. A kit without this hook gets `onUp`. */
   onCancel?(point: Point): void;
-  /** Returns the name of a CSS cursor. The point is null when the mouse has left the chart. */
+  /**
+   * Returns the name of a CSS cursor, or null for the chart's default cursor. `point` is null when the mouse has left
+   * the chart.
+   */
   onHover?(point: Point | null): string | null;
   onContext?(point: Point): boolean;
   onDbl?(point: Point): boolean;
@@ -323,7 +326,10 @@ export interface Chart<P extends ChartPoint = Candle> {
   picking: { cb: (index: number) => void; i: number | null } | null;
   /** The layout of the last frame, or null before the first frame and while the chart has no points. */
   layout: ChartLayout | null;
-  /** Whether there is no older history to load. */
+  /**
+   * Whether the last request for older points returned none or failed. No more are then requested until new data are
+   * set or the oldest points are removed.
+   */
   exhausted: boolean;
   readonly loadingOlder: boolean;
   readonly dead: boolean;

@@ -60,8 +60,8 @@ function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | nu
 }
 
 /**
- * Returns the automatic range. `volumeHeightFraction` is the part of the plot's height that is kept free at the bottom
- * for the volume.
+ * Returns the range of values that the plot shows while the user hasn't scaled it. `volumeHeightFraction` is the part
+ * of the plot's height that is kept free at the bottom for the volume.
  */
 export function computeAutoScaleRange(
   plotData: PlotData,

@@ -13,7 +13,7 @@ export function getDefaultBarCount(pointCount: number, width: number): number {
   return Math.max(8, Math.min(pointCount + 3, Math.max(30, Math.round(width / DEFAULT_SLOT_WIDTH))));
 }
 
-/** Returns the value of `right` with which the newest bar is in view, followed by two empty slots. */
+/** Returns the value for a viewport's `right` with which the newest bar is in view, followed by two empty slots. */
 export function getRightEdgeForNewestBar(pointCount: number): number {
   return pointCount + 1;
 }

@@ -5,8 +5,8 @@ const MEASURE_INTERVAL_MS = 1000;
 
 /**
  * Writes the legend over the plot and returns its height. Measuring makes the browser compute the page's layout, so it
- * is done rarely, and not when only digits change. The height never shrinks, because the plot would move under the
- * pointer.
+ * is done rarely, and not when only digits change. The height shrinks only after `reset` or a change of the width,
+ * because otherwise the plot would move under the pointer.
  */
 export class ChartLegend {
   private written = '';

@@ -71,8 +71,8 @@ export class ChartPainter {
   }
 
   /**
-   * Makes sure that the canvas shows the picture without the crosshair. The last picture is reused if it is still
-   * valid.
+   * Makes sure that the canvas shows the picture without the crosshair, and returns the picture's frame. The last
+   * picture is reused if it is still valid. Returns null if the canvas can't be painted.
    */
   private paintPicture(w: number, h: number, padT: number, kit: StudyAndDrawingHooks | null): PaintFrame | null {
     const { chart, canvas, frame: last } = this;

@@ -1,4 +1,6 @@
-/** Paints everything that doesn't follow the pointer, from the bottom to the top. */
+/**
+ * Paints everything on a chart that doesn't follow the pointer. What is painted later covers what was painted before.
+ */
 import type { StudyAndDrawingHooks } from '../model/types';
 import { type PaintFrame, runOrLogErrorOnce } from './paint-frame';
 import { paintTradeMarks } from './paint-trade-marks';

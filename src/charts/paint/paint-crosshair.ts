@@ -1,4 +1,7 @@
-/** Paints what follows the pointer: the crosshair, a measurement, and the shade over the bars after a picked one. */
+/**
+ * Paints what follows the pointer: the crosshair, a measurement, and, while the user picks a bar, a shade over all
+ * later bars.
+ */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import type { Measurement } from '../model/measurement';

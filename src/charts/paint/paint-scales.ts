@@ -29,8 +29,8 @@ export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame
 }
 
 /**
- * Paints the texts of both scales, except those that a label would partly cover. `indicatorAndDrawingLabelYs` are the vertical centres
- * of the labels of indicators and drawings.
+ * Paints the texts of both scales. Prices that a label would partly cover and times that don't fit into the plot's
+ * width are left out. `indicatorAndDrawingLabelYs` are the vertical centres of the labels of indicators and drawings.
  */
 export function paintTickLabels(frame: PaintFrame, indicatorAndDrawingLabelYs: readonly number[]): void {
   const { ctx, layout, plotData, ticks, times, lastValueLabelY, th: colours } = frame;

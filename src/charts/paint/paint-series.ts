@@ -16,7 +16,10 @@ export interface PaintedLineSeries {
   area?: boolean;
 }
 
-/** Returns the lines of a frame with the colours in which they are painted. */
+/**
+ * Returns the lines of a frame with the colours in which they are painted. The result is empty if the chart shows
+ * candles or bars.
+ */
 export function getPaintedLineSeries({ plotData, th: colours }: PaintFrame): PaintedLineSeries[] {
   if (plotData.shape === 'line')
     return [{ valueAt: (i) => plotData.points[i]?.c, color: colours.ink || colours.accent, area: true }];

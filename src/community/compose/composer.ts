@@ -210,7 +210,10 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
   updateCharacterCount();
 }
 
-/** Calls `onReady` if the user is signed in and has a name; otherwise asks for them first. */
+/**
+ * Calls `onReady` if the user is signed in and has a name. If only the name is missing, asks for it first. If the user
+ * isn't signed in, opens the sheet to sign in and doesn't call `onReady`.
+ */
 export function ensureAuthorName(onReady: () => void): void {
   if (openSignInIfGuest(getAccountReason())) return;
   if (server.user()?.nick) onReady();

@@ -26,7 +26,10 @@ export type ComposerCheckResult =
       };
     };
 
-/** An older server accepts pictures only with ideas, and has a lower length limit for posts. */
+/**
+ * Returns the limits for posts in a feed. An older server accepts no pictures in the community feed, and only shorter
+ * posts.
+ */
 export function getComposerLimits(
   feed: FeedKind,
   serverFeatures: Pick<ServerFeatures, 'voicePics'> | null,

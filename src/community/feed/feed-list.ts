@@ -26,7 +26,7 @@ export interface FeedListOptions {
 
 /** How many pages without posts are skipped in a row. */
 const MAX_EMPTY_PAGES = 10;
-/** How many pages are read to find the posts that were published while the list was off the screen. */
+/** How many pages are read to find the posts that were published since the last request. */
 const MAX_MISSED_PAGES = 5;
 
 const feedLists = new Set<FeedList>();
@@ -40,7 +40,7 @@ export function renderFeedError(error: unknown, retryAttribute: string): Markup 
     <button type="button" class="btn sm" data-${retryAttribute}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
-/** Updates the name and look in the user's own posts. Returns whether they have changed. */
+/** Updates the author's name and look in a post, if it is the user's own. Returns whether they have changed. */
 function updateOwnAuthor(post: Post): boolean {
   const user = server.user();
   if (!user?.nick || post.authorId !== user.id) return false;
@@ -159,8 +159,9 @@ export class FeedList implements PostCollection {
   }
 
   /**
-   * Adds the posts that were published while the list was off the screen, and removes deleted ones. The scroll position
-   * stays at the same post.
+   * Adds the posts that were published since the last request, and removes deleted ones. The scroll position stays at
+   * the same post. If there are too many new posts, the list is loaded again from its first page. If the user has
+   * scrolled down, a button offers this instead.
    */
   private async loadMissedPosts(): Promise<void> {
     if (this.pager.isLoading) return;

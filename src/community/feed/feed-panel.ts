@@ -34,7 +34,7 @@ interface PanelChoice {
 
 const RECORD_NAME = 'qz-vpanel';
 
-/** For how many coins the loaded feed is cached. */
+/** How many loaded feeds are cached. Each section has a separate feed for each coin. */
 const MAX_CACHED_COINS = 4;
 
 /** The panel is destroyed with its tab of charts. The next panel continues with the same feed at the same position. */

@@ -1,4 +1,7 @@
-/** Fetches a page of posts about one coin. If the server can't filter by coin, the posts are filtered here. */
+/**
+ * Fetches a page of posts: all posts of a feed, or those about one coin. If the server can't filter by coin, the posts
+ * are filtered here.
+ */
 import { server } from '../../account/server';
 import { createCoinMatcher, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem, PageOfRecords } from '../rules/records';

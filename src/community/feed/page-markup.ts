@@ -49,7 +49,10 @@ export function renderNewsFilter(filter: string): Markup {
   return chips(choices, filter, 'vnf', 'v-filter');
 }
 
-/** Null for the whole news feed: its posts are written by admins, so there is nothing to suggest. */
+/**
+ * Returns the text that an empty feed shows below its heading. Returns null for the unfiltered news: only admins write
+ * them, so there is nothing to suggest to the user.
+ */
 function getEmptyReason(feed: FeedKind, filter: string | null): string | null {
   if (feed !== 'news') return T('Станьте первым — напишите пост.');
   if (filter !== 'important') return null;

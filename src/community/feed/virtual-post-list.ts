@@ -185,7 +185,10 @@ export class VirtualPostList {
     if (Math.abs(offset) >= 1) scroller.scrollTop += offset;
   }
 
-  /** Renders the batches near the window and empties the others. Returns whether a batch was rendered. */
+  /**
+   * Renders the batches near the window and empties the others, except one that contains the focus. Returns whether a
+   * batch was rendered.
+   */
   private updateDrawnBatches(): boolean {
     const { top, bottom, height } = this.scroller?.getBoundingClientRect() ?? new DOMRect();
     if (height === 0) return false;

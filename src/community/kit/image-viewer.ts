@@ -36,8 +36,8 @@ function listenForSwipes(layer: HTMLElement, step: (by: number) => void): void {
 }
 
 /**
- * The addresses must be safe to load: they aren't checked here. With `anyTap`, a click on the picture closes the viewer
- * too.
+ * Opens the viewer. The caller must make sure that the addresses in `urls` are safe to load. With `anyTap`, a click on
+ * the picture closes the viewer too.
  */
 export function openImageViewer(
   urls: readonly string[],

@@ -16,7 +16,9 @@ export function parseWebUrl(address: unknown): string | null {
   }
 }
 
-/** Opens a web page in the system's browser or in a new tab. */
+/**
+ * Opens a web page in the system's browser or in a new tab. Does nothing if the address isn't an http or https address.
+ */
 export function openUrl(address: unknown): void {
   const page = parseWebUrl(address);
   if (page) openLink(page);

@@ -10,7 +10,9 @@ function field(name: string, value: unknown): unknown {
   return value;
 }
 
-/** Drops fields of a wrong type, and records without an id. */
+/**
+ * Leaves out records without an id. Also removes texts and lists that have a wrong type; other fields aren't checked.
+ */
 export function parseRecords<Row extends { id: string }>(items: unknown): Row[] {
   const rows = arrayOrEmpty(items).filter(isRecord);
   return rows

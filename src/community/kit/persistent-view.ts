@@ -7,9 +7,15 @@ import type { View } from '../../app/views';
 /** What a page holds while it is shown, such as loaded posts. */
 export interface PageInstance<Place> {
   draw(place: Place): void;
-  /** Called when the user has left the page. The instance may be shown again if it is cached. */
+  /**
+   * Called when the user has left the page, or when the page shows another subject. The instance may be shown again if
+   * it is cached.
+   */
   onLeave?(): void;
-  /** Called when the instance is removed from the cache. */
+  /**
+   * Called when a newer instance replaces this one, for example after a reload. Not called when the user leaves a page
+   * that caches no instances.
+   */
   onEnd?(): void;
 }
 

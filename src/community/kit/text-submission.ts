@@ -17,7 +17,7 @@ export interface TextSubmissionState<Typed> {
    * same post.
    */
   field: string;
-  /** The text that was sent without a response. */
+  /** The last text that was sent and may have been published without a response. Null if there is none. */
   unheard: { draft: string; typed: Typed } | null;
 }
 

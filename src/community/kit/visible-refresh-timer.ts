@@ -1,4 +1,7 @@
-/** Refreshes an element regularly while it is visible, and as soon as the user returns to the window. */
+/**
+ * Refreshes an element every three minutes while it is visible. A refresh that is due while the window is hidden
+ * follows as soon as the user returns.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 

@@ -1,4 +1,7 @@
-/** Renders the library's subset of Markdown. The text is read line by line and grouped into blocks. */
+/**
+ * Renders the subset of Markdown that the community's articles can use. The text is read line by line and grouped into
+ * blocks.
+ */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { host, pic, resolveUploadedVideoUrl } from './urls';

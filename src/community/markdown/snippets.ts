@@ -10,7 +10,7 @@ interface Mark {
   write(selected: string): string;
 }
 
-/** The buttons that format the selected text. */
+/** The buttons that format the selected text, and one that inserts a horizontal line in its place. */
 export const MARKS: readonly Mark[] = [
   { key: 'h', sign: 'H', label: 'Заголовок', write: (text) => `\n## ${text || T('Заголовок')}\n` },
   { key: 'b', sign: 'B', label: 'Жирный', write: (text) => `**${text || T('жирный')}**` },

@@ -14,7 +14,10 @@ export function renderQuotedReply({ id, author, text }: FeedReply): Markup {
   return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, MAX_QUOTE_LENGTH)}</bdi></button>`;
 }
 
-/** Shows the reply that was answered, or only its author if that reply isn't loaded. */
+/**
+ * Shows the reply that was answered. If that reply isn't loaded, shows only its author, or that it was deleted. Returns
+ * null for an answer to the post itself.
+ */
 export function renderParentReply(
   { replyTo }: Pick<FeedReply, 'replyTo'>,
   findReply: (id: string) => FeedReply | undefined,

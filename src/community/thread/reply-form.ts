@@ -131,7 +131,10 @@ export class ReplyForm {
     this.drawAndFocus();
   }
 
-  /** Must be called when a reply was deleted, because it can't be answered any more. */
+  /**
+   * Stops answering the reply with this id. Must be called when a reply was deleted, because it can't be answered any
+   * more.
+   */
   clearTarget(id: string): void {
     if (this.replyTo?.id === id) this.replyTo = null;
     this.draw();

@@ -137,8 +137,8 @@ class ThreadSheet implements PostCollection {
   }
 
   /**
-   * Loads the replies again after another user has signed in, because the server marks the user's own replies and
-   * reactions.
+   * Shows the draft of the user who is signed in now. After each sign-in the replies are loaded again, because the
+   * server marks the user's own replies and reactions.
    */
   private handleAccountChange(): void {
     const before = this.userId;

@@ -43,7 +43,10 @@ export interface AlertRuleFields {
   /** The threshold of a held asset's price move within 24 hours, in per cent. */
   h24?: number;
 
-  /** The coin whose liquidations are watched, empty for any coin. In a rule on an asset, the asset's symbol. */
+  /**
+   * The coin whose liquidations are watched; empty for any coin. In a rule on an asset, the asset's trading pair, such
+   * as "BTCUSDT".
+   */
   sym?: string | null;
   /** The smallest liquidation in dollars, or the smallest daily fund flow in millions of dollars. */
   min?: number;
@@ -100,7 +103,7 @@ export interface NotificationText {
 
 export interface AlertLogEntry extends NotificationText {
   id: string;
-  /** The id of the alert rule. */
+  /** The id of the alert rule; null if it is unknown. */
   alert: string | null;
   t: EpochMilliseconds;
   read: boolean;

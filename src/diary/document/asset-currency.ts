@@ -51,8 +51,9 @@ const getAssetCurrency = (asset: QuotedAsset): string =>
   getNonDollarFiatCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
 /**
- * Returns a function that lists the ids of the assets that are quoted in a currency or are that currency. Apart from
- * bitcoin, only assets with prices from TradingView are included.
+ * Returns a function that lists the ids of the assets that are quoted in a currency or are that currency. Only assets
+ * with prices from TradingView are included. For "BTC" the function returns bitcoin, even if the diary has no such
+ * asset.
  */
 export function createAssetsByCurrencyLookup({
   assets,
@@ -67,7 +68,10 @@ export function createAssetsByCurrencyLookup({
   return (currency) => quoted.get(currency) ?? [];
 }
 
-/** All currencies whose exchange rates a diary needs: those in which it is shown, and those of its assets. */
+/**
+ * The national currencies whose exchange rates to the dollar a diary needs: the ruble, the others in which amounts can
+ * be shown, and those of the assets.
+ */
 export function listRequiredFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
   return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(getAssetCurrency).filter(isFiat)])];
 }

@@ -125,7 +125,7 @@ export function catColor(doc: Diary, name: string): string {
   return REPORT_PALETTE[Math.abs(hash) % REPORT_PALETTE.length] ?? REPORT_PALETTE[0];
 }
 
-/** The name of the cash fund, the category that pays for purchases. */
+/** The name of the cash fund. Purchases are paid from this category unless the operation names another one. */
 export function fundName(doc: Diary): string {
   const fund = doc.categories.find((one) => one.fund);
   return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);
@@ -215,7 +215,10 @@ function updateAliases({ catAlias }: Diary, oldName: string, newName: string): v
   catAlias[oldName] = newName;
 }
 
-/** Moves the whole history of a category that is no longer in the list to another category. */
+/**
+ * Replaces a category's name by another one in the whole history and in the aliases for former names. The list of
+ * categories isn't changed.
+ */
 export function reassignCategoryHistory(doc: Diary, oldName: string, newName: string): void {
   renameInHistory(doc, oldName, newName);
   updateAliases(doc, oldName, newName);

@@ -31,7 +31,7 @@ export interface ComputedDiary {
 
 /**
  * Copies amounts into a new record without a prototype, because users may choose names such as "constructor". Without
- * `from`, the record is empty.
+ * `initialAmounts`, the record is empty.
  */
 export function createAmounts(initialAmounts?: Readonly<Amounts> | null): Amounts {
   const copy = Object.create(null) as Amounts;

@@ -27,7 +27,7 @@ export function isFiat(currency: unknown): currency is string {
   return isCode(currency) && !NON_FIAT_CODES.includes(currency);
 }
 
-/** The currencies that a tap on a total steps through. */
+/** The currencies through which the user switches by tapping a total amount. By default this is only the dollar. */
 export function curList(settings: Settings): string[] {
   const list = settings.curList;
   return Array.isArray(list) && list.length > 0 ? list : ['USD'];
@@ -149,9 +149,9 @@ export interface LatestRate {
 }
 
 /**
- * The latest rate from the source that the user has chosen.
- * While the exchangers are unreachable, their rate is estimated from the official rate and the last difference between
- * the two. The official rate itself is used only if no exchanger quote was ever received.
+ * The latest rate from the source that the user has chosen. While the exchangers are unreachable, their rate is
+ * estimated from the official rate and the last difference between the two. If there is no estimate either, for example
+ * before the first exchanger quote, the official rate is returned.
  */
 export function getLatestRate(settings: Settings, currency: string): LatestRate {
   const { src, manual } = fiatCfg(settings, currency);
@@ -166,8 +166,8 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
 }
 
 /**
- * Returns where the latest rate comes from. This is the central bank instead of the chosen exchangers if no exchanger
- * quote was ever received.
+ * Returns where the latest rate comes from. This is the central bank instead of the chosen exchangers if their rate is
+ * neither known nor estimated.
  */
 export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
 

@@ -16,11 +16,11 @@ export const AFTER_ALL_DAYS = '~';
  */
 export class DiaryIndex implements CategoryRoles {
   readonly doc: Diary;
-  /** The name of the cash fund, the category that pays for purchases. */
+  /** The name of the cash fund. Purchases are paid from this category unless the operation names another one. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
   private readonly formerRoles: ReturnType<typeof listCategoryRolesBeforeDeletions>;
-  /** The day records from which the prices are read. */
+  /** The closed days for which the cached price lists are valid. */
   readonly days: DayRecord[];
   private readonly closesByAsset: Map<string, DayPrice[]>;
   private readonly lastCloseByAsset: Map<string, DayPrice | null>;
@@ -155,7 +155,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * The price of an asset in an operation that states none: taken from the closed days, or else the last live price.
+   * The price of an asset in an operation that states none: interpolated between the closed days, or else the last live
+   * price. Returns 0 when neither is known.
    */
   getDefaultPrice(id: string, day: Day): number {
     const closes = this.listCloses(id);

@@ -23,8 +23,8 @@ function storeCurrentPrices(
 }
 
 /**
- * Stores an operation and gives it an id and a time. The caller must rebuild the diary afterwards, as for the other
- * functions of this file.
+ * Stores an operation. If it has no id or no time, it gets a new id and the current time. The caller must rebuild the
+ * diary after this function and after the others in this file.
  */
 export function insertOperationIntoDocument(
   computed: ComputedDiary,

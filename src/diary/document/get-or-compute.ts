@@ -1,8 +1,8 @@
 import type { ComputedDiary } from './computed-diary';
 
 /**
- * Returns a cached result, or computes it and caches it until the next rebuild. Each name must belong to one
- * calculation.
+ * Returns a cached result, or computes it and caches it until the next rebuild. Each `cacheKey` must be used for only
+ * one calculation.
  */
 export function getOrCompute<Figure>(
   { memo }: Pick<ComputedDiary, 'memo'>,

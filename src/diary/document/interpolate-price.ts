@@ -2,7 +2,7 @@ import { diffDays } from '../../foundation/time/days';
 import type { Day } from '../types';
 import { findLastIndexUpTo } from './search-by-day';
 
-/** The price of an asset on one day. */
+/** The price of an asset on one day, in the units of that day: a later share split doesn't change it. */
 export interface DayPrice {
   d: Day;
   p: number;

@@ -8,8 +8,8 @@ import type { Operation } from '../types';
 type NamedContent = 'asset' | 'category' | 'units' | 'prices';
 
 /**
- * What a field of an operation contains. "form" stands for other data from the form, which may also clear it. "app"
- * stands for data of the app, which stays when the user edits the operation.
+ * What a field of an operation contains. "form" is any other value that the operation form writes or clears. "app" is a
+ * value that the app sets and that stays when the user edits the operation.
  */
 type FieldContent = NamedContent | 'form' | 'app';
 

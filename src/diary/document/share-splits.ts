@@ -21,7 +21,6 @@ export const SPLIT_TOLERANCE_DAYS = 4;
  */
 export const MIN_SPLIT_RATIO = 1.2;
 
-/** A share split that the user has entered. */
 export interface EnteredSplit {
   d: Day;
   /** How many new units each old unit has become. */

@@ -133,7 +133,7 @@ export function wipeAll(): void {
   if (open) stamp(open);
 }
 
-/** All portfolios except the open one, for a backup. */
+/** All portfolios except the open one, for a backup. Portfolios whose files can't be read are left out. */
 export function others(): { id: string; name: string; db: Diary }[] {
   if (count() < 2) return [];
   return registry().list.flatMap(({ id, name }) => {

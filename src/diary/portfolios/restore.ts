@@ -36,7 +36,10 @@ import type { Diary, EpochMilliseconds } from '../types';
 export interface RestoreOptions {
   /** The backup replaces all portfolios, so those that it lacks are deleted. Otherwise they stay. */
   replace?: boolean;
-  /** The open portfolio stays open if the backup contains it. */
+  /**
+   * With `replace`: the open portfolio stays open if the backup contains it. Otherwise the backup's first portfolio is
+   * opened.
+   */
   preserveCurrent?: boolean;
   /**
    * Called before the opened diary is written, to add data that it lacks. Afterwards the storage may have no space for
@@ -66,8 +69,8 @@ interface RestorePlan {
 }
 
 /**
- * The name of the record with the restore plan. It exists while a restore runs, so that the next start can complete an
- * interrupted one.
+ * The name of the record with the restore plan. In the native host this record exists while a restore runs, so that the
+ * next start can complete an interrupted one. A browser doesn't need it.
  */
 const RESTORE_PLAN_FILE = 'qz-restoring';
 
@@ -252,7 +255,7 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
   throw new DiaryNotSavedError();
 }
 
-/** Reads a backup and restores its portfolios. */
+/** Reads a backup and restores its portfolios. The backup is read without pauses, so a large one blocks the page. */
 export async function restoreSet(backup: DiaryBackup, options: RestoreOptions = {}): Promise<Diary> {
   return applyPreparedRestore(runSynchronously(prepareRestore(backup, options)), options);
 }

@@ -32,8 +32,8 @@ export function refuse(message: string): false {
 }
 
 /**
- * Opens a diary under an id, completes it and writes it as the main file. If that fails, the previous diary is open
- * again, and the storage has informed the user.
+ * Opens a diary under an id, calls `completeDiary` and writes the diary as the main file. Returns false if the diary
+ * couldn't be written. The previous diary is then open again, and the storage has informed the user.
  */
 export function openAndSavePortfolioOrRevert(id: string, doc: Diary, completeDiary?: () => void): boolean {
   const before = get();
@@ -63,7 +63,6 @@ function openWithoutBrokenRecords(id: string, doc: Diary): boolean {
   }
 }
 
-/** Redraws the screens for the portfolio that is open now. */
 function refreshScreens(id: string): void {
   const { app } = QZ;
   if (app) {

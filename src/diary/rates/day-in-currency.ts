@@ -47,7 +47,10 @@ export function getTotalInRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }:
   return { rub: rub ?? (fx ? usd * fx : null), btc: btc ?? (btcPx ? usd / btcPx : null) };
 }
 
-/** For today, `getCurrentRate` provides the exchange rate if `dayRates` has none, except for the ruble and bitcoin. */
+/**
+ * Returns null if the amount or the exchange rate is unknown. For today, `getCurrentRate` provides the rate if
+ * `dayRates` has none, except for the ruble and bitcoin.
+ */
 export function convertDollarsAtDayRate(
   dayRates: DayRates,
   amount: number | null | undefined,
@@ -80,7 +83,7 @@ export function calculateFlowExcessesByCurrency(
   return { flowOwn };
 }
 
-/** The money brought in on the day of a view, in a currency. */
+/** The deposits less the withdrawals on the day of a view, in a currency; null if the exchange rate is unknown. */
 export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
   const flow = convertDollarsAtDayRate(view, view.flow || 0, currency, getCurrentRate);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
@@ -106,7 +109,8 @@ const ROUNDING_SHARE = 1e-12;
 
 /**
  * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
- * at the rate of its own day, and less the money brought in.
+ * at the rate of its own day, and less the money brought in. If one of these figures is unknown, the income in dollars
+ * is converted, and the return is the one in dollars.
  */
 function calculateDayInCurrency(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };
@@ -146,7 +150,9 @@ export function getPnlInCurrency(
   return isKnownNumber(own) ? own : convertDollarsAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
-/** The return of a view's day in a currency, as a fraction. */
+/**
+ * The return of a view's day in a currency, as a fraction. If it is unknown in this currency, the return in dollars.
+ */
 export function retIn(view: DayView | null, currency?: string | null): number | null {
   if (!view) return null;
   const own = currency && currency !== 'USD' ? (view.cur?.[currency]?.ret ?? null) : null;
@@ -155,7 +161,7 @@ export function retIn(view: DayView | null, currency?: string | null): number | 
 
 /**
  * Gives the days before a currency's first known exchange rate that same rate. If no day has a rate, all days get the
- * current one. Must be called after all views have been created.
+ * current one. The ruble and bitcoin are left out. Must be called after all views have been created.
  */
 export function fillExchangeRatesBeforeFirstKnown(
   views: readonly DayView[],

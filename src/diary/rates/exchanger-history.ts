@@ -22,8 +22,8 @@ import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../typ
 export const MAX_QUOTE_DAYS = 400;
 
 /**
- * Whether a quote can still be adjusted to the market's rate at the end of its day. Quotes of earlier versions can't,
- * because their time is unknown.
+ * Whether a quote still has to be adjusted to the market's rate at the end of its day. False for quotes of earlier
+ * versions, which can't be adjusted because their time is unknown.
  */
 export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): boolean => !over && Boolean(market || at);
 
@@ -77,8 +77,8 @@ export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
   mergeExchangerQuotes(settings.heard, getLatestQuotesByDay(settings));
 
 /**
- * Deletes old exchanger quotes of currencies that use another source now. Their days ended with the rate of that source
- * and keep it, even if the user returns to the exchangers later.
+ * Deletes old exchanger quotes of currencies that use another source now. The days of these quotes ended with the rate
+ * of that source and keep it, even if the user returns to the exchangers later.
  */
 function deleteUnusedQuotes(settings: Settings, today: Day): void {
   for (const currency of listCurrenciesWithRates(settings)) {

@@ -22,7 +22,7 @@ export function getBitcoinAndUsdcPrices(): BitcoinAndUsdcPrices {
   };
 }
 
-/** The key under which a trading pair of a data source is quoted. */
+/** The key under which a trading pair of a data source is quoted. Null while the exchange module isn't loaded. */
 export function createMarketKey(dataSource: string, symbol: string): string | null {
   return QZ.ex?.marketKey(dataSource, symbol) ?? null;
 }

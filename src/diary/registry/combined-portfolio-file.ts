@@ -25,8 +25,8 @@ export function createEmptyFieldsTakenFromMembers(): Pick<
 }
 
 /**
- * What a combined portfolio stores in its file: the last live prices, and the days that it closed or improved itself.
- * It stores no data of its members.
+ * Returns a combined portfolio's document without the data that the portfolio takes from its members whenever it opens.
+ * The last live prices stay, and so do the days that the portfolio closed or improved itself.
  */
 export function slim(doc: Diary): Diary {
   return { ...doc, ...createEmptyFieldsTakenFromMembers(), live: doc.live, days: doc.days.filter(({ m }) => !m) };

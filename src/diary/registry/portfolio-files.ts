@@ -5,7 +5,10 @@ import type { Diary } from '../types';
 
 const getFileName = (portfolioId: string): string => `pf-${portfolioId}`;
 
-/** The ids of all portfolios that have a file, whether or not the registry lists them. */
+/**
+ * The ids of all portfolios that have a file of their own in the browser's storage, whether or not the registry lists
+ * them.
+ */
 export function listPortfolioFileIdsInBrowser(): string[] {
   return store.portfolioFiles().flatMap((name) => /^pf-(.+)/.exec(name)?.[1] ?? []);
 }

@@ -127,7 +127,7 @@ export function createPortfolioId(isTaken = (id: string): boolean => entry(id) !
   return `p${moment.toString(36)}`;
 }
 
-/** The number of portfolios. */
+/** The number of portfolios. 1 if no registry has been read or created yet. */
 export function count(): number {
   return cachedRegistry?.list.length ?? 1;
 }

@@ -1,4 +1,4 @@
-/** Replaces the diary with a backup: one from a file, or the copy of the account. */
+/** Replaces the diary with a backup, which comes from a file or from the account's copy on the server. */
 import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
@@ -20,7 +20,10 @@ import { adaptBackupToOpenPortfolio } from './adapt-to-open-portfolio';
 export interface ApplyBackupOptions {
   /** Returns false when the restore should stop, for example because the user has signed out. */
   guard?: () => boolean;
-  /** The backup is the account's copy with all of its portfolios. Portfolios that it doesn't contain are removed. */
+  /**
+   * The backup is the account's copy on the server, with all portfolios. Portfolios of this device that the backup
+   * doesn't contain are removed.
+   */
   cloud?: boolean;
   /** The backup was received in the background while the user works, so the open portfolio and the page stay. */
   live?: boolean;

@@ -17,7 +17,7 @@ const amount: Validator = Number.isFinite;
 const moment: Validator = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
 const day: Validator = (value) => isCalendarDay(value) && value >= '1900';
 
-/** Allows null, because JSON has null in place of NaN and Infinity. */
+/** Also accepts a missing value, and null, which JSON has in place of NaN and Infinity. */
 const allowMissing =
   (isValid: Validator): Validator =>
   (value) =>

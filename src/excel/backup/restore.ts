@@ -20,8 +20,8 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/type-guards';
 
 /**
- * Parses the content of a backup file. Throws for bytes that aren't UTF-8, because names and notes would otherwise be
- * restored with replacement characters.
+ * Parses the content of a backup file. Throws if the file is too large or isn't valid JSON. Bytes that aren't UTF-8 are
+ * refused, too, because names and notes would otherwise be restored with replacement characters.
  */
 async function parseBackupFile(bytes: Uint8Array): Promise<unknown> {
   if (bytes.length > MAX_ENTRY_BYTES) throw createFileTooLargeError();

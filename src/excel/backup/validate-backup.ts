@@ -11,7 +11,7 @@ import { isValidDiary } from './diary-schema';
 export interface BackedUpPortfolio {
   id: unknown;
   name: string | undefined;
-  /** Null when the portfolio is damaged. */
+  /** Null if the portfolio is damaged, or if an earlier one in the backup has the same id. */
   db: Diary | null;
 }
 

@@ -27,7 +27,10 @@ function isRar({ name, bytes }: SelectedFile): boolean {
   return /\.rar$/i.test(name) || String.fromCharCode(...bytes.subarray(0, 4)) === 'Rar!';
 }
 
-/** Excludes the lock files of open workbooks and the extra files that macOS adds to archives. */
+/**
+ * Whether a file is a workbook to import. The lock files of open workbooks and the extra files that macOS adds to
+ * archives aren't.
+ */
 function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
@@ -40,8 +43,8 @@ function extractWorkbooks(file: SelectedFile, budget: ImportMemoryBudget): Selec
 }
 
 /**
- * A workbook that can't be read is listed in `errors`, and the others are still imported. Throws when an archive can't
- * be opened or no report is found.
+ * Imports all reports that can be read, and lists those that can't in `errors`. Throws if an archive can't be opened,
+ * if no report can be read, or if all reports are summaries of a year.
  */
 export function importFiles(files: readonly SelectedFile[]): MergedImport & { errors: FileError[] } {
   const budget = new ImportMemoryBudget();

@@ -9,7 +9,7 @@ import type { ImportedSheet, ImportedValue } from '../read/sheet';
 
 export type HeaderCell = [column: number, text: string];
 
-/** A column counts as a column of dates if at least two of its first six rows have a date. */
+/** A column counts as a column of dates if at least `MIN_DATES` of its first `CHECKED_ROWS` rows have a date. */
 const CHECKED_ROWS = 6;
 const MIN_DATES = 2;
 

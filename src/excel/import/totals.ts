@@ -57,7 +57,8 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
 }
 
 /**
- * Returns the month with the most rows. Of two months with equally many, returns the one that comes first in the table.
+ * Returns the month with the most rows, or null if there are no rows. Of two months with equally many, returns the one
+ * that comes first in the table.
  */
 export function findReportMonth(rows: readonly TotalRow[]): string | null {
   const counts = new Map<string, number>();

@@ -37,7 +37,7 @@ export function parseWorkbook(workbook: WorkbookContent, fileName: string): Pars
   if (totals.length === 0) {
     throw new Error(T('В файле «{f}» не найден лист с динамикой портфеля ($, Руб, BTC)', { f: fileName }));
   }
-  /** Parses the first of the named sheets that the workbook has. */
+  /** Parses the first of the named sheets that the workbook has. Returns null if the workbook has none of them. */
   const parseFirst = <V>(parse: (sheet: ImportedSheet) => V, ...names: string[]): V | null => {
     const sheet = names.map((name) => workbook.byName.get(name)).find(Boolean);
     return sheet ? parse(sheet) : null;

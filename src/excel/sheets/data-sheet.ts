@@ -47,8 +47,9 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
 }
 
 /**
- * Returns a warning if the diary is stored nowhere but on this device. A diary that the account has stored once is safe
- * even while the connection is lost.
+ * Returns a warning if the diary may be stored only on this device: without an account, while the user has to choose
+ * between two versions, or if the account has never stored the diary. Otherwise returns null, even while the connection
+ * is lost.
  */
 function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {

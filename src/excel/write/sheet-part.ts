@@ -73,7 +73,10 @@ export function countPagesAcross({ cols }: ExportedSheet): number {
 
 const ROWS_PER_PIECE = 50;
 
-/** Encodes a few rows at a time, because a long sheet as a single text would take several times its size in memory. */
+/**
+ * Returns the XML file of a sheet. Only a few rows are encoded at a time, because a long sheet as a single text would
+ * take several times its size in memory.
+ */
 export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStringIndex: GetStringIndex): Bytes {
   const tab = ensureHexColor(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, isSelected && xml` tabSelected="1"`];

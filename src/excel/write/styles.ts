@@ -67,7 +67,10 @@ export class CellStyles {
   readonly #codes = new UniqueStringList();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
-  /** The numbers of frozen style objects. They can't change, so they needn't be compared again. */
+  /**
+   * The style numbers of frozen style objects. A frozen object can't change, so its number is looked up without
+   * comparing its fields again.
+   */
   readonly #frozen = new WeakMap<CellStyle, number>();
 
   /** Returns the number of a style and adds the style if it is new. */

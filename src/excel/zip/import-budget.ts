@@ -7,8 +7,8 @@ const MAX_IMPORT_BYTES = 512 * MB;
 /** The estimated memory of a cell, text or style, in bytes. In the file it may take only a few bytes. */
 export const ITEM_MEMORY_COST = 120;
 /**
- * Unpacking blocks the page, so each unpacked byte counts as four. A workbook with ten years of fifty assets just fits
- * into the budget, and no file takes much longer to read.
+ * How many bytes of the import budget each unpacked byte uses. It is more than one because unpacking blocks the page,
+ * so the budget also limits the time. A workbook with ten years of fifty assets just fits.
  */
 export const UNPACKING_COST = 4;
 

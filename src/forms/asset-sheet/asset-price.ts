@@ -41,7 +41,10 @@ export function findExchangeInstrument(asset: Asset): Instrument | null {
   return market && candles.instrument(market.ex, market.sym);
 }
 
-/** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
+/**
+ * Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. For
+ * assets without a market price, such as dollars, returns 1.
+ */
 export function getLatestDollarPrice(asset: Asset, instrument: Instrument | null): number | null {
   const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePriceFeed(instrument).current : null;
   return asset.kind === 'market' ? (realTimePrice ?? getLatestAssetPriceInDollars(asset.id)) : 1;

@@ -6,7 +6,10 @@ import type { Asset } from '../../diary/types';
 import { moveAssetAction } from './tile-order';
 import { haptic } from '../../foundation/ui/elements';
 
-/** A touch must last this long before the tile can be dragged. A finger that moves farther before that is scrolling. */
+/**
+ * A touch must last this many milliseconds before the tile can be dragged. If the finger moves more than
+ * `TOUCH_MOVE_LIMIT` pixels before that, the user is scrolling.
+ */
 const TOUCH_HOLD_MS = 380;
 const TOUCH_MOVE_LIMIT = 8;
 const MOUSE_DRAG_DISTANCE = 6;

@@ -32,8 +32,8 @@ function requestPrice(key: string, isOnTradingView: boolean): RunningPriceReques
 }
 
 /**
- * Polls the markets of the assets in an open form. The current price is requested at once if the asset isn't held, or
- * if its price is so old that the device has probably slept since.
+ * Polls the markets of the assets in an open form. The current price is requested at once if none is known, if the
+ * market wasn't polled before, or if the price is so old that the device has probably slept since.
  */
 export class AssetPricePoller {
   private readonly unsubscribers = new Map<string, () => void>();

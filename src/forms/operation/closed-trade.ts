@@ -12,7 +12,10 @@ function hasAddedUnits(operation: Operation, assetId: string): boolean {
   return operation.asset === assetId && isIncomingOperationType(operation.type);
 }
 
-/** Whether the operation is a sale of an asset that was bought before, so that a profit or loss can be shown. */
+/**
+ * Whether the operation is a sale of an asset that was bought or received before, so that a profit or loss can be
+ * shown.
+ */
 export function closedTrade(operation: Operation): boolean {
   const { type, asset } = operation;
   if (type !== 'sell' || !asset) return false;

@@ -155,8 +155,8 @@ export class OperationEditor {
   }
 
   /**
-   * Returns the operation that would be stored now. For an edit, this is the stored operation with only the user's
-   * changes, and without defaults that the form has filled in.
+   * Returns the operation that would be stored now, or the problem that prevents storing it. For an edit, the operation
+   * is the stored one with only the user's changes, and without defaults that the form has filled in.
    */
   buildOperation(): OperationOutcome {
     const context = this.getContext();
@@ -215,7 +215,10 @@ export class OperationEditor {
     else void this.storeAfterPause(op, sheet);
   }
 
-  /** Waits for the browser to update the page first, because computing years of operations again may take a while. */
+  /**
+   * Stores the operation after the browser has updated the page, because computing years of operations again may take a
+   * while.
+   */
   private async storeAfterPause(op: NewOperation, sheet: Sheet): Promise<void> {
     if (this.isStoring) return;
     this.isStoring = true;

@@ -29,8 +29,8 @@ const REQUEST_FIELDS = [
 ] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
- * Fetches a value for the form. The result is ignored if the user has since typed the value, or changed what it depends
- * on.
+ * Fetches a value for the form. Returns null if there is none, or if the user has since closed the form, typed the
+ * value, or changed what it depends on.
  */
 async function fetchForForm(
   editor: OperationEditor,

@@ -22,7 +22,7 @@ function createNewDraft(type: OperationType, preset: OperationPreset): Operation
 
 /**
  * Opens the form for a new operation, or for the stored one with the id `operationId`. If the portfolio is filled
- * automatically, a stored operation opens in a sheet without input fields.
+ * automatically, a stored operation opens in a sheet without input fields, and a new one can't be added.
  */
 export function opForm(type?: OperationType | null, operationId?: string | null, preset: OperationPreset = {}): void {
   const stored = operationId ? engine.get()?.ops.find(({ id }) => id === operationId) : undefined;

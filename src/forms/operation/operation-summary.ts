@@ -159,7 +159,10 @@ const valuation: SummaryLineBuilder = (context, draft) => {
   ];
 };
 
-/** Returns the average purchase price before and after a correction; undefined when one of them is unknown. */
+/**
+ * Returns the average purchase price before and after a correction. Undefined for stablecoins, and when one of the
+ * prices is unknown.
+ */
 function calculateAveragePrices(
   context: OperationContext,
   draft: OperationDraft,
@@ -343,7 +346,7 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
   return messages;
 }
 
-/** Creates the summary. `enteredDraft` has its default choices filled in already. */
+/** Creates the summary. The default choices in `enteredDraft` must already be filled in. */
 export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
   const draft = completeDraftAmounts(context, enteredDraft);
   const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(

@@ -32,10 +32,7 @@ export function storeOperation(
   return edited;
 }
 
-/**
- * Saves the diary and then tells the user about it: a new sale opens its trade card, and any other operation shows a
- * toast.
- */
+/** Saves the diary. If that succeeds, a new sale opens its trade card, and any other operation shows a toast. */
 export async function saveDiaryAndConfirmOperation(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;

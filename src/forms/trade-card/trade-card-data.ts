@@ -64,8 +64,8 @@ export function cardShow(): TradeCardVisibility {
 }
 
 /**
- * Returns the result of a sale. The diary has no result for a sale up to the day of the last imported report, so that
- * one is calculated from today's average price. Null if there is no average price.
+ * Returns the result of a sale. The diary has no result for sales up to the day of the last imported report. Their
+ * result is calculated from today's average price, and is null if there is no average price.
  */
 function getSaleResult(op: Operation): SaleResult | null {
   const storedResult = engine.tradeResult(op.id);

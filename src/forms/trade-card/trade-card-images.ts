@@ -65,7 +65,10 @@ function listAssetLogoUrls({ op }: TradeCardData): string[] {
 const createSceneCacheKey = (source: string | null): string => `scene:${source}`;
 const createAssetLogoCacheKey = (urls: readonly string[]): string => `coin:${urls.join('|')}`;
 
-/** Returns the images that are decoded already, and null for the others. */
+/**
+ * Returns the images that are decoded already, and null for the others. `needScene` is whether the card has a
+ * background image at all.
+ */
 export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> & { needScene: boolean } {
   const source = getSceneUrl(data);
   const [logo = null, scene = null, coin = null] = [
@@ -77,8 +80,8 @@ export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> 
 }
 
 /**
- * Loads the app's own images and the card's fonts, which have to be there before the canvas is drawn. The promise never
- * rejects.
+ * Loads the images that are part of the app, and the card's fonts. The card stays invisible until they have loaded, but
+ * only for a short time. The promise never rejects: after an error, the images are missing from the result.
  */
 export async function tradeCardLocal(data: TradeCardData): Promise<TradeCardImages> {
   try {

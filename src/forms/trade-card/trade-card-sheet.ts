@@ -31,8 +31,8 @@ function renderBody({ sell, show }: TradeCardData, isNew?: boolean): Markup {
 }
 
 /**
- * Ignores clicks while a previous one is being handled, because a browser refuses to open a second share dialog. Errors
- * are shown as a toast.
+ * Returns a click handler that ignores further clicks until `work` has finished, because a browser refuses to open a
+ * second share dialog. Errors are shown as a toast.
  */
 function createButtonHandler(work: () => Promise<void>): () => Promise<void> {
   let isRunning = false;

@@ -93,7 +93,7 @@ export const route = {
   silent: new Map<string, { until: number; times: number }>(),
   /** The end of the relay's cooldown while the app server is in maintenance, in milliseconds since 1970. */
   pausedUntil: 0,
-  /** The route of the last response. */
+  /** The route by which a data source last responded. Null before the first response. */
   last: null as NetworkRoute | null,
   /** The moving average of each route's response times for all data sources, in milliseconds; 0 when unknown. */
   lat: { server: 0, direct: 0 },
@@ -121,7 +121,10 @@ export function isDataSourceUnreachable(url: string): boolean {
   return isCoolingDown(route.silent.get(getUrlHost(url))?.until, MAX_BACKOFF_MS);
 }
 
-/** Starts or lengthens a data source's back-off. Simultaneous failures count once. */
+/**
+ * Starts a data source's back-off, which is longer after each failure in a row. Does nothing while a back-off is
+ * running, so simultaneous failures count once.
+ */
 export function markDataSourceUnreachable(url: string): void {
   if (!onTheList(url) || isDataSourceUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
@@ -182,7 +185,10 @@ export function resetRouteCooldowns(): void {
   route.silent.clear();
 }
 
-/** Deletes all cooldowns, failures and response times, because they don't apply to another network. */
+/**
+ * Deletes the cooldowns, failures and response times of both routes, because they don't apply to another network.
+ * `pausedUntil` stays, since maintenance doesn't depend on the network.
+ */
 export function resetRouteCooldownsAndStatistics(): void {
   resetRouteCooldowns();
   route.directFails.clear();

@@ -19,7 +19,10 @@ import { QZ } from '../qz';
 import { sendToServerWithinRateLimit, isRateLimitedServerUrl } from './rate-limits';
 import { getValueAtPath } from '../type-guards';
 
-/** An HTTP response of any status. Only a request without a response throws. */
+/**
+ * An HTTP response of any status. A request throws an error if there is no response, or if the relay responds with an
+ * error of its own.
+ */
 export interface HttpResponse {
   status: number;
   text: string | null;
@@ -44,7 +47,10 @@ export interface OutgoingRequest {
   throttled?: 'at once' | 'after a wait';
 }
 
-/** Headers that a browser doesn't let a page set. */
+/**
+ * Headers that are left out when a browser sends the request. The browser either doesn't let a page set them, or would
+ * first ask the data source for permission (CORS preflight).
+ */
 const FORBIDDEN_BROWSER_HEADERS = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
 /** Headers that the relay passes on to the data source. */
 const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);

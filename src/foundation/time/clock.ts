@@ -1,4 +1,7 @@
-/** Times of day in the time zone that the user has chosen. The diary's days always follow the device's time zone. */
+/**
+ * Times and dates in the time zone that the user has chosen. The days in `days.ts` begin at midnight in the device's
+ * time zone instead.
+ */
 import { stringOrEmpty } from '../type-guards';
 import { isoDate } from './days';
 import { MINUTE } from './durations';

@@ -60,7 +60,10 @@ function formatWithNames(day: string, style: DateStyle): string {
   }
 }
 
-/** Formats a day in the current language. The style "since" gives the form after a preposition: «с февраля 2024». */
+/**
+ * Formats a day in the current language. Returns an empty text without a day. The style "since" gives the form that
+ * Russian needs after a preposition: «с февраля 2024».
+ */
 export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';
   if (i18n.lang === 'zh') return formatChinese(day, style);

@@ -1,4 +1,7 @@
-/** Calendar days as texts "YYYY-MM-DD". Days are counted in UTC, where each has 24 hours. */
+/**
+ * Calendar days as texts "YYYY-MM-DD". Days are added and subtracted in UTC, where each has 24 hours. The moments at
+ * which a day begins and ends are those of the device's time zone.
+ */
 import { DAY } from './durations';
 import { pad } from '../helpers';
 

@@ -28,8 +28,8 @@ function scheduleRelease(ms: number): void {
 }
 
 /**
- * Calls `render` at once, or after the release while a pointer is pressed. A function that was passed several times in
- * the meantime is called only once.
+ * Calls `render` at once or, if a pointer is pressed, after its release. A function that is passed several times during
+ * one press is called only once.
  */
 export function renderAfterPointerUp(render: () => void): void {
   if (isPressed) waitingRenders.add(render);

@@ -1,7 +1,7 @@
 /**
- * Ignores the second click of a double click unless it hits the same control as the first. Otherwise it could confirm a
- * dialog that has just opened, or hit the next row of a list after the first click has deleted one. The Enter key is
- * treated in the same way.
+ * Ignores the second click of a double click if the first one has put another control under the pointer. Otherwise the
+ * second click could confirm a dialog that has just opened, or hit the next row of a list after the first click has
+ * deleted one. The Enter key is ignored, too, if a sheet has just opened or closed.
  */
 import { isIdOrDataAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
@@ -26,12 +26,12 @@ interface ClickedControl {
   layer: Element | null;
   /**
    * A selector for controls of the same kind: the control's id and data attributes, without values that are numbers,
-   * because these are positions in a list or page numbers. Empty if it has none.
+   * because these are positions in a list or page numbers. Empty if the control has neither an id nor a data attribute.
    */
   selector: string;
   /**
-   * The number of rows that contain such a control. If the number has decreased, a row was deleted and another row has
-   * moved into its place.
+   * The number of rows that contain a control matching `selector`. If the number has decreased, a row was deleted and
+   * another row has moved into its place.
    */
   rowCount: number;
   /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
@@ -42,7 +42,7 @@ interface UserInput {
   at: number;
   /** The sheet or time picker that was in front after this click or key press. */
   frontLayer: unknown;
-  /** Only for a click of a mouse or finger. */
+  /** The position and the control of a click. Missing if the input was a key press or typing. */
   click?: { began: number; x: number; y: number; on: ClickedControl };
 }
 
@@ -93,7 +93,8 @@ function describeControl(clicked: Element): ClickedControl {
 
 /**
  * Whether `clicked` belongs to the same control as the first click, even if the control was rendered again in the
- * meantime.
+ * meantime. Two controls that are made for repeated clicks count as the same. Returns false if a row of the list was
+ * deleted, because the control then belongs to another row.
  */
 function isSameControl(first: ClickedControl, clicked: Element | null): boolean {
   if (!clicked) return false;
@@ -124,7 +125,8 @@ function hitsUnreadSheetFooter({ target, timeStamp }: Event): boolean {
 
 /**
  * Whether a click belongs to a double click. For a mouse the system counts the clicks, with the speed that the user has
- * set. For touch the time is compared, because Safari on phones always counts one.
+ * set. For touch the time is compared, because Safari on phones always counts one. A touch on a button in the footer of
+ * a sheet that has just opened counts as a double click, too.
  */
 function isRepeatedClick(press: UserInput, event: MouseEvent): boolean {
   return isMouse ? event.detail > 1 : isSoonAfter(press, event, DOUBLE_CLICK_MS) || hitsUnreadSheetFooter(event);

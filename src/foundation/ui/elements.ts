@@ -21,8 +21,8 @@ export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
 const lastMarkup = new WeakMap<Element, string>();
 
 /**
- * Writes markup only if it differs from what this function has last written to the element, because an unchanged one
- * would still cost a layout.
+ * Writes markup into the element and returns true. Does nothing and returns false if the markup is the same as in the
+ * previous call, because writing it again would cost a layout.
  */
 export function setHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
@@ -50,7 +50,7 @@ export function getTopSafeAreaInset(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--above')) || 0;
 }
 
-/** Whether the device has a mouse or another precise pointer. */
+/** Whether the device's main pointer is precise, as a mouse is and a finger isn't. */
 export function hasFinePointer(): boolean {
   return matchMedia('(pointer: fine)').matches;
 }

@@ -14,7 +14,6 @@ export function renderEmptyState(iconName: string, { title, text, more }: EmptyS
   return html`<div class="empty">${icon(iconName)}${title && html`<h3>${title}</h3>`}${text && html`<p>${text}</p>`}${more}</div>`;
 }
 
-/** Renders the placeholder while the data is loading. */
 export function renderLoadingState(text: string): Markup {
   return html`<div class="empty"><i class="spinner"></i><p>${text}</p></div>`;
 }

@@ -93,7 +93,10 @@ export function fitAll(root: ParentNode = document): void {
   fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
 }
 
-/** Fits all texts again, because a font has loaded and their widths have changed. */
+/**
+ * Fits all texts again, even those that haven't changed. This is needed after a font has loaded, because it changes the
+ * width of texts.
+ */
 export function refitAllText(): void {
   fittedKeys = new WeakMap();
   fitAll();

@@ -28,8 +28,8 @@ export function isIdOrDataAttribute(attributeName: string): boolean {
 }
 
 /**
- * The attributes that differ between two versions of a tag; null if the new tag is another element or needs an HTML
- * parser.
+ * The attributes whose values differ between two versions of a tag. Null if the values can't be compared one by one:
+ * the new tag is another element, has other attributes, or needs an HTML parser.
  */
 export function diffTagAttributes(oldTag: string, newTag: string): [name: string, value: string][] | null {
   const [old, next] = [parseAttributes(oldTag), parseAttributes(newTag)];

@@ -38,8 +38,9 @@ export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
 }
 
 /**
- * Updates or removes the hint of a field. Usually the hint shows how the app understands an ambiguous number. It asks
- * with both possible numbers if the field has `data-sure`, or if the number has a currency sign.
+ * Updates or removes the hint of a field. Usually the hint shows how the app understands an ambiguous number. If the
+ * field has `data-sure`, or if the number has a currency sign, the hint shows both possible numbers with a question
+ * mark instead.
  */
 export function updateAmbiguousNumberHint(field: HTMLInputElement): void {
   const number = readFieldWithoutCurrencySign(field);

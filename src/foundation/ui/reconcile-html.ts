@@ -8,7 +8,10 @@ interface RenderedMarkup {
    * affect it.
    */
   copy: Node;
-  /** The text split at its tags, and the node of the copy for each part; null until it is needed. */
+  /**
+   * The markup split at its tags, and the node of `copy` for each part. Null if this hasn't been computed since the
+   * last parsing, or if the parser has changed the markup's structure.
+   */
   parts: { parts: string[]; nodes: (Node | null)[] } | null;
 }
 
@@ -26,7 +29,10 @@ function parse(markup: Markup): Node {
 
 type AttributeChanges = [name: string, value: string | null][];
 
-/** Returns null if the second element isn't a new version of the first. */
+/**
+ * Returns the attributes to change. Returns null if the tag name, the id or a data attribute differs, because the
+ * second element then isn't a new version of the first.
+ */
 function diffAttributes(before: Element, after: Element): AttributeChanges | null {
   const changes: AttributeChanges = [];
   if (before.nodeName !== after.nodeName) return null;
@@ -90,7 +96,10 @@ function updateNode(before: Node, after: Node, live: Node): boolean {
   return true;
 }
 
-/** The page's node before which a new one is inserted: the first of the following nodes that is still on the page. */
+/**
+ * The node on the page before which a new one is inserted. This is the first node, starting at index `from`, that is
+ * still on the page. Null means that the new node is added at the end.
+ */
 function findInsertionPoint(shapes: readonly Node[], from: number, live: Node): Node | null {
   for (const shape of shapes.slice(from)) {
     const node = liveNodes.get(shape);
@@ -101,7 +110,7 @@ function findInsertionPoint(shapes: readonly Node[], from: number, live: Node): 
 
 /**
  * Returns the index of the first element, starting at `from`, that has the same tag name, id and data attributes as
- * `next`. Returns -1 if there is none.
+ * `next`. Returns -1 if there is none, or if `next` has neither an id nor a data attribute.
  */
 function findCurrentIndex(list: readonly Node[], from: number, next: Node): number {
   if (!(next instanceof Element) || !next.getAttributeNames().some(isIdOrDataAttribute)) return -1;
@@ -138,7 +147,10 @@ function updateChildren(before: Node, after: Node, live: Element): void {
   }
 }
 
-/** Returns null if the parser has changed the structure of the markup. */
+/**
+ * Finds the node that the parser has created for each part of the markup. Returns null if the parser has changed the
+ * markup's structure, for example by adding an element.
+ */
 function mapPartsToNodes({ text, copy: shape }: RenderedMarkup): RenderedMarkup['parts'] {
   const parts = splitMarkupAtTags(text);
   const walker = document.createTreeWalker(shape);
@@ -156,7 +168,10 @@ function mapPartsToNodes({ text, copy: shape }: RenderedMarkup): RenderedMarkup[
   return walker.nextNode() ? null : { parts, nodes };
 }
 
-/** Updates texts and attributes without parsing the markup. Returns false if more than these has changed. */
+/**
+ * Updates texts and attributes without parsing the markup. Returns false and changes nothing if the markup differs in
+ * more than these, or if a new text needs an HTML parser.
+ */
 function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
   before.parts ??= mapPartsToNodes(before);
   const parts = splitMarkupAtTags(text);
@@ -186,7 +201,8 @@ function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
 
 /**
  * Updates markup that changes often. Elements that stay aren't replaced, so that a click, the focus, the hover state
- * and loaded images are preserved, and only real differences cost a layout.
+ * and loaded images are preserved, and only real differences cost a layout. Returns false if the markup is the same as
+ * in the previous call.
  */
 export function renew(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();

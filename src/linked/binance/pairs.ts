@@ -27,7 +27,10 @@ export type PairPrices = ReadonlyMap<string, number> | null;
 const MAX_AGE = 6 * HOUR;
 let cachedPrices: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null };
 
-/** Returns the list of pairs, cached for some hours. Returns the old list if the request fails. */
+/**
+ * Returns the prices of all pairs, cached for some hours. If the request fails, returns the old prices, or null in `px`
+ * if there are none.
+ */
 export async function market(): Promise<typeof cachedPrices> {
   if (cachedPrices.px && !isOlderThan(cachedPrices.at, MAX_AGE)) return cachedPrices;
   try {
@@ -41,8 +44,8 @@ export async function market(): Promise<typeof cachedPrices> {
 }
 
 /**
- * Returns the pairs of a coin with the currencies in `QUOTES`. If the list of pairs was never loaded, returns only the
- * pair with USDT.
+ * Returns the pairs of a coin with the currencies in `QUOTES`; none for USDT. If the list of pairs was never loaded,
+ * returns only the pair with USDT.
  */
 export function pairs(code: string, prices: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
@@ -59,7 +62,7 @@ export function parsePairSymbolOrEmpty(symbol: string): TradingPair[] {
   return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];
 }
 
-/** The price of a coin in dollars, or 0 if the list doesn't contain it. */
+/** The price of a coin in dollars, or 0 if the list doesn't contain it. Dollar stablecoins always have the price 1. */
 export function usd(code: string, prices: PairPrices): number {
   if (USD_LIKE.has(code)) return 1;
   const getPrice = (sym: string): number => Math.max(0, prices?.get(sym) ?? 0);

@@ -36,8 +36,8 @@ export interface BinanceReadingOptions {
   prices: PairPrices | Promise<PairPrices>;
   refusedLists?: RefusedLists;
   /**
-   * Waits until another page of trades may be requested. All readings on a device share this limiter, because Binance
-   * counts requests by IP address.
+   * Waits until another page of trades may be requested. Pass the same limiter to all readings on a device, because
+   * Binance counts requests by IP address. Without it, the reading has a limiter of its own.
    */
   waitForPage?: () => Promise<void>;
   /** Called with the fraction of the pairs that have been read. */

@@ -64,7 +64,7 @@ function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies 
 
 /**
  * Returns a function that gives an inferred operation the price that it had before the history was rebuilt, because
- * another price would change past income.
+ * another price would change past income. Operations of a wallet keep their new prices.
  */
 function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));

@@ -10,7 +10,10 @@ import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 
-/** How many units more the account had than the diary, by the id of the correction that found the difference. */
+/**
+ * How many units more the account had than the diary, by the id of the correction that found the difference. Negative
+ * if the account had fewer.
+ */
 export type DiscrepancyByCorrection = Map<Operation['id'], number>;
 
 function replayOps(
@@ -40,7 +43,10 @@ export function calculateDiscrepanciesAtCorrections(
   return { found: discrepancies, units };
 }
 
-/** Adjusts the quantities of corrections so that each of them results in the given difference. */
+/**
+ * Adjusts the quantities of corrections so that each of them results in the given difference. Corrections that aren't
+ * in `discrepancies` stay unchanged.
+ */
 export function recalculateCorrectionQuantities(
   doc: Diary,
   ops: Operation[],

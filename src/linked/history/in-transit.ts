@@ -17,7 +17,7 @@ import {
   recalculateCorrectionQuantities,
 } from './discrepancies';
 
-/** Prefix of the key for the difference that the current reading would correct. */
+/** The current reading has no correction yet. Its difference is stored under this prefix and the asset's id. */
 const CURRENT_READING = 'now';
 
 /** Units that were missing in the account for some time until a reading found them. */
@@ -27,7 +27,10 @@ interface Transit {
   asset: string | undefined;
   from: EpochMilliseconds;
   units: number;
-  /** The operations of a refused withdrawal, which are removed when the money is back. */
+  /**
+   * The operations of a refused withdrawal, which are removed when the money is back. Empty for all other deposits and
+   * withdrawals.
+   */
   ops: readonly Operation[];
   /** Whether the current reading is the first one that returned this event. */
   isNew?: boolean;

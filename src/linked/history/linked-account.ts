@@ -59,8 +59,8 @@ export function ensureCoinAsset(
 }
 
 /**
- * Returns the name of the cash fund for dollars and stablecoins, and the name of the asset's own category for other
- * coins.
+ * Returns the name of the category for a coin: the cash fund for dollars and stablecoins, and the asset's own category
+ * for other coins. An asset without a category also belongs to the cash fund.
  */
 export function getCoinCategory(asset: Asset, cashFundName: string): string {
   return isStable(asset) ? cashFundName : asset.cat || cashFundName;
@@ -119,8 +119,8 @@ export class LinkedAccount {
   }
 
   /**
-   * Returns the closing price of a past day, or 0 if it isn't known. For a time before the first candle, the close of
-   * that candle is used.
+   * Returns the closing price of a past day. Returns 0 for today, and if the price isn't known. For a time before the
+   * first candle, the close of that candle is used.
    */
   getClosingPrice(code: string, time: EpochMilliseconds): number {
     if (isoAt(time) >= this.today) return 0;
@@ -142,7 +142,10 @@ export class LinkedAccount {
     return this.getClosingPrice(code, time) || (isPriceUnknown ? 0 : this.getCurrentPrice(code));
   }
 
-  /** Stores the account's own price, for assets without a quote in the app. */
+  /**
+   * Stores the price that the account reported, for assets without a quote in the app. Creates the coin's asset if the
+   * diary has none.
+   */
   storePrice({ code, px }: Holding): void {
     const asset = this.ensureAsset(code);
     if (px && px > 0) asset.apiPx = { p: px, ts: this.snapshot.at };

@@ -18,7 +18,10 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
-/** The time between the last operation or sync with the coins and their withdrawal, in milliseconds. */
+/**
+ * The time between the last operation or sync with the coins and their withdrawal, in milliseconds. It is shorter if
+ * another operation follows sooner.
+ */
 const WITHDRAWAL_DELAY = 1000;
 
 interface BalanceChange {

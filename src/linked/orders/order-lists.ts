@@ -32,7 +32,7 @@ export interface EarnPosition {
   title: string;
   ccy: string;
   amt: number;
-  /** Whether the coins can be withdrawn now, with the request `req`. */
+  /** Whether the coins can be redeemed to the spot account now, with the request `req`. */
   can: boolean;
   note: string;
   req: Extract<TradeRequest, { kind: 'redeem' }>;

@@ -15,7 +15,10 @@ const UNKNOWN_OUTCOME_CODES = new Set([
 ]);
 const TIMED_OUT = 408;
 
-/** The request may have been executed, so it must not be sent again automatically. */
+/**
+ * Creates the error for a request whose outcome is unknown. The exchange may have executed the request, so it must not
+ * be sent again automatically.
+ */
 export function createUnknownOutcomeError(): ExchangeAccountError {
   return new ExchangeAccountError(
     T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),

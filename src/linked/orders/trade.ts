@@ -112,7 +112,10 @@ function parseVaultResult(ex: string, { status, text }: NativeCallResult): Trade
   throw createRefusalError(text) ?? createUnknownOutcomeError();
 }
 
-/** Throws an error with the code "unknown" if the request may have been executed. */
+/**
+ * Sends a request to the exchange. The result has `declined` if the user didn't confirm the request. Throws an error
+ * with the code "unknown" if the request may have been executed. After any other error it wasn't executed.
+ */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
   const { of: connection, key } = requireExchangeConnectionAndKey();
   if (!tradeOn(connection)) throw new ExchangeAccountError(T(TRADE_OFF), 'off');

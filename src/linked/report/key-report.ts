@@ -28,8 +28,8 @@ async function hashParts(digits: number, ...parts: string[]): Promise<string> {
 }
 
 /**
- * Returns the error code to report. A message of the exchange is replaced by "error", because it could contain an IP
- * address.
+ * Returns the error code to report, or null if there was no error. A message of the exchange is replaced by "error",
+ * because it could contain an IP address.
  */
 function getReportedError(err: string | undefined): string | null {
   if (!err) return null;

@@ -14,7 +14,10 @@ import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-cli
 
 const UNITS_PER_COIN = 1e8;
 const PAGE = 25;
-/** Transactions beyond the latest thousand are combined into an opening balance. */
+/**
+ * The most pages of transactions that are read, which is a thousand transactions. Older ones are combined into an
+ * opening balance.
+ */
 const MAX_PAGES = 40;
 
 function getBlockTime({ status }: ResponseRow): EpochMilliseconds {

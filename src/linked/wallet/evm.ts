@@ -1,6 +1,7 @@
 /**
- * Reads an EVM address on six networks. If a node is down, the last known balances are used, so that its coins don't
- * count as withdrawn.
+ * Reads an EVM address on six networks. If the nodes of a network don't respond, its last known balances are used, so
+ * that its coins don't count as withdrawn. The reading fails if no network responds, or if the missing one has never
+ * been read.
  */
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -13,7 +14,9 @@ const COIN_DECIMALS = 18;
 /** The selector of the `balanceOf` function in a token's contract. */
 const BALANCE_OF = '0x70a08231';
 
-/** The amount of the network's coin, followed by those of its tokens. Null if the node returned none. */
+/**
+ * The amount of the network's coin, followed by those of its tokens. An amount is null if the node didn't return it.
+ */
 type NetworkAmounts = readonly (number | null)[];
 
 function fetchNetworkAmounts(

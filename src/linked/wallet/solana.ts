@@ -16,7 +16,7 @@ const TOKENS_BY_MINT = new Map([
   ['HZ1JovNiVvGrGNiiYvEozEVgZ58xaU3RKwX8eACQBCt3', 'PYTH'],
 ]);
 
-/** Returns the `value` in the result of a call. */
+/** Calls a method of a Solana node and returns the field `value` of the result. */
 function callSolana(
   nodes: BlockchainNodeClient,
   method: string,

@@ -7,7 +7,7 @@ import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-cli
 
 const DECIMALS = 9;
 
-/** Tokens by the symbol that the node reports. */
+/** The codes of the supported tokens, by the symbol that the node reports. */
 const TOKENS_BY_SYMBOL = new Map([
   ['USD₮', 'USDT'],
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),

@@ -30,7 +30,10 @@ export interface ArchivedSeries {
    * now, or if this id is null, both are determined again.
    */
   fid?: ChunkId | null;
-  /** When the newest candles were last requested. */
+  /**
+   * When the newest candles were last downloaded. After a failed download, this is an earlier time that is chosen so
+   * that the next attempt follows soon.
+   */
   sync?: number;
   /** Set once the stored candles have volumes. Earlier versions stored none. */
   volumeV?: 1;
@@ -59,7 +62,7 @@ interface Chunk {
   rows: StoredCandleRow[];
   /** Whether the chunk has changes that aren't written yet. */
   dirty: boolean;
-  /** Whether the last attempt to write the chunk failed, for lack of room on the device. */
+  /** Whether the last attempt to write the chunk failed, for example for lack of room on the device. */
   saveFailed?: boolean;
 }
 
@@ -76,8 +79,8 @@ const BYTES_PER_CANDLE = 46;
 const TAIL_SPAN: Readonly<Record<BaseTimeframe, number>> = { '1m': 2.2 * DAY, '1h': 30 * DAY, '1D': 6 * 365 * DAY };
 const TAIL_TTL = 30 * MINUTE;
 /**
- * An instrument is deleted this long after its last update. Until then another portfolio on this device may still need
- * it.
+ * An instrument that the open portfolio doesn't need is deleted this long after its last update. Until then another
+ * portfolio on this device may still need it.
  */
 const UNUSED_MS = 30 * DAY;
 
@@ -102,7 +105,7 @@ export class CandleArchive {
    * list rows that were never written.
    */
   private readonly checkedSeries = new WeakSet<ArchivedSeries>();
-  /** Whether the last write failed because the device has no room for the whole archive. */
+  /** Whether a part of the archive could not be written, for example for lack of room on the device. */
   saveFailed = false;
 
   constructor(private readonly storage: ArchiveStorage) {}

@@ -1,6 +1,6 @@
 /**
- * The instruments whose candles are archived: held assets, sold shares whose closing prices are still missing, and the
- * quote list.
+ * The instruments whose candles are archived: held assets, sold shares whose closing prices are still missing, the
+ * quote list, and shares that are in a demo account or watched by an alert.
  */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
@@ -74,8 +74,8 @@ function listAssetsToArchive(): Asset[] {
 }
 
 /**
- * Returns the instruments of the quote list and of the held assets, each once. Stablecoins are left out. A sold share
- * is included as long as some of its closing prices are missing.
+ * Returns the instruments of the quote list and of the held assets, each once. Held stablecoins are left out. A sold
+ * share is included as long as some of its closing prices are missing.
  */
 export function instruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
@@ -131,7 +131,7 @@ export function instrument(src: string, sym: string): Instrument {
 
 /**
  * Returns the feed that last delivered the instrument's candles: a TradingView ticker, "YF:" and a Yahoo symbol, or the
- * id of its source.
+ * id of its source. Undefined as long as no feed has delivered any.
  */
 export function getLastUsedCandleFeed(inst: Instrument): string | undefined {
   return inst.via ?? BASE.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);

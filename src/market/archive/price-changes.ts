@@ -1,6 +1,6 @@
 /**
- * Calculates the table of price changes over many periods, from the current prices and the newest candles in the
- * archive.
+ * Calculates the table of price changes and of the relative strength index (RSI) over many periods, from the current
+ * prices and the newest candles in the archive.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
@@ -56,8 +56,8 @@ function createTimedPrice(p: number | null | undefined, ts = 0): TimedPrice | nu
 const MAX_FEED_LAG = 45 * SECOND;
 
 /**
- * Returns the market's current price: in dollars for an instrument of an exchange, in its own currency for one of
- * TradingView.
+ * Returns the market's current price, or null if it is unknown. The price is in dollars for an instrument of an
+ * exchange, and in the instrument's own currency for one of TradingView.
  */
 export function getInstrumentQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;

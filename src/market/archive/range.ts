@@ -22,8 +22,8 @@ import type { Candle, Candles, Instrument } from '../types';
 /** The most gaps that one call of `range` fills. */
 const MAX_GAPS = 4;
 /**
- * If a range has less than this fraction of its possible bars, for example because the market was closed, earlier bars
- * are added.
+ * If a chart of a stock market has less than this fraction of its possible bars, for example because the market was
+ * closed at night, earlier bars are added.
  */
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
@@ -85,7 +85,10 @@ function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean
   return isArchived && !stale;
 }
 
-/** Returns the time from which the newest candles must be requested; null when the archive has them all. */
+/**
+ * Returns the time from which the newest candles must be requested. Returns null if no request is needed: the archive
+ * is recent enough, or the request for older candles includes the newest ones.
+ */
 function getNewestMissingTime(
   request: CandleRequest,
   newest: Candle | undefined,
@@ -108,7 +111,10 @@ function getNewestMissingTime(
   return cut ? newest.t : end;
 }
 
-/** Requests the oldest few gaps between candles. Crypto exchanges never close, so a gap means missing data. */
+/**
+ * Requests the candles in the oldest few gaps. Crypto exchanges never close, so a gap means missing data. Stock
+ * exchanges do close, so nothing is requested for instruments from TradingView.
+ */
 async function fetchGaps({ inst, tf }: CandleRequest, loaded: readonly Candle[]): Promise<Candle[]> {
   if (isTradingViewInstrument(inst)) return [];
   const length = getTimeframeLengthMs(tf);

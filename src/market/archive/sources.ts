@@ -1,6 +1,6 @@
 /**
- * Requests candles from their sources: the exchanges and their average, TradingView through the native host, or Yahoo
- * Finance when TradingView fails.
+ * Requests candles from their sources: the app's server, the exchanges and their average, TradingView through the
+ * native host, or Yahoo Finance when TradingView fails or there is no native host.
  */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';

@@ -73,7 +73,10 @@ let lastError: string | null = null;
 let lastFlush = 0;
 let lastRun = 0;
 let timer: ReturnType<typeof setInterval> | null = null;
-/** Series that were searched for gaps since the app started. */
+/**
+ * The series that needn't be searched for gaps again until the app restarts. A series is removed when a download leaves
+ * a gap.
+ */
 const seriesCheckedForGaps = new Set<string>();
 
 export const getSyncProgress = (): SyncProgress | null => progress;
@@ -118,8 +121,8 @@ function planNewestCandles(
 }
 
 /**
- * Returns a job for each gap in a crypto series. Exchanges never close, so every missing candle is a gap. A series is
- * normally searched only once after the start of the app.
+ * Returns a job for each gap in a crypto series that hasn't been requested before, up to `MAX_GAPS`. Exchanges never
+ * close, so every missing candle is a gap. A series is normally searched only once after the start of the app.
  */
 function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[] {
   const name = `${inst.key}|${tf}`;

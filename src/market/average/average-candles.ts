@@ -32,7 +32,7 @@ export function preferFastVenues<V extends Venue>(
   return light.length >= ENOUGH_LIGHT ? light : venues;
 }
 
-/** Returns the earliest moment for which an exchange still has candles. */
+/** Returns the earliest moment for which an exchange still has candles; -Infinity if there is no limit. */
 function getEarliestServedTime({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
   const candles = latestOnly ? max : back;
   return candles ? Date.now() - candles * (getFixedTimeframeLengthMs(tf) ?? MINUTE) : -Infinity;

@@ -23,7 +23,10 @@ export interface UnsupportedPair {
  */
 const TICKER_MAX_AGE_MS = 120_000;
 
-/** Returns a pair's average with its price at every exchange that lists it. */
+/**
+ * Returns a pair's average with its price at every exchange that trades it. If the symbol isn't a pair that can be
+ * averaged, the result is empty and has `unsupported` set.
+ */
 export async function listings(
   source: string | null | undefined,
   symbol: string,

@@ -80,8 +80,8 @@ function arePricesClose<T>(items: readonly T[], priceOf: (item: T) => number): b
 }
 
 /**
- * Returns the items whose prices agree with each other. When there are two items and their prices disagree, returns
- * none.
+ * Returns the items whose prices are close to the median price. The result is empty if there are none, for example when
+ * there are only two prices and they disagree.
  */
 export function rejectOutliers<T>(items: readonly T[], getPrice: (item: T) => number): readonly T[] {
   if (items.length < 2 || arePricesClose(items, getPrice)) return items;

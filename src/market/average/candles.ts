@@ -56,8 +56,9 @@ function fetchServerCandles(
 }
 
 /**
- * Requests candles for background work. A request to a busy server is repeated after a pause. When the server refuses
- * the pair, the exchanges aren't requested either.
+ * Requests candles for background work. A request to a busy server is repeated after a pause. If the server stays busy,
+ * refuses the pair or can't get its candles, the error is thrown. After any other error the exchanges are requested
+ * instead.
  */
 async function fetchBackgroundCandles(
   pair: string,

@@ -13,8 +13,8 @@ import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
 
 /**
- * How long neither of two exchanges with different prices is used alone. An exchange is seldom unreachable for longer
- * than this. Afterwards it has probably closed the pair, and the other one may be used.
+ * How long neither of two exchanges with different prices is used alone. An exchange that is unreachable for longer
+ * than this has probably stopped trading the pair, so the other exchange may be used.
  */
 const UNDECIDED_MS = HOUR;
 
@@ -60,7 +60,10 @@ export class OutlierExchanges {
     return { ...others, excluded: answered.filter((ex) => !others.venues.includes(ex)) };
   }
 
-  /** Returns the outliers from the last time when several exchanges responded. */
+  /**
+   * Returns the known outliers. An exchange that doesn't respond stays in this list until its price can be compared
+   * again.
+   */
   private listOutliers(pair: string): readonly string[] {
     this.outliers ??= new Map(this.storage?.load());
     return this.outliers.get(pair) ?? [];

@@ -19,7 +19,7 @@ export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
 
 /**
  * Downloads all candles of a window. An exchange may return a shorter page than requested, so the rest is requested
- * again.
+ * again. If that fails, the candles received so far are returned and marked as partial.
  */
 async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];

@@ -100,7 +100,7 @@ export function etfStats(data: EtfFlows): EtfStats {
 
 /**
  * Whether the known flows reach back `dayCount` days. Gaps within this time aren't checked. A few days may be missing
- * at its start, because it can begin on days without trading.
+ * at its start, because it can begin on days without trading. Also true if no flows are known at all.
  */
 export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = combineKnownFlows(data, 'M');
@@ -109,7 +109,10 @@ export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean
   return !first || !last || first <= addDays(last, 1 - dayCount + LONGEST_BREAK);
 }
 
-/** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
+/**
+ * Whether the flows of all trading days within the last `calendarDayCount` days are known, because a sum with a gap
+ * would be wrong. Also true if no daily flows are known at all.
+ */
 export function hasFlowsOfEveryTradingDay(data: EtfFlows, calendarDayCount: number): boolean {
   const { older, days } =
     calendarDayCount > SUMMED_BY_DAYS

@@ -44,7 +44,7 @@ export function getBitcoinsHeldByEtfs(data: EtfFlows, bitcoinPrice: number | nul
 
 interface FundSummary {
   funds: EtfFund[];
-  /** The part of the total flow that no listed fund accounts for. */
+  /** The part of the total flow that no listed fund accounts for; null if there is none. */
   others: number | null;
   /** The first day with figures by fund, if the period begins earlier; null otherwise. */
   lateStart: string | null;

@@ -112,7 +112,10 @@ async function storeTopCoins(
   return cacheMarketDataset('top100', { at: Date.now(), src, rows });
 }
 
-/** Returns the hundred largest coins. Fails only when no source responds and no list is stored. */
+/**
+ * Returns the coins with the largest market capitalisation, at most a hundred. A recent stored list is used unless
+ * `force` is set. Fails if no source returns a usable list and none is stored.
+ */
 export async function top(force = false): Promise<TopCoinList> {
   const known = kept('top100');
   if (!force && known && !isOlderThan(known.at, TOP_COINS_MAX_AGE)) return known;
@@ -128,7 +131,10 @@ export async function top(force = false): Promise<TopCoinList> {
   }
 }
 
-/** Finds coins by the beginning of their ticker, a part of their name, a common other name, or their rank. */
+/**
+ * Finds coins by the beginning of their ticker, a part of their name, a common other name, or their rank. An empty text
+ * finds all coins.
+ */
 export function findTopCoins(rows: readonly TopCoin[], typed: string): TopCoin[] {
   const words = normalizeForSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);

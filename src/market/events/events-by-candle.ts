@@ -46,7 +46,10 @@ export interface TradeBubble {
   usd: number;
   side: TradeSide;
   n: number;
-  /** The position within the candle's period, from 0 to 1. */
+  /**
+   * The position within the candle's period: 0 is its beginning and 1 its end. Positions close to either are moved
+   * inwards.
+   */
   f: number;
 }
 

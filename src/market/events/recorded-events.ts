@@ -59,7 +59,10 @@ export interface RecordedTrades {
   keepDays: number | null;
 }
 
-/** Returns the recorded big trades. Returns null if the server has none for this market or doesn't respond. */
+/**
+ * Returns the recorded big trades. Returns null if the market isn't a coin's pair against the dollar, or if the server
+ * doesn't deliver a list.
+ */
 export async function fetchRecordedBigTrades(
   market: EventMarket,
   from: number,

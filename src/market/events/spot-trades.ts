@@ -59,8 +59,8 @@ function joinExchangeNames(exchanges: readonly string[], separator: string): str
 }
 
 /**
- * Requests the latest trades for an average price, from each exchange that is part of the average and publishes its
- * trades.
+ * Requests the latest trades for a chart that shows the average of the exchanges. They come from each exchange that is
+ * part of the average and publishes its trades.
  */
 export async function fetchLatestTradesForAverage(
   symbol: string,

@@ -39,7 +39,9 @@ function saveBlockedExchanges(): void {
   setLocalItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(getBlockedExchanges())));
 }
 
-/** Stops requests to an exchange for some hours. */
+/**
+ * Marks an exchange as blocked for some hours. Requests to it then fail at once, except those to the default exchange.
+ */
 export function block(exchange: string | null | undefined, durationMs = BLOCK_MS): void {
   if (!exchange || exchange === AVERAGE_EXCHANGE) return;
   getBlockedExchanges().set(exchange, Date.now() + durationMs);

@@ -56,7 +56,7 @@ export interface ParsedMarketKey {
   sym: string;
 }
 
-/** Splits a market key into exchange and symbol. A key without an exchange belongs to the default one. */
+/** Splits a market key into exchange and symbol. A key without an exchange means the default exchange. */
 export function parse(marketKey: MarketKey): ParsedMarketKey {
   const colon = marketKey.indexOf(':');
   const source = marketKey.slice(0, Math.max(0, colon));
@@ -67,7 +67,10 @@ export function parse(marketKey: MarketKey): ParsedMarketKey {
 
 const SPOT_PAIR = /^([A-Z0-9]+(?:\([A-Z0-9]+\))?)[-_]?USDT$/;
 
-/** Returns the name that all exchanges share for a pair, such as "BTCUSDT"; null for pairs that aren't against USDT. */
+/**
+ * Returns the name that all exchanges share for a pair, such as "BTCUSDT". Null for pairs that aren't against USDT, and
+ * for sources that aren't crypto exchanges.
+ */
 export function aggregateSymbol(source: string | null | undefined, symbol: string | null | undefined): string | null {
   if (source && !is(source)) return null;
   const base = SPOT_PAIR.exec((symbol ?? '').toUpperCase())?.[1];
@@ -101,7 +104,10 @@ export function baseOf(_source: string | null | undefined, symbol: string | null
   return separator >= 0 ? text.slice(0, separator) : text.toUpperCase().replace(/(?:USDT|USDC|USD)$/, '');
 }
 
-/** Whether the coin is a tokenised share. Its ticker is that of the share followed by "ON", such as TSLAON. */
+/**
+ * Whether the ticker looks like that of a tokenised share, which is the share's own ticker followed by "ON", such as
+ * TSLAON.
+ */
 export function isTokenizedShare(coinTicker: string): boolean {
   return coinTicker.length > 3 && coinTicker.endsWith('ON');
 }

@@ -1,6 +1,6 @@
 /**
- * The candles of the portfolio's value in dollars. Hourly and daily ones are built from the stored hourly prices,
- * shorter ones from minute candles that are downloaded when needed.
+ * The candles of the portfolio's value in dollars. Candles of an hour or longer are built from the stored hourly
+ * prices, shorter ones from minute candles that are downloaded when needed.
  */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
@@ -146,7 +146,7 @@ function hasHourlyPrices(): boolean {
 
 /**
  * Builds hourly or longer candles without a request, however long the history is. Null for shorter timeframes, and when
- * a market has no stored prices.
+ * a market has no stored prices although an exchange lists it.
  */
 export async function buildPortfolioCandlesFromStoredPrices(
   tf: PortfolioTimeframe,
@@ -158,7 +158,10 @@ export async function buildPortfolioCandlesFromStoredPrices(
   return buildAllCandlesFromHours(tf, from, to);
 }
 
-/** Returns the portfolio's candles and downloads what they need. */
+/**
+ * Downloads missing prices and returns the portfolio's candles. If some prices could not be downloaded, the result has
+ * `partial`.
+ */
 export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Moment): Promise<PortfolioCandles> {
   const { fine } = TF[tf];
   if (fine) {
@@ -173,8 +176,8 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
 }
 
 /**
- * Returns a market's minute candles from the candle archive. Null unless they cover the whole period, except for its
- * last few minutes.
+ * Returns a market's minute candles from the candle archive. Null if they begin after the period's start, or end more
+ * than `MINUTE_CACHE_MAX_AGE` before its end. Gaps between them aren't checked.
  */
 function getArchivedRows(
   key: MarketKey,
@@ -218,7 +221,7 @@ const prefetching = new Set<PortfolioTimeframe>();
 
 /**
  * Downloads the newest minute candles for these timeframes in the background, so that their charts open without
- * waiting.
+ * waiting. Timeframes of an hour or longer are skipped, because they need no minute candles.
  */
 export function prefetch(list: readonly PortfolioTimeframe[]): void {
   for (const tf of list) {

@@ -58,7 +58,8 @@ export function btcHours(): { map: Map<number, number>; times: number[] } {
 }
 
 /**
- * Bitcoin's price at the start and at the end of each candle. When an hour is missing, the last known price is used.
+ * Bitcoin's price at the start and at the end of each candle. If hours are missing, an earlier hour's price, the
+ * diary's price of that day or the current price is used.
  */
 class BitcoinPrices {
   private readonly rows = getBitcoinRows();
@@ -76,7 +77,10 @@ class BitcoinPrices {
     this.minuteRows = new Map(rows?.map((row) => [row[0], row]));
   }
 
-  /** Interpolates between the open and the close of an hour. Used when there are no minute candles. */
+  /**
+   * Interpolates between the open and the close of an hour. Used when there are no minute candles. Null if the last
+   * stored hour before the moment is older than `MAX_PRICE_AGE`.
+   */
   private getHourlyPrice(moment: number): number | null {
     const place = findFirstRowIndexFrom(this.rows, moment);
     const [row, next] = [this.rows[place - 1], this.rows[place]];

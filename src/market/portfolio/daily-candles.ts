@@ -37,7 +37,7 @@ export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimefram
 
 /**
  * Moves the candle's open so that its rise or fall equals the day's income. Hourly prices alone would leave out the
- * income of assets that have no hourly prices.
+ * income of assets that have no hourly prices. If the income is zero or unknown, the open stays.
  */
 export function alignCandleChangeToPnl<Candle extends PortfolioCandle>(dayCandle: Candle, pnl: number | null): Candle {
   const o = pnl ? dayCandle.c - pnl : dayCandle.o;
@@ -66,7 +66,10 @@ function addClosedDays(
   return [...byDay.values()].toSorted((a, b) => a.t - b.t);
 }
 
-/** Combines hourly candles into daily ones, each with the income that the diary calculated for the day. */
+/**
+ * Combines hourly candles into daily ones. A day for which the diary has calculated an income gets it. Days without
+ * complete hourly candles use the diary's closing values.
+ */
 export function buildDailyCandles(
   hourCandles: PortfolioCandle[],
   from: number,

@@ -36,8 +36,8 @@ export function listMarketsEverHeld(): MarketKey[] {
 }
 
 /**
- * Returns the markets of all coins that were held today, if only for a moment. Includes bitcoin when amounts are shown
- * in bitcoin.
+ * Returns the markets of all coins that were held today, if only for a moment. Includes bitcoin if the user can switch
+ * amounts to bitcoin.
  */
 export function listMarketsHeldToday(): MarketKey[] {
   const held = engine.idsNow();
@@ -61,7 +61,7 @@ export function btcKey(): MarketKey {
   return marketKey('mexc', 'BTCUSDT');
 }
 
-/** Whether bitcoin is among the currencies in which the user sees amounts. */
+/** Whether the user can switch amounts to bitcoin. */
 export function wantsBtc(): boolean {
   const doc = engine.get();
   return doc !== null && canShowAmountsInBitcoin(doc.settings);

@@ -1,6 +1,7 @@
 /**
- * Stores the one-hour candles of every market that the portfolio has held. Each row lies within one local day: when
- * midnight isn't at a full UTC hour, that hour is stored as two rows (`split-midnight-hours.ts`).
+ * Stores the one-hour candles of every market that the portfolio has held. If a local midnight isn't at a full UTC
+ * hour, the hour around it is stored as two rows, one for each day. Old hours are an exception
+ * (`split-midnight-hours.ts`).
  */
 import type { Day } from '../../diary/types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -15,7 +16,10 @@ import { shouldSplitHourAtMidnight } from './split-midnight-hours';
 
 export type OhlcRow = [t: number, o: number, h: number, l: number, c: number];
 
-/** Lists the years for which prices of each market are stored. The prices of each year are in a record of their own. */
+/**
+ * Lists the years for which prices of each market are stored, and what is still missing or unconfirmed. The prices of
+ * each year are in a record of their own.
+ */
 interface StoredIndex {
   v: 2;
   years: Record<MarketKey, ChunkId[]>;
@@ -83,7 +87,7 @@ export class HourlyPrices {
   private changedYears = new Map<string, [key: MarketKey, year: ChunkId]>();
   private indexChanged = false;
   private writing: ReturnType<typeof setTimeout> | null = null;
-  /** Increases with each change of completed hours. */
+  /** Increases when completed hours change or all prices are deleted. */
   revision = 0;
 
   constructor(private readonly storage: HourlyPriceStorage) {}
@@ -219,7 +223,10 @@ export class HourlyPrices {
     return row && row[0] >= dayStartMs(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
   }
 
-  /** Returns when the day's last stored hour ends. This is the time of the day's close. */
+  /**
+   * Returns when the day's last stored hour ends, which is the time of the day's close. If no hour of the day is
+   * stored, returns the end of an earlier one.
+   */
   getDayCloseTime(key: MarketKey, day: Day): number {
     const rows = this.getRows(key);
     const end = dayEndMs(day);

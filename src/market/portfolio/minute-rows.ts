@@ -54,7 +54,10 @@ function trim(cached: CachedMinutes): void {
     .map(([start, end]): [number, number] => [Math.max(start, first), end]);
 }
 
-/** Returns a market's minute candles from the cache, or downloads them. */
+/**
+ * Returns a market's minute candles from the cache, or downloads them. A period that reaches into the last minute is
+ * always downloaded. The result has `partial` if candles are missing.
+ */
 export async function fineRows(
   key: MarketKey,
   interval: MinuteInterval,

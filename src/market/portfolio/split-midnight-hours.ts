@@ -62,7 +62,10 @@ function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[
 
 type FetchMarketCandles = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
 
-/** Downloads a market's hourly candles, split so that each lies within one local day. */
+/**
+ * Downloads a market's hourly candles. An hour that contains a local midnight is split in two, unless it is older than
+ * `MAX_SPLIT_AGE` or has no 15-minute candles.
+ */
 export async function fetchHourlyCandlesSplitAtMidnight(
   fetchCandles: FetchMarketCandles,
   from: number,

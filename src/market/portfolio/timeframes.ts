@@ -11,7 +11,7 @@ export interface PortfolioTimeframeSpec {
    * The minute candles that the timeframe is built from. Timeframes without it are built from the stored hourly prices.
    */
   fine?: '1m' | '5m' | '15m';
-  /** The number of candles that a chart loads at a time. */
+  /** The number of candles that a chart loads at a time. Timeframes without it load the whole history at once. */
   piece?: number;
 }
 

@@ -25,7 +25,9 @@ export function isMarketBackingOff(key: MarketKey): boolean {
 /** Whether the last response was that no exchange lists the market. */
 export const isMarketMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(key);
 
-/** Marks a market as unlisted and doubles the time until the next request. */
+/**
+ * Marks a market as unlisted. The time until the next request doubles with each such response, up to `MAX_BACK_OFF`.
+ */
 export function markMarketUnlisted(key: MarketKey): void {
   if (isMarketBackingOff(key)) return;
   const before = backOffs.get(key)?.ms;

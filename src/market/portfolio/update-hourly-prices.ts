@@ -162,7 +162,10 @@ function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Can
   });
 }
 
-/** Downloads the prices of a job. Returns whether everything was received. */
+/**
+ * Downloads the prices of a job. Returns false if some prices are missing or were removed as implausible, so that the
+ * job must be repeated. Returns true for a market that no exchange lists.
+ */
 async function runJob(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
@@ -204,8 +207,8 @@ async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> 
 }
 
 /**
- * Updates the hourly prices. Calls during an update share it. Returns false when nothing was missing, and fails when
- * every request failed.
+ * Updates the hourly prices. A call during an update waits for it, and starts another one if a newly bought coin wasn't
+ * included. Returns false when nothing was missing, and fails when every request failed.
  */
 export function ensureHourly(since = 0): Promise<boolean> {
   const today = new Set(listMarketsHeldToday());

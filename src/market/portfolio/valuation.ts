@@ -60,7 +60,7 @@ export interface PortfolioCandle {
    * includes these amounts in dollars, so a conversion to another currency corrects it by their own exchange rates.
    */
   late?: FlowWithOperationRates[];
-  /** The day's income. Only daily candles have it. */
+  /** The day's income, or null if it isn't known. Only daily candles have this field. */
   b?: number | null;
   /** Whether the candle contains the current moment. */
   live?: true;
@@ -70,7 +70,7 @@ export interface PortfolioCandle {
 export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 
 interface Holdings {
-  /** The cash and all assets without a market at an exchange, in dollars. */
+  /** The dollar value of cash and of all assets that aren't traded at a crypto exchange. */
   cash: number;
   /**
    * How much the dollar value of held foreign cash has fallen since the day began. The candles spread this fall over
@@ -309,8 +309,8 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the value of cash and coins during one candle, without the correction. Null when no coin has a price from
-   * that time, unless only cash is held.
+   * Returns the value of cash and coins during one candle, without the correction. Null if none of the coins has a
+   * price from that time. With `isFlat`, no such price is needed.
    */
   private calculateCandle(
     { cash, coins }: Holdings,

@@ -1,4 +1,4 @@
-/** The currencies in which the portfolio can be shown. */
+/** A currency in which the portfolio can be shown. */
 
 export interface CurrencyInfo {
   code: string;

@@ -27,7 +27,7 @@ export interface DatedRate {
 export interface OfficialRate extends DatedRate {
   /** The id of the provider that responded: the currency's own one, or Yahoo Finance as a fallback. */
   src: string;
-  /** When the rate was requested. Only current rates have this. */
+  /** When the rate was received, in milliseconds. Missing in rates of past days. */
   ts?: number;
 }
 

@@ -70,8 +70,8 @@ function storeBankList(cur: string, entry: CachedAnswer<ExchangerBankList>): voi
 }
 
 /**
- * Returns the banks of a currency. If they can't be requested, returns the stored list, however old it is, and throws
- * if there is none.
+ * Returns the banks of a currency. A recent list is returned from the cache, unless `force` is set. If the request
+ * fails, the cached list is returned, however old it is. Throws if there is none.
  */
 export async function banks(currency: string, force = false): Promise<ExchangerBankList> {
   const kept = loadBankList(currency);
@@ -87,8 +87,8 @@ export async function banks(currency: string, force = false): Promise<ExchangerB
 }
 
 /**
- * Returns the currencies for which the server knows exchangers. If the request fails, returns the previous list, or an
- * empty one.
+ * Returns the currencies for which the server knows exchangers. A recent list is returned from the cache. If the
+ * request fails, returns the previous list, or an empty one.
  */
 export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && isFresh(currencies)) return currencies.r;

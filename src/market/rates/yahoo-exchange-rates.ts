@@ -1,6 +1,6 @@
 /**
- * Daily closing rates of a currency from Yahoo Finance. They replace a central bank that doesn't respond, and past days
- * that it doesn't provide.
+ * Daily closing rates of a currency from Yahoo Finance. They are used for currencies without a known central bank, when
+ * a central bank doesn't respond, and for past days whose rates the bank doesn't provide.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';

@@ -17,8 +17,8 @@ const MIN_CHECK_DELAY = 5000;
 const MAX_DISMISSED_IDS = 50;
 
 /**
- * Returns how long to wait before the next check, in milliseconds: until an event begins or ends, but at most six
- * hours.
+ * Returns how long to wait before the next check, in milliseconds: until an event begins or ends, but at least five
+ * seconds and at most six hours.
  */
 export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time: EpochMilliseconds): number {
   const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > time);

@@ -1,6 +1,6 @@
 /**
- * Reads the conditions and the service state from the server's responses or the stored copy. Parts with an invalid
- * structure are left out.
+ * Parses the conditions, which are the server's settings for what users see, and the service state, which consists of
+ * maintenance and announcements. Parts with an invalid structure are left out.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';

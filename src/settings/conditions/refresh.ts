@@ -1,4 +1,7 @@
-/** Keeps the stored conditions up to date and emits an event when something that users see has changed. */
+/**
+ * Keeps the stored conditions up to date, which are the server's settings for what users see. Emits an event when
+ * something that users see has changed.
+ */
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
@@ -15,7 +18,10 @@ let pendingFetch: Promise<boolean> | null = null;
 /** The state that was last reported to the rest of the app; null before the start. */
 let lastState: string | null = null;
 
-/** A text that changes when something that users see may have changed. It is only compared, never read. */
+/**
+ * Returns a text that changes with the banners, the service state, the season, and the list of items in the conditions.
+ * It doesn't change when an item is shown or hidden. Callers only compare the text with an earlier one.
+ */
 export function sig(): string {
   const cfg = config();
   if (!cfg) return '';
@@ -89,7 +95,10 @@ export function refreshOwnerSettingsIfRevised(): void {
   if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshOwnerSettings(true);
 }
 
-/** Stores the service state and returns whether it has changed. */
+/**
+ * Stores the service state and returns whether it has changed. Does nothing if no conditions are stored yet. Fetches
+ * the conditions if the service state announces a newer revision.
+ */
 export function setService(data: unknown): boolean {
   const cfg = config();
   const service = parseMaintenanceAndAnnouncements(data);

@@ -18,7 +18,7 @@ function listShortLines({ short }: ReleaseNote, { lang, windows, wide }: Release
 
 /**
  * Returns the lines of the release note, followed by those of the versions that the user has skipped since
- * `sinceVersion`.
+ * `sinceVersion`, but at most 12 lines.
  */
 export function collectReleaseNoteLines(
   notes: readonly ReleaseNote[],

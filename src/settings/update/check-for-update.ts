@@ -65,7 +65,7 @@ export function hasLastUpdateCheckSucceeded(): boolean {
   return updateRecord.get().checkedAt !== null && !hasFailed;
 }
 
-/** Shows or hides the marks in the app's menu that an update is available. */
+/** While an update is available, shows a dot and the new version in the app's menu; otherwise hides them. */
 export function mark(): void {
   const build = available();
   for (const dot of $$('.upd-dot')) dot.hidden = !build;

@@ -1,6 +1,6 @@
 /**
- * Downloads a new version and starts its installer through the native host. In a browser, opens the download link
- * instead.
+ * Downloads a new version and starts its installer through the native host. If the host can't do this, or in a browser,
+ * opens the download link instead.
  */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
@@ -10,7 +10,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 /** A download that receives no data for so long has failed. */
 const DOWNLOAD_TIMEOUT_MS = 60_000;
-/** The reason for a failure when the native host gives none. */
+/** The reason for a failure when no data arrives in time, or when the native host gives no reason. */
 const NO_RESPONSE = 'silent';
 
 export interface UpdateDownload {
@@ -20,7 +20,7 @@ export interface UpdateDownload {
   /** The size of the whole file in bytes, or 0 if unknown. */
   total: number;
   ready: boolean;
-  /** The reason for a failure, as the native host reports it. */
+  /** The reason for a failure, as the native host reports it, or `NO_RESPONSE`. Null while there is no failure. */
   err: string | null;
 }
 

@@ -54,8 +54,8 @@ function parsePositiveInteger(value: unknown): number {
 }
 
 /**
- * Reads a version from the server's response or from the stored record. Links with a user name are rejected, because it
- * can disguise the real host.
+ * Reads a version from the server's response or from the stored record. Returns null if the version or an https link is
+ * missing. Links with a user name are rejected, because it can disguise the real host.
  */
 export function parseUpdateBuild(data: unknown): UpdateBuild | null {
   if (!isRecord(data)) return null;

@@ -67,8 +67,8 @@ export class Account {
   ) {}
 
   /**
-   * Saves a change that the user made, with its time in `byHand`. This time always increases, even if the last one was
-   * set by a device whose clock is ahead.
+   * Saves a change made by the user or a bot, with its time in `byHand`. This time always increases, even if the last
+   * one was set by a device whose clock is ahead.
    */
   private recordUserChange(change: Paper.PaperAccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
@@ -93,7 +93,7 @@ export class Account {
     return getOpenOrders(this.d, key);
   }
 
-  /** Returns whether the account has received its first deposit. */
+  /** Returns whether the account has received a deposit since it was created or last reset. */
   funded(): boolean {
     return this.d.funded !== false;
   }
@@ -103,7 +103,7 @@ export class Account {
     return getUnwithdrawnDeposit(this.d);
   }
 
-  /** Returns the leverage of new positions. An open position keeps its own. */
+  /** Returns the leverage of new positions whose order doesn't set another one. An open position keeps its own. */
   lev(): number {
     return getLeverage(this.d);
   }
@@ -206,8 +206,8 @@ export class Account {
   }
 
   /**
-   * Deletes all positions, orders and fills. The deposit becomes `start`, by default the present one. The fee, leverage
-   * and margin mode stay.
+   * Deletes all positions, orders and fills, and the history of deposits. The deposit becomes `start`, by default the
+   * present one. The fee, leverage and margin mode stay.
    */
   reset(start?: number): void {
     const newDeposit = start === 0 || isPositiveNumber(start) ? start : this.getDeposit();
@@ -233,7 +233,10 @@ export class Account {
     return executeOrder(this.d, order, price, getTimeOrNow(t), this.livePrice);
   }
 
-  /** Places an order. A market order is executed immediately. */
+  /**
+   * Places an order. It is executed immediately if it is a market order, or if the current price has already reached
+   * the order's price.
+   */
   place(request: Paper.OrderRequest): OrderResult {
     if (!this.funded()) return { ...createRefusal(T('Сначала укажите депозит в панели под графиком')), fund: true };
     const order = createOrderFromRequest(this.d, request, getTimeOrNow(request.t));
@@ -245,7 +248,10 @@ export class Account {
     return { ...this.recordUserChange('fill'), order, fill: newFill };
   }
 
-  /** Changes the price or quantity of an open order. */
+  /**
+   * Changes the price or quantity of an open order. If the market price `mkt` has already reached the order's price,
+   * the order is executed immediately.
+   */
   modify(
     id: string,
     { price, qty }: { price?: MaybePrice; qty?: number | null },
@@ -267,7 +273,10 @@ export class Account {
     return this.fillIfReached(order, mkt, at, 'modify');
   }
 
-  /** Fills a new or changed pending order immediately if the current price has already reached it. */
+  /**
+   * Processes the current price after a pending order was placed or changed, and saves the change. If the price has
+   * already reached the order's price, the order is executed.
+   */
   private fillIfReached(
     order: Order,
     marketPrice: MaybePrice,
@@ -309,7 +318,8 @@ export class Account {
   }
 
   /**
-   * Applies the splits of a share, given in order of their dates. Returns whether one of them was new to the account.
+   * Applies the splits of a share, given in order of their dates. Returns false if none of them affects the account, or
+   * if all were applied before.
    */
   applySplits(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
     const missingSplits = splits
@@ -320,8 +330,9 @@ export class Account {
   }
 
   /**
-   * Processes a new price. `hi` and `lo` are the highest and lowest prices since the previous call. Orders and
-   * positions created after `quotedAt` are skipped, because the price is older than they are.
+   * Processes a new price. `hi` and `lo` are the highest and lowest prices since the previous call. Orders that were
+   * placed or moved after `quotedAt`, and positions that were opened or increased after it, are skipped, because the
+   * price is older than they are.
    */
   tick(
     key: string,

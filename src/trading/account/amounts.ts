@@ -62,7 +62,8 @@ export function convertAmountToQuantity(
 }
 
 /**
- * Converts a quantity to `unit`, rounded for an input field. Returns 0 if the conversion needs a price that is unknown.
+ * Converts a quantity to `unit`, rounded for an input field. Returns 0 if the conversion needs a price that is unknown,
+ * or a deposit that is zero.
  */
 export function convertQuantityToUnit(
   qty: number,
@@ -75,7 +76,10 @@ export function convertQuantityToUnit(
   return account.getDeposit() > 0 ? round((margin / account.getDeposit()) * 100, 2) : 0;
 }
 
-/** Returns the amount that uses `percent` of the free funds, including the fee. */
+/**
+ * Returns the amount, in `unit`, for which `percent` of the free funds pay the margin and the fee. Returns 0 if the
+ * price is unknown.
+ */
 export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;
   if (!isPositiveNumber(price)) return 0;
@@ -86,8 +90,8 @@ export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | '
 }
 
 /**
- * Returns the amount that the form of a new order suggests: a tenth of the free funds, or 10 if the unit is percent of
- * the deposit.
+ * Returns the amount that the form of a new order suggests: a margin of a tenth of the free funds, or 10 if the unit is
+ * percent of the deposit. Returns 0 if there are no free funds, or if the conversion needs a price that is unknown.
  */
 export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;

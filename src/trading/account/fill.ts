@@ -20,8 +20,8 @@ const MAX_STORED_ORDERS = 200;
 export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];
 
 /**
- * Closes a part of a position and returns the profit or loss. An isolated position never loses more than its margin,
- * however far the price jumped.
+ * Closes a position or a part of it, and returns the profit or loss. If the position's loss is limited to its margin,
+ * the loss is never larger, however far the price jumped.
  */
 function reducePosition(record: PaperRecord, position: Position, quantity: number, price: number): number {
   const direction = Math.sign(position.qty);
@@ -58,8 +58,8 @@ function storeFill(record: PaperRecord, newFill: Fill): void {
 }
 
 /**
- * Removes orders that were finished more than a day ago. If the list is still too long, the oldest finished ones go,
- * and only then open ones.
+ * Removes filled orders a day after they were filled, and cancelled orders a day after they were placed. If the list is
+ * still too long, the oldest of these go first, and open orders only after them.
  */
 function removeOldOrders(record: PaperRecord, now: number): void {
   const recent = record.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);

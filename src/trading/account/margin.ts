@@ -47,9 +47,10 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
 }
 
 /**
- * Returns the lowest balance that a loss may leave: the margins of the isolated positions. Open profits of cross-margin
- * positions may cover a debt, so they lower this limit. Without prices these profits are unknown, and there is no
- * limit.
+ * Returns the balance below which a loss can't take the account. This is the margin of the open positions whose loss is
+ * limited to their margin, or the balance before the loss if that was lower.
+ * After the loss of a cross-margin position, open profits of other cross-margin positions lower the result, because
+ * they may cover a negative balance. Without `priceOf` these profits are unknown, and the result is -Infinity.
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,

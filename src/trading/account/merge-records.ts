@@ -46,7 +46,10 @@ function canExecute(record: PaperRecord, { key, side, reduce, closing }: Order):
 class PaperRecordMerge {
   constructor(
     private readonly base: PaperRecord,
-    /** The record to which the events are applied. Events that it already contains are skipped. */
+    /**
+     * The record in which the trades, deposits and withdrawals of both devices are repeated. Those that it already
+     * contains are skipped.
+     */
     private readonly merged: PaperRecord,
   ) {}
 

@@ -33,8 +33,8 @@ function hasUnreadablePrice(brackets: BracketPrices): boolean {
 }
 
 /**
- * Returns an error if a take profit or stop loss is on the wrong side of `referencePrice`. `direction` is positive for
- * a long position and negative for a short one.
+ * Returns an error text if a take profit or stop loss is on the wrong side of `referencePrice`, otherwise an empty
+ * text. `direction` is positive for a long position and negative for a short one.
  */
 function findWrongSideError(role: BracketRole, direction: number, price: number, referencePrice: number): string {
   const distance = (price - referencePrice) * Math.sign(direction);

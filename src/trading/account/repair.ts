@@ -17,7 +17,10 @@ import type { PaperRecord } from './types';
 
 type StoredEntry = Record<string, unknown>;
 
-/** Converts the named fields to finite numbers, and deletes those that aren't numbers. */
+/**
+ * Converts the named fields to finite numbers, and deletes those that aren't numbers. A `price` of null stays, because
+ * market orders have no price.
+ */
 function repairNumbers(entry: StoredEntry, names: string): void {
   for (const name of names.split(' ')) {
     const stored = entry[name];
@@ -101,7 +104,10 @@ function repairList(list: unknown, repairEntry: (entry: StoredEntry) => boolean)
   return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && repairEntry(entry)) : [];
 }
 
-/** A record without `funded` counts as funded if the account was used. */
+/**
+ * Sets `funded` in a record that lacks it: true if the account has positions, orders or fills. Otherwise the account
+ * has never been used, and its balance is set to 0.
+ */
 function setFundedByUse(record: PaperRecord): void {
   record.funded = record.fills.length + record.orders.length + getOpenPositions(record).length > 0;
   if (!record.funded) record.start = record.cash = 0;

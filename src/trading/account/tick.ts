@@ -1,4 +1,7 @@
-/** Processes a new price: fills pending orders that it reaches, and liquidates a position. */
+/**
+ * Processes a new price: fills the pending orders that the price reaches, and liquidates the position if the price
+ * reaches its liquidation price.
+ */
 import { closeEntirePosition, executeOrder } from './fill';
 import { findInsufficientFundsError, getPositionLiquidationPrice, getFreeFundsWithoutProfits } from './margin';
 import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
@@ -10,7 +13,10 @@ export interface PriceTick {
   hi: number;
   lo: number;
   at: number;
-  /** When the price was received. Orders and positions created later are skipped. */
+  /**
+   * When the price was received; by default `at`. Orders placed or moved later are skipped, and so are positions opened
+   * or increased later.
+   */
   quotedAt?: number;
 }
 

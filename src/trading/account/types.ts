@@ -132,7 +132,7 @@ export interface PaperRecord {
   funded?: boolean;
   lev?: number;
   mode?: MarginMode;
-  /** The deposits and withdrawals, newest first. */
+  /** The latest deposits and withdrawals, newest first. Older ones are removed. */
   moves?: MoneyMove[];
   /**
    * When the user or a bot last changed the account, in milliseconds. When the records of two devices are merged, such

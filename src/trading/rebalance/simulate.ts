@@ -102,8 +102,9 @@ class SimulatedPortfolio {
 }
 
 /**
- * Sells from categories that are above their target by more than the threshold. Then buys for those that are as far
- * below, beginning with the one furthest below. Purchases leave the fund at its own target.
+ * Sells from categories that are above their target by more than the threshold. Then buys for categories that are below
+ * their target by more than the threshold, beginning with the one furthest below. Purchases never reduce the cash fund
+ * below its own target.
  */
 function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, fund }: RebalanceStrategy): void {
   const allowedDeviation = Math.max(0, threshold / 100);

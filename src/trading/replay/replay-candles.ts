@@ -24,7 +24,10 @@ interface FormingCandle {
   bar: Candle;
   /** When the path begins: at the candle's open, or later if a part was already played in another timeframe. */
   since: number;
-  /** The prices from open to close. Empty until the first tick. */
+  /**
+   * The prices that are still to be played, up to the close. The path begins at the candle's open or, after a change of
+   * timeframe, at the current price. Empty until the first tick.
+   */
   path: number[];
   /** The candles of the lower timeframe for the whole candle; empty if the path is random. */
   lower: readonly Candle[];
@@ -59,9 +62,9 @@ function getTotalVolume(candles: readonly Candle[]): number | null {
 }
 
 /**
- * Returns the time of a price in the path. If the path follows candles of a lower timeframe, the price gets a time
- * within its own candle. The time can't be calculated from the length of the whole candle, because a stock exchange may
- * be open for only seven hours a day.
+ * Returns the time of a price in the path. If the path follows candles of a lower timeframe, the time lies within the
+ * lower candle that the price comes from. The time can't be calculated from the length of the whole candle, because a
+ * stock exchange may be open for only seven hours a day.
  */
 function getPathTime({ path, along, since }: FormingCandle, index: number, barEnd: number, end: number): number {
   const share = index / (path.length - 1);

@@ -44,7 +44,7 @@ export class ReplayDataLoader {
   readonly subTf: ChartTimeframe | undefined;
   /** Whether candles of the lower timeframe have been received. */
   subOk = false;
-  /** Whether the last request for later candles failed. */
+  /** Whether the last request for later candles failed or returned only a part of them. */
   hasFailed = false;
   private isDisposed = false;
   private isLoadingBars = false;

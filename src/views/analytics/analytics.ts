@@ -156,8 +156,9 @@ function countAssetsWithoutLivePrice(view: LiveView | null): number {
 }
 
 /**
- * Updates the cards with new live prices. Except for the chart of the portfolio's value, the charts aren't redrawn, so
- * that they keep the user's zoom and position.
+ * Updates the cards with new live prices. Normally only the chart of the portfolio's value is redrawn, so that the
+ * other charts keep the user's zoom and position. All cards are built again after a past day was closed, or when a
+ * missing live price has arrived.
  */
 function update(live: LiveView): void {
   if (!currentScreen) return;

@@ -21,7 +21,10 @@ export function getActionLabel(action: string): string {
   return T(LABELS.get(action) ?? action);
 }
 
-/** Whether the tile of an operation is shown. Hidden tiles keep their place in the settings. */
+/**
+ * Whether the tile of an operation is shown. The tile for moves between categories is hidden while categories are
+ * switched off.
+ */
 function isActionAvailable(action: string): boolean {
   return action !== 'realloc' || app.categoriesOn();
 }

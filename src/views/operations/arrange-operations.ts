@@ -58,7 +58,7 @@ function findGroupAndTile(target: Element): { group: ShortcutGroup | undefined; 
   return { group: operationActions.groups().find((one) => one.id === id), item };
 }
 
-/** Opens the sheet. `onChange` is called after every change. */
+/** Opens the sheet. `onChange` is called when the sheet opens and after every change. */
 export function openOperationTileArranger(onChange: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;

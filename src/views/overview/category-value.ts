@@ -60,8 +60,8 @@ export interface CategoryValueOnDay {
 let cachedPastDays: { key: string; days: CategoryValueOnDay[] } | null = null;
 
 /**
- * Returns the category's value on each of the last 31 days, including today. The values of past days are cached until
- * the diary changes.
+ * Returns the category's value on the latest days of the diary, at most 31 including today. The values of past days are
+ * cached until the diary changes.
  */
 export function listRecentDailyCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;

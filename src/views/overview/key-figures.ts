@@ -38,7 +38,10 @@ function getFirstDay(code: ReturnPeriodCode, today: Day): Day | null {
 
 export interface PnlAndReturn {
   income: number | null;
-  /** The return as a fraction: the money-weighted return if it is known, otherwise the time-weighted one. */
+  /**
+   * The return as a fraction; null while it is unknown. For today this is the day's return. For longer periods it is
+   * the money-weighted return or, if that is unknown, the time-weighted one.
+   */
   ret: number | null;
   /** The time-weighted return (TWR) if it differs visibly from the money-weighted one, otherwise null. */
   twr: number | null;
@@ -90,7 +93,8 @@ function calculateCumulativePnlToday(live: LiveView, currency: string): number[]
 }
 
 /**
- * Returns the income since the start of the period, at the end of each day or, if the period is today, of each hour.
+ * Returns the income since the start of the period, beginning with 0. The other values are those at the end of each day
+ * or, if the period is today, of each hour. Long periods are reduced to 120 values.
  */
 export function calculateCumulativePnl(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
   if (code === '1D') return calculateCumulativePnlToday(live, currency);

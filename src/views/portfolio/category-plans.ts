@@ -36,7 +36,10 @@ export function findCategoriesWithoutPlannedAssetWeights(groups: readonly Catego
   );
 }
 
-/** Returns an asset's planned value as a share of the category's current value. */
+/**
+ * Returns an asset's planned value as a share of the category's current value. If the category has no value, returns
+ * the planned share itself.
+ */
 const getPlannedShare = ({ plan, target }: AssetPlanRow, categoryValue: number): number =>
   categoryValue > 0 ? target / categoryValue : plan;
 

@@ -38,7 +38,10 @@ export function getColumnWidth(column: ColumnDefinition, { w }: ColumnSettings):
   return typeof stored === 'number' && stored > 0 ? clampColumnWidth(column, stored) : (column.w ?? 0);
 }
 
-/** Returns the grid of the header and rows. If the list is narrower than `least`, it scrolls horizontally. */
+/**
+ * Returns the shown columns as a value for `grid-template-columns`, and the least width of the list in pixels. A
+ * narrower list scrolls horizontally.
+ */
 export function getColumnGrid(
   columns: readonly ColumnDefinition[],
   settings: ColumnSettings,

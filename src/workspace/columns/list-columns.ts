@@ -29,7 +29,10 @@ function renderHeaderCell(
 }
 
 export class ListColumns {
-  /** `onChange` is called after a column was shown or hidden. The list must then draw its header and rows again. */
+  /**
+   * `onChange` is called after a column was shown or hidden, and after all columns were reset. The list must then draw
+   * its header and rows again.
+   */
   constructor(
     private readonly list: string,
     readonly cols: readonly ColumnDefinition[],
@@ -89,7 +92,6 @@ export class ListColumns {
     return getColumnGrid(this.cols, getStoredColumnSettings(this.list)).least;
   }
 
-  /** Renders the list's header. */
   head(sortOrder?: SortOrder): Markup {
     return html`${this.shown().map((column, i) => renderHeaderCell(column, i === 0, sortOrder))}`;
   }

@@ -68,7 +68,7 @@ export function formatTokenTicker(token: string): string {
   return isTokenizedShare(token) ? `${token.slice(0, -2)}on` : token;
 }
 
-/** Returns what a token represents, or an empty text for an ordinary coin. */
+/** Returns which commodity, index fund or stock a token represents. Returns an empty text for coins and currencies. */
 export function getTokenDescription(token: string): string {
   const commodity = commodityOf(token);
   const index = INDEX_TOKENS.get(token);

@@ -13,7 +13,10 @@ import type { SuggestedInstrument } from './popular-instruments';
 import { deepCopy } from '../../foundation/helpers';
 import { formatUsd } from '../../foundation/text/money';
 
-/** A result that is neither an asset of the portfolio nor in the quote list. */
+/**
+ * A result from an exchange, from TradingView or from the app's suggestions. Results from the portfolio and the quote
+ * list have the type `InstrumentInfo`.
+ */
 export interface NewInstrumentResult {
   title: string;
   sub: string;

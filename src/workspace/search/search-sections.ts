@@ -105,7 +105,10 @@ function createSuggestions({ category, pairs }: SearchState): SearchSection[] {
   }
 }
 
-/** Searches the pairs of the exchanges. `shownPairs` are already listed as the portfolio's assets. */
+/**
+ * Searches the pairs of the exchanges. Leaves out `shownPairs`, which the results already list as the portfolio's
+ * assets.
+ */
 function searchExchangePairs(
   { category, pairs, text }: SearchState,
   query: string,

@@ -1,4 +1,7 @@
-/** Details of the active chart's instrument: in the side panel, or in a sheet if the side panel has the favourites. */
+/**
+ * Details of the active chart's instrument. They are in the side panel, or in the Windows program in a sheet, because
+ * its side panel has other contents.
+ */
 import { pctPill } from '../../app/kit/pills';
 import { renderDayOpenHighLow, getQuoteReceivedAt } from '../../app/quotes/quote-sheet';
 import { requireElement } from '../../charts/widgets/chart-controls';

@@ -17,7 +17,7 @@ export function compareByCharacterCode(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
 }
 
-/** Returns copies, so that later changes of the quote list don't affect open tabs. */
+/** Returns copies of the entries of the quote list, so that later changes of the list don't affect open tabs. */
 function getQuoteListRequests(): OpenInstrumentRequest[] {
   return quoteList().flatMap((item) => {
     const q = parseStoredQuote(item);

@@ -129,7 +129,7 @@ export function getNewestPriceTextAndChange(
   };
 }
 
-/** Returns the formatted price and the day's change as a fraction. */
+/** Returns the formatted price, or "—" if it is unknown, and the day's change as a fraction. */
 export function getInstrumentPriceTextAndChange({ asset, quote, market }: InstrumentInfo): {
   text: string;
   ch: number | null;

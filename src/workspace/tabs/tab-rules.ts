@@ -71,8 +71,8 @@ function showExistingCell(
 }
 
 /**
- * Opens an instrument. Returns "cell" if only the active chart of the current tab changed, "tab" if another tab became
- * current, and null if the instrument has no chart.
+ * Opens an instrument. Returns "cell" if it has replaced the one in the active chart, "tab" if a new or existing tab
+ * shows it, and null if the instrument has no chart.
  */
 export function openInstrumentInTabs(
   tabRow: TabRow,

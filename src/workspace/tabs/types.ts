@@ -12,7 +12,10 @@ export interface OpenInstrumentRequest {
 }
 
 export interface OpenInstrumentOptions {
-  /** Whether the instrument replaces the one in the active chart. */
+  /**
+   * Whether the instrument replaces the one in the active chart. If the current tab has a single chart and the
+   * instrument already has a tab of its own, that tab is shown instead.
+   */
   here?: boolean;
   /** Whether the instrument opens in its own tab, which is the default. */
   newTab?: boolean;

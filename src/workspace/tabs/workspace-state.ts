@@ -23,8 +23,8 @@ export function isWorkspaceDisabledByFlag(): boolean {
 }
 
 /**
- * Whether the device is a computer, where instruments open in tabs. This stays true if the window is made narrow while
- * a tab is visible.
+ * Whether instruments open in tabs. This is the case on computers and in wide windows. It stays true if the window is
+ * made narrow while a tab is visible.
  */
 export function enabled(): boolean {
   if (isWorkspaceDisabledByFlag()) return false;

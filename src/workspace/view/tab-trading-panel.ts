@@ -67,7 +67,10 @@ export class TabTradingPanel {
     else this.panel = paperModule.panel(host, this.createTradeContext(), { ticket: false });
   }
 
-  /** Each function reads from the chart that is active at the time of the call. */
+  /**
+   * Returns the functions through which the trading panel uses the active chart. Each of them uses the chart that is
+   * active at the time of the call.
+   */
   private createTradeContext(): TradeContext {
     const getTradeContext = (): Required<TradeContext> => this.view.getActiveCell().widget.tradeCtx();
     return {

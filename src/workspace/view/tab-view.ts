@@ -179,8 +179,8 @@ export class TabView implements SidePanelHost {
   }
 
   /**
-   * Keeps the prices of the tab's charts and of the favourites up to date. Favourites from exchanges needn't be added,
-   * because the price loop polls them anyway.
+   * Keeps the prices of the tab's charts up to date, and in the desktop app also those of the favourites from
+   * TradingView. Favourites from exchanges needn't be added, because the price loop polls them anyway.
    */
   private updatePolledMarkets(): void {
     const favourites = isDesktopApp() ? instruments().filter(({ src }) => src === 'tv') : [];

@@ -22,7 +22,7 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 /**
  * Returns the two figures of a row: a small text, and a coloured pill with a change. If the list is sorted by a gain or
  * by today's change as an amount, the pill shows that figure. Otherwise it shows today's change in per cent, and the
- * text shows the asset's weight.
+ * text shows the asset's weight. For an asset that was sold, both show today's change.
  */
 function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];

@@ -43,8 +43,8 @@ function renderGroupButton(on: boolean): Markup {
 }
 
 /**
- * The chips and the button that change the sort order. A wide screen has no chips, because a table is sorted by its
- * headings.
+ * Renders the chips that change the sort order, and the button that groups the assets by category. A wide screen has no
+ * chips, because a table is sorted by its headings.
  */
 export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !wide() && chips(sorts(), sort.key, 'sort');
@@ -79,7 +79,7 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
   });
 }
 
-/** Includes assets that were sold since the last close, so that the rows add up to today's change. */
+/** Returns the held assets and those that were sold since the last close, so that the rows add up to today's change. */
 export function getAssetRowsIncludingSoldToday(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getHeldAssetRows(live), ...sold];

@@ -42,7 +42,10 @@ export function getTodayPortfolioChangeInDollars(live: LiveView): Pick<AssetTota
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
 }
 
-/** Adds up the figures of all held assets for the last row of the table. */
+/**
+ * Returns the figures for the last row of the table: the sums of the held assets, and today's change, which includes
+ * assets that were sold since the last close.
+ */
 export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTotals {
   const v = sum(rows, (row) => row.v);
   const priced = rows.filter((row) => row.cost !== null);

@@ -44,7 +44,7 @@ function getCashFlowPrice(op: Operation): number {
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
-/** The value of units that were earned or lost. */
+/** The dollar value of units that were earned or lost: at the price in the operation, or else at the current price. */
 function getGainedValue(op: Operation): number {
   const { asset = '', price, qty = 0 } = op;
   return qty * (price || getCurrentPrice(op) || engine.opPrice(op, asset));

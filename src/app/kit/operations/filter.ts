@@ -21,7 +21,7 @@ export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = 
 
 type Typed = { readonly type: string };
 
-/** Whether a record has the type that was selected in the filter. */
+/** Whether a record has the type that was selected in the filter. The key "stake" stands for all records of stakes. */
 export function typeMatch({ type }: Typed, key: string): boolean {
   return key === 'stake' ? type === 'stake-end' || type === 'stake-change' : type === key;
 }

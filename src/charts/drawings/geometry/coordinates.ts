@@ -65,7 +65,8 @@ export class DrawingCoordinates extends CandleIndexConverter {
   }
 
   /**
-   * Returns the time and price at a position, or the open, high, low or close of the candle there if it is near enough.
+   * Returns the time and price at a position. If a price of the candle there is near enough, returns that price and the
+   * candle's time. On a candlestick chart this can be the open, high, low or close, on other charts only the close.
    */
   snapToCandle(position: Point): TimePricePoint {
     let snapped = this.toData(position);

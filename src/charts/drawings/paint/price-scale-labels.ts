@@ -11,7 +11,6 @@ import { getDrawingStyle } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
 import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 
-/** A coloured label with a price on the price scale. */
 export interface PriceScaleLabel {
   v: number;
   color: string;
@@ -22,7 +21,10 @@ export interface PriceScaleLabel {
 /** The smallest distance in pixels between the centres of two labels. */
 const MIN_LABEL_DISTANCE = 15;
 
-/** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */
+/**
+ * Returns the labels for the points of the selected drawing and for horizontal levels. Those of the selected drawing
+ * come first, because earlier labels take precedence where labels overlap.
+ */
 export function getDrawingPriceScaleLabels(editor: DrawingEditor, layout: ChartLayout): PriceScaleLabel[] {
   if (flag('hide')) return [];
   const coordinates = new DrawingCoordinates(editor.chart, layout);
@@ -59,7 +61,7 @@ export function selectFittingPriceScaleLabels(
   return visibleLabels;
 }
 
-/** Paints the labels that don't overlap, and returns their vertical centres. */
+/** Paints the labels that `selectFittingPriceScaleLabels` returns, and returns their vertical centres. */
 export function paintFittingPriceScaleLabels(
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,

@@ -14,8 +14,8 @@ import { DEF, isToolId } from '../tools/drawing-tools';
 const MAX_DRAWINGS = 150;
 const DRAWINGS_CHANGED = 'drawings:changed';
 /**
- * Stands for the monthly timeframe in a drawing's `minTf` and `maxTf`, the shortest and longest timeframes on which it
- * is shown. In milliseconds.
+ * The length in milliseconds that stands for the monthly timeframe in a drawing's `minTf` and `maxTf`. These are the
+ * shortest and longest timeframes on which the drawing is shown.
  */
 export const MONTH_TIMEFRAME = 30 * DAY;
 

@@ -47,7 +47,6 @@ export interface DrawingGeometry {
   frame?: Box;
 }
 
-/** Measures texts in the chart's font. */
 export interface TextMeasurer {
   size: number;
   measureWidth(text: string, size: number): number;

@@ -12,7 +12,7 @@ import type { StudyParams } from '../study-params';
 import type { StudyFrame, StudyValuesOf } from '../types';
 
 interface EventCircle {
-  /** The fractional index, which shows when within its candle the event happened. */
+  /** The index of the candle. For a trade, the fraction shows when within the candle it happened. */
   index: number;
   price: number;
   usd: number;

@@ -15,7 +15,10 @@ import { createRisingCandleCheck, getDashPatternForStyle, SeriesPlotter } from '
 import { findVisibleExtremes } from './downsampling';
 import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 
-/** Returns the fraction of the price plot's height that the volume at its bottom takes. */
+/**
+ * Returns the fraction of the price plot's height that the volume at its bottom takes; 0 if the volume isn't shown
+ * there.
+ */
 export function getVolumeToPlotHeightRatio(instrumentKey: string): number {
   return getVisibleStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100

@@ -68,7 +68,10 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }
 
-/** Opens the chart of the asset or quote that an alert watches. */
+/**
+ * Opens the details of the asset, or the chart of the quote, that an alert watches. An asset's chart also highlights
+ * the alert's price.
+ */
 export function openAlert(
   target: AlertTarget | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
@@ -121,7 +124,10 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
   return [...lines, line(opened, name, color, true)];
 }
 
-/** Returns the line of the liquidation for which the chart was opened, if it belongs to this instrument. */
+/**
+ * Returns the line of the liquidation for which a chart was opened. Returns an empty list for other coins, and after
+ * `FOCUS_DURATION`.
+ */
 export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;

@@ -11,8 +11,8 @@ import { formatUsd } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 
 /**
- * The kind of mark for each type of operation. A conversion is marked on the charts of both assets, but not on that of
- * the portfolio.
+ * The kind of mark for each type of operation, or null for none. A conversion ("transfer") has no single kind: it is a
+ * sale on the chart of one asset and a purchase on that of the other. The portfolio's chart doesn't mark it.
  */
 const MARK_SIDES_BY_OPERATION: Record<OperationType, MarkSide | null> = {
   buy: 'buy',
@@ -58,8 +58,8 @@ function formatOperation(op: Operation, dollars = 0): string {
 }
 
 /**
- * Returns the trades of some assets as marks. `hasPrices`: the chart is in dollars, so that a trade's price can be
- * marked on it.
+ * Returns the trades, deposits and withdrawals of some assets as marks. `hasPrices`: the chart is in dollars, so that a
+ * trade's price can be marked on it.
  */
 export function tradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
   const isOurs = (id: string | undefined): id is string => id !== undefined && assetIds.includes(id);
@@ -113,7 +113,7 @@ export function hasOperationsWithAssets(assetIds: readonly string[]): boolean {
   return getOperations().some(({ asset, toAsset }) => assetIds.some((id) => id === asset || id === toAsset));
 }
 
-/** Whether the user's trades are shown on charts. */
+/** Whether the user's trades, deposits and withdrawals are shown on charts. */
 export function marksOn(): boolean {
   return getOpenDiarySettings().chartTrades !== false;
 }

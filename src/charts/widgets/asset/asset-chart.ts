@@ -84,7 +84,7 @@ export class AssetChart implements AssetChartContext {
   onReplayBar: ((bar: Candle, index: number) => void) | null = null;
   /** Resolves when the first load of the current instrument and timeframe has ended, also after an error. */
   loaded = Promise.resolve();
-  /** Demo trading on a full-screen chart. */
+  /** Demo trading on the chart. Null if the chart doesn't fill the screen. */
   ct: TradeLayer | null = null;
   /** Set while a picture of the chart is being saved. A public picture shows nothing from the diary. */
   snapshot: 'public' | 'private' | null = null;
@@ -178,7 +178,10 @@ export class AssetChart implements AssetChartContext {
     this.liveCandleUpdater?.close();
   }
 
-  /** Updates the live price. The screen that contains the chart calls this regularly. */
+  /**
+   * Updates the chart with the latest live price. The screen that contains the chart calls this regularly, and each new
+   * price of the exchange that the user has chosen calls it too.
+   */
   live(): void {
     if (this.chart.dead) return;
     if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
@@ -223,8 +226,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Whether there is a current market price to trade at. The last candle's close isn't one: trading at it would give a
-   * false gain as soon as the next price arrives.
+   * Whether there is a current market price to trade at; always true during a replay. The last candle's close isn't
+   * such a price: trading at it would give a false gain as soon as the next price arrives.
    */
   hasCurrentPrice(): boolean {
     const { own, ownPrice } = this.source;
@@ -232,8 +235,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Returns the name of the exchange whose price is used for trading, or an empty text if the chart shows that price
-   * anyway.
+   * Returns the name of the exchange whose price is used for trading. The text is empty if the chart shows that price
+   * anyway, and during a replay.
    */
   priceName(): string {
     const { price, ownPrice, own } = this.source;
@@ -371,8 +374,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Writes the text below the chart. With `offer`, the text ends with a button that opens TradingView's own chart, if
-   * TradingView provides the instrument's prices.
+   * Writes the text below the chart. With `offer`, the text ends with a button that opens TradingView's own chart. The
+   * button is left out if the prices don't come from TradingView, or if the option `noWidget` is set.
    */
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingViewInstrument(this.inst) && !this.opts.noWidget;

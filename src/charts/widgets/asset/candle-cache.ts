@@ -7,9 +7,9 @@ import type { Candle } from '../../model/types';
 
 const RECORD_NAME = 'qz-chartmem';
 const MAX_CHARTS = 24;
-/** The number of candles per chart that are cached in memory. */
+/** The maximum number of candles per chart that are cached in memory. */
 const MAX_CANDLES_IN_MEMORY = 1500;
-/** The number of candles per chart that are stored on the device. */
+/** The maximum number of candles per chart that are stored on the device. */
 const MAX_STORED_CANDLES = 500;
 const WRITE_DELAY_MS = 4000;
 
@@ -48,12 +48,18 @@ function writeCache(): void {
   store.saveAux(RECORD_NAME, { v: 1, charts: Object.fromEntries(charts) });
 }
 
-/** Returns the greatest age in milliseconds at which cached candles are still shown. Longer candles can be older. */
+/**
+ * Returns the greatest age in milliseconds at which cached candles are still shown. The longer the candles, the older
+ * they may be.
+ */
 function getMaxCacheAge(candleLengthMs: number): number {
   return candleLengthMs >= HOUR ? 14 * DAY : candleLengthMs >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }
 
-/** Returns the cached candles unless they are too old. The key is the instrument's key, "|" and the timeframe. */
+/**
+ * Returns the cached candles, or null if there are none or they are too old. `cacheKey` is the instrument's key, "|"
+ * and the timeframe.
+ */
 export function readCachedCandles(cacheKey: string, candleLengthMs: number): Candle[] | null {
   const entry = (entries ??= readCache()).get(cacheKey);
   return entry && !isOlderThan(entry.at, getMaxCacheAge(candleLengthMs)) ? entry.candles : null;

@@ -30,12 +30,15 @@ import {
 import type { AssetChartContext } from './types';
 import { getErrorMessage } from '../../../foundation/helpers';
 
-/** With fewer cached candles than this, the chart waits for the data source. */
+/**
+ * Stored candles are shown at once only if there are more than this number. Otherwise the chart waits for the data
+ * source.
+ */
 const MIN_CACHED_CANDLES = 10;
 const OLDER_CANDLES_PER_REQUEST = 500;
 /**
- * The shortest time between two loads. Without this limit every live price would start a load while the device's clock
- * is ahead, because the candles would always seem out of date.
+ * The shortest time between two loads that live prices start. Without this limit every live price would start a load
+ * while the device's clock is ahead, because the candles would always seem out of date.
  */
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
 /** How long after its end a candle is requested again, because data sources need a moment to complete it. */
@@ -71,7 +74,9 @@ export class AssetChartCandles {
     return this.request !== null;
   }
 
-  /** Shows cached candles at once and then loads current ones. */
+  /**
+   * Shows the candles from the archive or the cache at once if there are enough of them, and then loads current ones.
+   */
   begin(): Promise<void> {
     const { widget, inst, tf } = this;
     const archived = widget.replay || widget.source.venue ? [] : candles.rangeCached(inst, tf, this.getStartTime());
@@ -101,7 +106,7 @@ export class AssetChartCandles {
     );
   }
 
-  /** Reloads the candles if the last load began at least `minAge` milliseconds ago. The view stays the same. */
+  /** Reloads the candles, unless a load is running or the last one began less than `minAge` milliseconds ago. */
   reloadIfOlderThan(minAge = MIN_RELOAD_INTERVAL): void {
     if (!this.loading && isOlderThan(this.loadedAt, minAge)) void this.load();
   }
@@ -221,7 +226,10 @@ export class AssetChartCandles {
     return (free && this.widget.chart.points().at(-1)) || null;
   }
 
-  /** Replaces the last candle with `candle`, or adds `candle` if it is a new one. Does nothing if `candle` is null. */
+  /**
+   * Replaces the last candle with `candle`, or adds `candle` if it is a new one. Does nothing if `candle` is null, or
+   * while live prices can't change the chart, for example during a replay.
+   */
   updateRunningCandle(candle: Candle | null): void {
     const last = this.getRunningCandle();
     if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;

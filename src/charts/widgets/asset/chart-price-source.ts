@@ -63,7 +63,7 @@ export class ChartExchangeSelection {
     if (this.average) this.showExchange(parseExchangeListing(readExchangeChoices()[this.average.key]));
   }
 
-  /** Shows another exchange, or the average for null, and remembers the choice on this device. */
+  /** Shows the prices of an exchange, or the average if `venue` is null. Remembers the choice on this device. */
   chooseExchange(venue: ExchangeListing | null): void {
     this.showExchange(parseExchangeListing(venue));
     store.saveAux(CHOICES_RECORD, { ...readExchangeChoices(), [this.own.key]: this.venue ?? undefined });

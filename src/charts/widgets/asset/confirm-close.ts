@@ -1,4 +1,7 @@
-/** Asks the user for confirmation before a chart with a replay or a running bot is closed. */
+/**
+ * Asks the user for confirmation before a chart is closed if something would be lost, such as the trades of a replay or
+ * a running bot.
+ */
 import { T } from '../../../foundation/i18n';
 import { confirmBeforeUnload } from '../../../foundation/reload';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';

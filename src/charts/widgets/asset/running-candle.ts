@@ -1,4 +1,4 @@
-/** Functions for the last candle, which isn't complete yet. */
+/** Functions that update the last candle, which isn't complete yet, and that check whether a price is recent enough. */
 import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { TimedPrice } from '../../../market/archive/price-changes';

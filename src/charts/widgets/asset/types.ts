@@ -30,8 +30,8 @@ export interface TradeContext {
   /** Whether the price is current. If not, it is shown, but trading is disabled. */
   current?(): boolean;
   /**
-   * Returns the name of the exchange whose price is used for trading, or an empty text if the chart shows that price
-   * anyway.
+   * Returns the name of the exchange whose price is used for trading. The text is empty if the chart shows that price
+   * anyway, and during a replay.
    */
   priceName?(): string;
   t?(): number;
@@ -82,7 +82,10 @@ export interface AssetChartOptions {
   legend?: ChartOptions['legend'];
   /** Whether to hide the button that opens TradingView's own chart when no data source is available. */
   noWidget?: boolean;
-  /** Called after a trade was made on the chart. */
+  /**
+   * Called after each trade on the chart. Also called regularly while a replay plays and when it pauses, because the
+   * value of the position changes.
+   */
   onTrade?(widget: AssetChart): void;
   /** Called when the user opens the account from the trading window. By default a sheet opens. */
   onTradeAccount?(widget: AssetChart): void;
@@ -103,7 +106,10 @@ export interface AssetChartOptions {
 export interface Replay {
   /** The open time of the last visible candle. Orders that the user places during the replay get this time. */
   readonly t: number;
-  /** The exact time that the replay has reached. The candles around this time are loaded. */
+  /**
+   * The exact time that the replay has reached. When the user changes the timeframe, the candles around this time are
+   * loaded.
+   */
   readonly moment: number;
   /**
    * The timeframe of the visible candles. The chart may already have another timeframe, whose candles are still

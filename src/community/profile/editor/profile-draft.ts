@@ -29,7 +29,7 @@ export function saveProfileDraft(userId: string, texts: ProfileTexts, savedProfi
   });
 }
 
-/** Null if there is no draft, or if it doesn't differ from the saved profile. */
+/** Returns null if this user has no draft, or if the draft doesn't differ from the saved profile. */
 export function loadProfileDraft(userId: string, savedProfile: ProfileRecord): ProfileTexts | null {
   const draft = store.loadAux(RECORD_NAME);
   if (!isRecord(draft) || draft['uid'] !== userId) return null;

@@ -79,7 +79,10 @@ function listLogoUrls(asset: LogoAsset): string[] {
   return company === null && isValidCoinTicker(ticker) ? getCoinLogoUrls(ticker) : [];
 }
 
-/** The URLs of images that may show an asset's logo, the best first. */
+/**
+ * The URLs of images that may show an asset's logo, in the order in which they are tried. Images that failed to load
+ * within the last week are left out.
+ */
 export function urls(asset: LogoAsset | null | undefined): string[] {
   return asset ? listLogoUrls(asset).filter((url) => !isBrokenImage(url)) : [];
 }

@@ -20,7 +20,10 @@ import { isAddedNote, listUndeletedNewChangeNotes, PendingFileChanges } from './
 import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
-  /** Another tab has changed a file. Its new text is already in memory. */
+  /**
+   * Called for each file that another tab has changed or deleted; `text` is null for a deleted one. The change is
+   * already in memory.
+   */
   onFileChanged(name: string, text: string | null): void;
   /** The files were read from the disk again; they may contain changes that never arrived as messages. */
   onDiskReread(): void;
@@ -67,8 +70,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
    */
   private unwritten: string[] = [];
   /**
-   * Change notes that were merged into a file. If a tab that was suspended sends one of them again, the note is
-   * ignored.
+   * Change notes that were deleted, usually because they were merged into a file. If a tab that was suspended sends one
+   * of them again, the note is ignored.
    */
   private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
@@ -154,7 +157,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     void this.scheduleWrite();
   }
 
-  /** Stores a copy of the open diary, with its notes merged, in case the database gets damaged. */
+  /**
+   * Stores a copy of the open diary in local storage, in case the database gets damaged. Does nothing while a whole
+   * file still has to be written to the database.
+   */
   saveLocalCopy(text: string): void {
     if (this.checkpoints.areDone && this.pendingChanges.all.every(([name]) => isFrequentlyWritten(name)))
       this.disk.current.saveLocalCopy?.(text, this.writeNumbers.latestOnDisk);

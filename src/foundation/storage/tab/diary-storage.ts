@@ -127,8 +127,9 @@ export class DiaryStorage {
   }
 
   /**
-   * Saves a copy of the damaged main file under another name and tells the user. `isPartlyReadable` means that the
-   * portfolio could be opened without the damaged records; the message then says so.
+   * Saves a copy of the damaged main file under another name and tells the user. If there is no space for the copy, the
+   * next write of the main file tries again first. `isPartlyReadable` means that the portfolio could be opened without
+   * the damaged records; the message then says so.
    */
   backUpDamagedFile(isPartlyReadable = false): void {
     this.unreadableFile.backUp(isPartlyReadable);

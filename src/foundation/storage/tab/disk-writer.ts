@@ -28,7 +28,7 @@ export class DiskWriter {
     return this.activeWrites === 0;
   }
 
-  /** Each write of files has a unique number, even if two tabs write at the same time. */
+  /** Returns the number for the next write of files. The number is unique even if two tabs write at the same time. */
   createWriteNumber(): number {
     const { writeNumbers: numbers, port, lead: leaderElection } = this.dependencies;
     return numbers.createNumber(port.getLastWriteNumber(), leaderElection.hasLocks());

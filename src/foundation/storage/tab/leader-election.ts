@@ -1,7 +1,9 @@
 /**
- * Elects the leader tab, the only one that writes the diary's files. The leader holds a lock. When the user clicks or
- * types in another tab, that tab requests the leadership and gets it a moment later. When the leader closes, the
- * browser gives the lock to the next tab. In a native host there is a single page, which is the leader.
+ * Elects the leader tab, the only one that writes the diary's files. The leader holds a lock of the browser. When the
+ * user clicks or types in another tab, that tab requests the leadership and gets it a moment later. When the leader
+ * closes, the browser gives the lock to the next tab. On a page without HTTPS the browser has no locks: the tab that
+ * was used last is the leader, and for a moment there may be two. In a native host there is a single page, which is the
+ * leader.
  */
 import type { TabsPort } from './ports';
 import { LeadershipRequests } from './leadership-requests';
@@ -9,9 +11,15 @@ import { LeadershipRequests } from './leadership-requests';
 export interface LeaderCallbacks {
   /** Resolves when this tab has read everything that the previous leader has written. */
   catchUpWithLeader(): Promise<void>;
-  /** Called when this tab has become the leader. Returns false if the tab can't write the diary's files. */
+  /**
+   * Called when this tab has become the leader. Returns false if the tab can't lead after all, because it can't write
+   * the diary's files or because its portfolio was deleted.
+   */
   becomeLeader(): boolean;
-  /** Another tab requests the leadership, so everything must be written first. Returns false to keep the leadership. */
+  /**
+   * Called when another tab requests the leadership. Writes all changes first, and returns false if that fails. This
+   * tab then remains the leader, except on a page without HTTPS, where the other tab already is the leader.
+   */
   prepareHandover(): Promise<boolean>;
   /**
    * Called when another tab has become the leader although this one couldn't write everything. This tab must then drop
@@ -56,7 +64,10 @@ export class LeaderElection {
     return this.hasLeadership && !this.isSuspended;
   }
 
-  /** Suspends the leadership while this tab reads the newest data from the disk. */
+  /**
+   * Runs `work`, which reads the newest data from the disk. Until `work` has finished, this tab doesn't count as the
+   * leader.
+   */
   async suspendLeadershipDuring(work: () => Promise<void>): Promise<void> {
     this.isSuspended = true;
     await work().finally(() => (this.isSuspended = false));

@@ -62,7 +62,7 @@ export class MainFile {
     this.fileContent = { pf: portfolioId, text: this.dependencies.host() ? '' : text };
   }
 
-  /** Makes the next write rewrite the whole file, because it is damaged or deleted. */
+  /** Makes the next write rewrite the whole file, for example because the file is damaged or deleted. */
   forgetContent(): void {
     this.fileContent = null;
   }
@@ -93,7 +93,7 @@ export class MainFile {
     return doc;
   }
 
-  /** Applies the market data that was stored after the file. */
+  /** Applies the market data that was stored separately from the main file, if it is of the same portfolio. */
   applyMarketRecord(doc: DiaryDocument): void {
     const { diary, files } = this.dependencies;
     const record = parseJson<Partial<StoredMarketData>>(files.read(MARKET_FILE));
@@ -139,7 +139,10 @@ export class MainFile {
     this.dependencies.browserFiles.scheduleCheckpoint({ name: DIARY_FILE, text, notes, onWritten: done });
   }
 
-  /** Updates the copy in local storage if there are new notes and the diary is short enough. */
+  /**
+   * Updates the copy in local storage. Only the leader tab does this, and only if the diary is short enough and some
+   * change notes aren't merged into its file yet.
+   */
   saveLocalCopy(open: DiaryDocument): void {
     const { diary, host, leaderElection, notes, browserFiles } = this.dependencies;
     const doc = diary().filed(open);

@@ -54,9 +54,9 @@ export class PendingFileChanges {
 
   /**
    * Returns the changes for the next transaction. Changes that another transaction is writing at the moment are left
-   * out. With `withFiles`, files among these are included again, because the other transaction may still fail. New
-   * change notes are never repeated: the file that is being written may already contain such a note, and the note would
-   * reappear after its deletion.
+   * out. With `withFiles`, changed files and deletions are included even then, because the other transaction may still
+   * fail. New change notes are never repeated: the file that is being written may already contain such a note, and the
+   * note would reappear after its deletion.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

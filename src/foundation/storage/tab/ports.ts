@@ -67,7 +67,7 @@ export interface UserMessagesPort {
 export interface PagePort {
   reload(): void;
   isReloading(): boolean;
-  /** The open diary has been changed, so the screen has to be updated. */
+  /** Called after changes of other tabs were merged into the open diary. Must update the screen. */
   onDiarySynced(): void;
   onRecordChanged(name: string): void;
 }

@@ -46,8 +46,9 @@ export class SaveScheduler {
   }
 
   /**
-   * Writes the whole file. In a native host, true means that it is on the disk. In a browser, true means that the write
-   * has begun; `flushToDisk` waits for its end.
+   * Saves all changes now. The leader tab also merges them into the main file; any other tab writes only change notes.
+   * In a native host, true means that the whole file is on the disk. In a browser, true means that the write has begun;
+   * `flushToDisk` waits for its end.
    */
   saveNow(): boolean {
     return this.write(true, 'whole');
@@ -89,8 +90,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Writes the diary as it is now and returns whether it is on the disk. For the cloud synchronization, so this doesn't
-   * start another synchronization.
+   * Writes the diary as it is now and returns whether it is on the disk. The cloud synchronization calls this function.
+   * Another synchronization is started only if changes of the user were still waiting to be saved.
    */
   async isSavedToDisk(): Promise<boolean> {
     return (

@@ -64,8 +64,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Merges the changes of the main file if it holds the portfolio that this tab shows. Otherwise returns the other
-   * portfolio's diary.
+   * If the main file holds the portfolio that this tab shows, merges the file's changes and returns null. Otherwise
+   * merges nothing and returns the other portfolio's diary.
    */
   private mergeMainFile(doc: DiaryDocument): DiaryDocument | null {
     const { mainFile: main, browserFiles } = this.dependencies;
@@ -153,8 +153,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Merges changes into the portfolio that this tab shows. `newContent` is the main file's content if it isn't known
-   * here yet.
+   * Merges changes into the portfolio that this tab shows. `newContent` is the content of the main file, or null if no
+   * other tab has changed the file.
    */
   private mergeSamePortfolio(doc: DiaryDocument, newContent: DiaryDocument | null): void {
     const { diary, mainFile: main, notes } = this.dependencies;

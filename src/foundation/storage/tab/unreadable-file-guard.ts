@@ -23,7 +23,7 @@ interface Damaged {
 }
 
 export class UnreadableFileGuard {
-  /** The file's text at the start; null once it was overwritten. */
+  /** The file's text at the start; null if there was none, and after the file was overwritten. */
   private textAtStart: string | null = null;
   /** The damaged file, as long as no copy of it could be saved. */
   private damaged: Damaged | null = null;
@@ -55,7 +55,10 @@ export class UnreadableFileGuard {
     this.tryBackUp(text === null ? null : { text, isPartlyReadable });
   }
 
-  /** Must be called before each write of the file. Tries again to read or to copy it. */
+  /**
+   * Returns whether the main file may be overwritten. If the file couldn't be read or copied before, this is tried
+   * again first. Must be called before each write of the file.
+   */
   canOverwrite(): boolean {
     const host = this.dependencies.host();
     if (this.mayBeReadError && host) this.readAgain(host);
@@ -67,7 +70,10 @@ export class UnreadableFileGuard {
     this.damaged = damaged && !this.copyWithNotes(damaged) ? damaged : null;
   }
 
-  /** Copies the file together with its change notes, which don't belong to the new diary that replaces it. */
+  /**
+   * Copies the file together with its change notes. If the portfolio couldn't be opened at all, the notes are deleted
+   * afterwards, because they don't belong to the new diary that replaces the file.
+   */
   private copyWithNotes({ text, isPartlyReadable }: Damaged): boolean {
     const { notes } = this.dependencies;
     const copied = this.saveCopy([text, ...notes.getMainFileNotes()].join('\n'), isPartlyReadable);

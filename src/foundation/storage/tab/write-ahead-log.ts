@@ -140,7 +140,7 @@ export class WriteAheadLog {
     return patch;
   }
 
-  /** Applies a note to the open diary. Returns false if that changes nothing. */
+  /** Applies a note to the open diary. Returns false if the note was applied before or doesn't concern this diary. */
   applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
     const patch = this.appliedKeys.has(key) ? null : this.readNewNote(key, text, doc);
     if (!patch) return false;
@@ -151,7 +151,7 @@ export class WriteAheadLog {
     return true;
   }
 
-  /** Applies all notes that aren't applied yet. Returns whether the diary has changed. */
+  /** Applies all notes that aren't applied yet. Returns whether any of them concerned this diary. */
   applyAllNotes(doc: DiaryDocument): boolean {
     return this.listKeys()
       .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
@@ -172,12 +172,18 @@ export class WriteAheadLog {
     this.snapshot = new SavedDiarySnapshot(doc, this.ports.diary());
   }
 
-  /** A combined portfolio is computed from its members whenever it is opened; its file contains only their ids. */
+  /**
+   * Whether this is a combined portfolio. Such a portfolio is computed from its members whenever it is opened, so its
+   * file contains only their ids.
+   */
   private isCombinedPortfolio(doc: DiaryDocument): boolean {
     return this.ports.diary().filed(doc) !== doc;
   }
 
-  /** Applies a portfolio's notes to the content of its file. */
+  /**
+   * Applies the portfolio's notes to the content of its file, and from the notes of other portfolios the data that all
+   * portfolios share. Changes `file` and returns it.
+   */
   applyNotesToFile(file: DiaryDocument): DiaryDocument {
     for (const key of this.listKeys()) {
       const later = this.selectChangesFor(file, this.ports.files.read(key));

@@ -33,7 +33,10 @@ export interface MenuHandle {
 interface MenuOptions {
   content: Markup;
   cls?: string;
-  /** The element below which the menu opens and whose width it has; by default the anchor. */
+  /**
+   * The element below which the menu opens. The menu is at least as wide as this element. By default this is the
+   * anchor.
+   */
   box?: HTMLElement;
   /** A selector of elements on which a click doesn't close the menu, because they handle the click themselves. */
   ignoredSelector?: string;

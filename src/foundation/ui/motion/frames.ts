@@ -12,7 +12,7 @@ interface FrameRateLimits {
 /** The milliseconds of each second that an animated theme may use for drawing. */
 const DRAWING_BUDGET_MS = 180;
 const LOW_GPU_FPS = 10;
-/** The maximum frame rate while another window has the focus; 0 means no limit. */
+/** The maximum frame rate in the Windows program while another window has the focus; 0 means no limit. */
 const UNFOCUSED_FPS = (globalThis as FrameRateLimits).QZ_BLUR_FPS ?? 10;
 const PAUSE_MS = 300;
 
@@ -29,7 +29,10 @@ export function scrolling(): boolean {
   return performance.now() - scrolledAt < PAUSE_MS;
 }
 
-/** Pauses animations for a moment, because another page was opened and should be drawn first. */
+/**
+ * Slows down the animated themes for a moment, because another page was opened and should be drawn first. Also lets the
+ * new page's placeholders shimmer.
+ */
 export function navigated(): void {
   navigatedAt = performance.now();
   skLive();

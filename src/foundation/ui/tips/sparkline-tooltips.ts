@@ -65,7 +65,9 @@ function showTooltip(canvas: SparklineCanvas, clientX: number): void {
   positionTooltip(tip, x, over < 6 ? y + 12 : over);
 }
 
-/** Shows the value under the mouse. A tap isn't affected. */
+/**
+ * Shows the day and value of the sparkline's point that is nearest to the mouse. Touching the sparkline shows nothing.
+ */
 export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip: GetTooltip): void {
   if (!canvas) return;
   const first = !tooltipGetters.has(canvas);

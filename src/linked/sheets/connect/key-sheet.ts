@@ -80,7 +80,10 @@ function renderIntro(connection: AccountConnection | null, exchange: string): Ma
   );
 }
 
-/** `onAccepted` returns whether a portfolio uses the key. If none does, the key is removed again. */
+/**
+ * `onAccepted` returns whether a portfolio uses the key. If none does, the key is removed again, unless the vault had
+ * it before.
+ */
 function openKeySheet(
   connection: AccountConnection | null,
   onAccepted: (accepted: AcceptedKey) => Promise<boolean>,
@@ -143,7 +146,10 @@ function showRefusal(reason: string): null {
   return null;
 }
 
-/** Opens the sheet for a new portfolio, or with `relink` for another key of the open one. */
+/**
+ * Opens the sheet for a new portfolio, or with `relink` for another key of the open one. Returns null if this device
+ * can't store keys, or if the open portfolio has no connection or one to an exchange that is no longer supported.
+ */
 export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
     return showRefusal(

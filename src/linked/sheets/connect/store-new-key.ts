@@ -1,4 +1,7 @@
-/** Stores a new key in the vault and checks it with its exchange. If the check fails, the key is removed. */
+/**
+ * Stores a new key in the vault and checks it with its exchange. If the check fails, the key is removed, unless the
+ * vault had it before.
+ */
 import { T } from '../../../foundation/i18n';
 import { checkKey } from '../../vault/check-key';
 import { otherSite } from '../../vault/detect-exchange';

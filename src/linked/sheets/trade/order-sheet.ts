@@ -133,7 +133,7 @@ class OrderSheet {
   }
 }
 
-/** Opens the sheet, or asks the user to allow trading first. */
+/** Opens the sheet. If trading isn't allowed yet, asks the user to allow it and returns null. */
 export function tradeSheet(): Sheet | null {
   const connection = api.link();
   if (connection && api.tradeOn(connection)) return closeOnPortfolioChange(new OrderSheet(connection).form.sheet);

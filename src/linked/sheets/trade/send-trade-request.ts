@@ -6,8 +6,8 @@ import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
- * "declined": the user hasn't confirmed the request. "refused": the exchange hasn't accepted it. "unknown": the
- * exchange gave no clear answer and may have executed the request.
+ * "declined": the user hasn't confirmed the request. "refused": the exchange, the native host or the app has refused
+ * it, so it wasn't executed. "unknown": the exchange gave no clear answer and may have executed the request.
  */
 export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 

@@ -23,7 +23,7 @@ export interface Ticker {
 export interface ListedPair {
   /** The pair's symbol as the exchange writes it. */
   sym: string;
-  /** Null when the pair isn't traded. */
+  /** The last price, or null if the pair isn't traded. */
   p: number | null;
   open?: number | null;
   /** The time that the exchange gives for these data. */

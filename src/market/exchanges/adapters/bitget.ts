@@ -32,8 +32,8 @@ const PAGE = 1000;
 const HISTORY_PAGE = 200;
 const SHORT_PAGES: Readonly<Record<string, number>> = { '1D': 300, '1W': 100 };
 /**
- * How many days back the path for recent candles reaches, by timeframe. For all other timeframes it reaches back 30
- * days.
+ * How many days back Bitget's endpoint for recent candles reaches, by timeframe. For all other timeframes it reaches
+ * back 30 days. Older candles are requested from another endpoint.
  */
 const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
 

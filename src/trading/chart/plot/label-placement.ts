@@ -61,7 +61,10 @@ export function findFreeLabelPosition(
   return { x: plot.right, y };
 }
 
-/** If less space remains beside a covering element, labels are placed only above and below that element. */
+/**
+ * The smallest space in pixels beside a covering element to which labels are shortened. If less remains, labels keep
+ * their full width, and those that don't fit are placed above or below the element.
+ */
 const MIN_LABEL_SPACE = 160;
 
 /**

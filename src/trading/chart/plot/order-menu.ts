@@ -111,8 +111,8 @@ export class NewOrderMenu {
   }
 
   /**
-   * Places the plus button at the crosshair's height, or removes it if `y` is null. The button doesn't move while the
-   * pointer is on it or its menu is open.
+   * Places the plus button at the crosshair's height `y`. Removes the button if `y` is null or outside the plot. While
+   * the pointer is on the button or its menu is open, the button stays where it is.
    */
   placePlus(layout: ChartLayout, y: number | null): void {
     if (this.plusButton && (this.isOpen || this.plusButton.el.matches(':hover'))) return;

@@ -1,6 +1,7 @@
 /**
- * Pointer gestures on the price labels of a chart: dragging an order, dragging a take profit or stop loss out of the
- * position's label, and closing what a label stands for.
+ * Pointer gestures on the price labels of a chart. An order or a price typed into the trading window can be dragged,
+ * and a take profit or stop loss can be dragged out of the position's label. The cross on a label closes the position,
+ * cancels the order or clears the typed price.
  */
 import { clamp } from '../../../foundation/helpers';
 import type { Order, BracketRole } from '../../account/types';
@@ -12,12 +13,12 @@ import type { TradeLabels } from './trade-labels';
 import type { TradeLine } from './trade-lines';
 import { haptic } from '../../../foundation/ui/elements';
 
-/** In pixels. A shorter movement is a click. */
+/** The shortest movement in pixels that counts as a drag. A shorter one is a click. */
 const MIN_DRAG_DISTANCE = 4;
 
 interface TradeLabelGesture {
   move(price: number): void;
-  /** Called before `drop`, and also when the browser cancels the pointer. */
+  /** Called whenever the gesture ends: before `drop` or `click`, and also when the gesture is cancelled. */
   end?(): void;
   drop?(price: number): void;
   click?(): void;

@@ -25,7 +25,7 @@ export interface TradeLine {
   text: string;
   val: string;
   cls?: string;
-  /** Whether the order follows a horizontal line. */
+  /** Whether the order's price follows a horizontal line that the user has drawn. */
   followsDrawnLine?: boolean;
   order?: Order;
   field?: PriceField;

@@ -60,8 +60,9 @@ export function findTopCoveringFewestCandles(
 }
 
 /**
- * Places the window where the user last moved it. By default it is to the right of the covered width, if there is
- * enough space, and where it covers the fewest candles.
+ * Places the window where the user last moved it. By default, it is at the left of the chart, at the height where it
+ * covers the fewest candles. If another element covers the chart's left side for `coveredWidth` pixels, the window is
+ * placed beside this element if there is enough space.
  */
 export function placeTradeWindow(
   windowElement: HTMLElement,

@@ -44,8 +44,8 @@ export class TradeWindow {
   private readonly windowResizeObserver = new ResizeObserver(() => this.onResize());
   private size = { w: 0, h: 0 };
   /**
-   * The chart's size and the covered width at the time when the window was last placed, joined into one text. The
-   * window is placed again when they change.
+   * The chart's size and `coveredWidth` at the time when the window was last placed, joined into one text. The window
+   * is placed again when one of them changes.
    */
   private placedForChart = '';
   /** Whether the chart had candles when the window was last placed. */
@@ -106,7 +106,10 @@ export class TradeWindow {
     }
   }
 
-  /** Places the window. `coveredWidth` is the width in pixels at the chart's left that another element covers. */
+  /**
+   * Places the window again if the chart's size or `coveredWidth` has changed, or if the chart got its first candles.
+   * `coveredWidth` is the width in pixels at the chart's left that another element covers.
+   */
   updatePlacement(coveredWidth = this.coveredWidth): void {
     this.coveredWidth = coveredWidth;
     this.updateMinimised();
@@ -206,7 +209,10 @@ export class TradeWindow {
     this.draw();
   }
 
-  /** Switches to the next unit and converts the amount. */
+  /**
+   * Switches the unit of the amount between units of the asset, dollars and per cent of the deposit, and converts the
+   * amount. Per cent are skipped if there is no deposit.
+   */
   private switchUnit(): void {
     const { tradingService } = this;
     const next = NEXT_UNIT[tradingService.state.unit];

@@ -22,7 +22,7 @@ export interface OptimizedStrategy {
   cfg: (FixedSettings & LiquidationStrategy) | null;
   res: BacktestResult | null;
   tried: number;
-  /** The number of strategies that stayed within the risk level's maximum drawdown. */
+  /** The number of strategies that made enough trades and stayed within the risk level's maximum drawdown. */
   fits: number;
   minTrades: number;
 }
@@ -37,8 +37,8 @@ interface StrategyGroup {
 }
 
 /**
- * Groups strategies that enter and exit at the same candles and differ only in the size of their positions. Their
- * trades are simulated once.
+ * Groups strategies whose positions open and close at the same candles and prices. They differ only in the size of
+ * their positions, or in a leverage that doesn't affect when positions close. The trades of a group are simulated once.
  */
 function groupByTrades(
   strategies: readonly LiquidationStrategy[],
@@ -62,7 +62,10 @@ const hasHigherReturn = (a: TestedStrategy, b: TestedStrategy): boolean =>
 const hasSmallerDrawdown = (a: TestedStrategy, b: TestedStrategy): boolean =>
   a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
-/** Tests all strategies and returns the best one. Yields the progress after each test. */
+/**
+ * Tests all strategies and yields the progress after each test. Returns the strategy with the highest return among
+ * those within the risk level's maximum drawdown. If there are none, returns the one with the smallest drawdown.
+ */
 function* testStrategies(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
@@ -124,8 +127,9 @@ async function runInSlices(
 }
 
 /**
- * Finds the best strategy. With `onProgress` it works in short slices, so that the page stays responsive. An error
- * thrown by `onProgress` cancels it.
+ * Finds the strategy with the highest return within the risk level's maximum drawdown, or else the one with the
+ * smallest drawdown. With `onProgress` the search works in short slices, so that the page stays responsive. An error
+ * thrown by `onProgress` cancels the search.
  */
 export function optimize(
   candles: readonly Candle[],

@@ -9,10 +9,12 @@ export type LiquidationBotMode = 'test' | 'sim' | 'demo';
 export type CandleLiquidations = { l: number; s: number } | null;
 
 export interface SignalRule {
-  /** The threshold: liquidated dollars of one side within a candle. 0 means that none is set. */
+  /** The threshold: liquidated dollars of one side within a candle. With 0 there are no signals. */
   thr: number;
   dir: 'long' | 'short' | 'both';
-  /** "revert" buys when long positions are liquidated, "follow" sells then. */
+  /**
+   * "revert" buys when long positions are liquidated and sells when short positions are. "follow" does the opposite.
+   */
   logic: 'revert' | 'follow';
 }
 

@@ -20,8 +20,8 @@ export interface PanelPosition {
 }
 
 /**
- * Returns a position beside or below the trading window if the panel fits there, or else the default one, which may
- * cover the window.
+ * Returns the first position in which the panel doesn't cover the trading window: the default one, or one beside or
+ * below the window. If there is none, returns the default one, although the panel then covers the window.
  */
 export function chooseBotPanelPosition(
   chart: ChartRectangle,

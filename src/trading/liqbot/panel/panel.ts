@@ -159,7 +159,10 @@ export class LiquidationBotPanel {
     });
   }
 
-  /** Closes the sheet after the start, because the user picks the replay's first candle on the chart under it. */
+  /**
+   * Starts the bot in a replay. The sheet is then closed, because the user picks the replay's first candle on the chart
+   * under it.
+   */
   private async startSim(): Promise<void> {
     await this.bot.startSim();
     if (this.bot.sim) this.sheet?.close();

@@ -1,4 +1,4 @@
-/** A table of each asset's price changes over spans from one minute to four years. */
+/** A table of the price changes of each asset and each quoted instrument, over spans from one minute to four years. */
 import { app } from '../../../app/app';
 import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';

@@ -10,7 +10,7 @@ import { renderSetupStepButton, renderSetupStepHeading, renderBackButton } from 
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { langGrid } from '../../../foundation/ui/choices';
 
-/** Whether the diary has data, which means that a backup or the account's cloud copy was restored. */
+/** Whether the diary has days or assets, for example from a restored backup or from the account's cloud copy. */
 export function hasDiaryData(): boolean {
   const doc = engine.get();
   return Boolean(doc && (doc.days.length > 0 || doc.assets.length > 0));

@@ -28,7 +28,10 @@ function sumGains(amounts: readonly (number | null)[], getBase: (amount: number)
   return { amount, fraction: getBase(amount) > MONEY_EPSILON ? amount / getBase(amount) : null };
 }
 
-/** Returns the day's gain. Its base includes assets that were sold today. */
+/**
+ * Returns the day's gain. Its fraction refers to the value before the change, which includes assets that were sold
+ * today.
+ */
 function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   const valueBefore = sum(rows, (row) => row.before);
   return sumGains(
@@ -37,7 +40,7 @@ function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   );
 }
 
-/** Returns the gain since the purchase. Cash has none. */
+/** Returns the gain since the purchase. Returns null for cash, which has none. */
 function getMarketGain({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
 }
@@ -52,7 +55,10 @@ function getGroupName(row: AssetRow, grouping: string): string {
   return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
 }
 
-/** Groups the rows by category, or by whether the assets rose or fell. Within a group the rows keep their order. */
+/**
+ * Groups the rows by category, or by whether the assets rose or fell, either today or since their purchase. Within a
+ * group the rows keep their order.
+ */
 export function groupAssetRows(assetRows: readonly AssetRow[], grouping: string): AssetRowGroup[] {
   const rowsByGroup = new Map<string, AssetRow[]>();
   for (const row of assetRows) {

@@ -22,7 +22,10 @@ import { signClass } from '../../../foundation/helpers';
 const GAIN_HINT = 'Прибыль или убыток от средней цены покупки в деньгах';
 const GAIN_PERCENT_HINT = 'Прибыль или убыток от средней цены покупки, %';
 
-/** If the rows are grouped by gain, the table shows the gain since the purchase instead of the day's change. */
+/**
+ * Returns the columns that the user can show. If the rows are grouped by gain, the gain since the purchase is shown by
+ * default instead of the day's change.
+ */
 export function getPortfolioColumns(isGroupedByGain: boolean): ColumnDefinition[] {
   return [
     { id: 'name', title: 'Актив', min: 88, sort: 'name', fixed: true },
@@ -57,7 +60,7 @@ export function getPortfolioColumns(isGroupedByGain: boolean): ColumnDefinition[
 const formatAmount = (dollars: Amount, sign = false): string => money(dollars, state.live, undefined, { sign });
 const getAmountClass = (dollars: Amount): string => signClass(toWholeCents(dollars));
 
-/** Removes the cents of large amounts, because the columns are narrow. */
+/** Removes the cents of amounts from $10,000 on, because the columns are narrow. Smaller amounts keep them. */
 export function removeCentsFromLargeAmount(dollars: Amount, formattedAmount: string): string {
   return Math.abs(dollars ?? 0) >= 10_000 ? formattedAmount.replace(/[.,]\d\d(?=\D*$)/, '') : formattedAmount;
 }
