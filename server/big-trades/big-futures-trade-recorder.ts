@@ -38,7 +38,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
   readonly keepDays = 14;
   private readonly store: BigTradeStore;
   private readonly coins: Map<string, FollowedCoin>;
-  /** The running requests for new coins. Coins without futures are cached for a while. */
+  /** The running requests for new coins. If a coin has no futures, this result is cached for an hour. */
   private readonly startingCoins = new AsyncCache<number | null>(UNKNOWN_COIN_CACHE_MS, 500, {
     isCacheable: (since) => since === null,
   });
@@ -131,7 +131,10 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     return followed.since;
   }
 
-  /** Returns trades from an id on, the oldest first. Empty for a coin without futures. */
+  /**
+   * Returns trades from the id `from` on, or the latest trades without `from`, the oldest first. Empty for a coin
+   * without futures.
+   */
   private async loadTrades(coin: string, from?: number): Promise<RawTradeOrLiquidation[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;
     const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${TRADES_PER_PAGE}${start}`;

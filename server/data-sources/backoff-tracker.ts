@@ -12,8 +12,8 @@ const MAX_BACKOFF_MS = 30 * MINUTE;
 const MAX_RETRY_AFTER_MS = DAY;
 
 /**
- * Remembers to which data sources the server must not send requests for a while. Each refusal in a row doubles the
- * time, so the wait is never much longer than the problem itself.
+ * Remembers to which data sources the server must not send requests for a while. If a data source doesn't say how long
+ * to wait, each refusal in a row doubles the time, up to 30 minutes.
  */
 export class BackoffTracker {
   private readonly entries = new Map<string, { until: number; failures: number }>();
@@ -28,8 +28,8 @@ export class BackoffTracker {
   }
 
   /**
-   * Starts a back-off. `durationMs` is its length, if known. Otherwise it begins with `firstMs` and doubles each time.
-   * During a back-off further failures are ignored, so simultaneous requests count once.
+   * Starts a back-off. `durationMs` is its length, if known. Otherwise the length begins with `firstMs` and doubles
+   * each time, up to 30 minutes. During a back-off further failures are ignored, so simultaneous requests count once.
    */
   start(name: string, durationMs?: number, firstMs = MINUTE): void {
     if (this.isActive(name)) return;

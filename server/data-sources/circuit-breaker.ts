@@ -35,8 +35,8 @@ function findRefusingName(url: URL, { status, retryAfterMs }: DataSourceResponse
 }
 
 /**
- * Returns how long to wait after a refusal. If the response doesn't say so, the first wait is as long as the time
- * window of the rate limit.
+ * Returns how long to wait after a refusal. If neither the response nor the kind of ban determines the time, the first
+ * wait is as long as the time window of the rate limit, but at least 5 seconds.
  */
 function getBackoffOptions(url: URL, { status, retryAfterMs }: DataSourceResponse) {
   const { forMs, isForAll } = detectDataSourceBan(url, status) ?? {};

@@ -1,6 +1,6 @@
 /**
- * Limits how many requests clients may cause to each data source. The data source sees only the server's address and
- * would block it, so most of its rate limit is reserved for requests that serve all clients.
+ * Limits how many requests clients may cause to each data source. A data source sees only the server's address and
+ * blocks it after too many requests. So most of the rate limit is reserved for requests that serve all clients.
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
@@ -43,8 +43,8 @@ export class DataSourceQuotas {
   ) {}
 
   /**
-   * Whether the current client may cause this request. Each client may only use a part of what is left, so something
-   * always remains for the next one.
+   * Whether the clients that wait for the current task may cause this request. True for the server's own tasks. Each
+   * client may only use a part of what is left, so something always remains for the next one.
    */
   hasQuota(url: URL, weight = getRateLimitWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);

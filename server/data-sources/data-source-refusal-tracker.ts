@@ -15,7 +15,7 @@ interface RefusalOptions {
 /**
  * Remembers which data sources have refused a request, and their responses. An unusual request may have caused the
  * refusal, so at first it only applies to the client that sent the request. It applies to all clients as soon as
- * several clients, or the server itself, were refused.
+ * several clients, or the server itself, were refused. With `isForAll` it applies to all clients at once.
  */
 export class RefusingDataSourceTracker {
   private readonly backoffs = new BackoffTracker();

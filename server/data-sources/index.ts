@@ -141,7 +141,10 @@ export function isKnownDataSourceUrl(address: string): boolean {
   return url !== null && url.username === '' && url.password === '' && url.port === '' && isRelayable(url.href);
 }
 
-/** Returns a function that follows redirects, but only to allowed URLs. */
+/**
+ * Returns a function that fetches a URL if it is allowed. Redirects are followed only for GET requests, and only to
+ * allowed URLs.
+ */
 export function createRedirectFollowingFetcher(
   send: SendRequest,
   timeoutMs = TIMEOUT_MS,

@@ -18,7 +18,10 @@ interface DataSourceBan {
   status: number;
   /** How long the ban lasts, if the response doesn't say so. */
   forMs?: number;
-  /** Whether the ban applies to all requests. Otherwise an unusual request may have caused it. */
+  /**
+   * Whether the ban applies to all clients. Otherwise it first applies only to the client whose request was refused,
+   * because an unusual request may have caused it.
+   */
   isForAll?: true;
 }
 

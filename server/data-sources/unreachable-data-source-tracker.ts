@@ -1,14 +1,17 @@
 /**
- * Remembers which data sources didn't respond. An unusual request may have been the cause. So a data source at first
- * counts as unreachable only for the client that sent the request. It counts as unreachable for all clients once
- * several of them had no response.
+ * Remembers for a minute which data sources didn't respond. If an unusual request may have been the cause, the data
+ * source counts as unreachable only for the client that sent the request, until several clients had no response.
+ * Otherwise it counts as unreachable for all clients at once.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { UNREACHABLE_PAUSE_MS } from './backoff-tracker';
 
 const CLIENTS_FOR_ALL = 3;
 
-/** The client that sent the request. Undefined for the server itself, whose requests are never unusual. */
+/**
+ * The client whose request had no response. Undefined if the request can't have been the cause: it was the server's own
+ * request, or there was no connection at all.
+ */
 type Client = string | undefined;
 
 export class UnreachableDataSourceTracker {

@@ -25,7 +25,10 @@ interface Difficulty {
   source: SourceSite;
 }
 
-/** Parses a difficulty adjustment. Returns an empty list for the network's first block, which has no adjustment. */
+/**
+ * Parses a difficulty adjustment into a list with one entry. The list is empty for an incomplete row, and for the
+ * network's first block, which has no adjustment.
+ */
 function parseAdjustment(row: readonly unknown[]): Adjustment[] {
   const [time, height, difficulty, ratio] = row.map(parseNumber);
   if (!time || !height || !difficulty) return [];

@@ -93,7 +93,9 @@ function computeTotals({ sinceLaunch, days: tableDays }: EtfFlowTable, days: rea
   return { launch: LAUNCH, cum, fundCum: Object.fromEntries(sinceLaunch.funds) };
 }
 
-/** Adds totals from the backup source. Days that already have the flows of their funds stay unchanged. */
+/**
+ * Adds totals from the backup source. Days that already have both a total and the flows of single funds stay unchanged.
+ */
 async function addBackupTotals(
   reader: UncachedDataSourceReader,
   knownDays: readonly EtfFlowDay[],

@@ -86,7 +86,10 @@ export class EmailVerificationCodes {
     };
   }
 
-  /** Returns how many seconds remain until the next e-mail may be sent; 0 if it may be sent now. */
+  /**
+   * Returns how many seconds the client must still wait before it can request another code; 0 if it needn't wait. The
+   * rate limits aren't considered here.
+   */
   getRetryAfter(subject: CodeSubject): number {
     if (this.sending.has(getCountKey(subject))) return RESEND_COOLDOWN_MS / SECOND;
     const row = this.findValid(subject);
@@ -170,8 +173,9 @@ export class EmailVerificationCodes {
   }
 
   /**
-   * Explains to the owner of a mailbox that the address has no account. At most once a day, because the owner may have
-   * nothing to do with this server.
+   * Explains to the owner of a mailbox that the address has no account. A mailbox gets at most one such e-mail a day,
+   * because its owner may have nothing to do with this server. When a limit is reached, no e-mail is sent, but the call
+   * takes as long as if there were one.
    */
   private async sendNoAccountEmail(
     kind: EmailKind,

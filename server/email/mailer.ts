@@ -61,7 +61,8 @@ export class Mailer {
   }
 
   /**
-   * Sends nothing, but takes as long as sending the last e-mail. So the client can't tell whether an e-mail was sent.
+   * Sends nothing, but takes as long as sending the last e-mail and counts against the same limit. So the client can't
+   * tell whether an e-mail was sent.
    */
   async simulateSending(kind: EmailKind): Promise<void> {
     await this.dailyLimit.sendAndCount(kind, getCausingNetwork(), () => this.deliver(() => sleep(this.lastDurationMs)));

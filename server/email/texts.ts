@@ -87,7 +87,7 @@ export function formatUtcDateTime(timestamp: number): string {
   return `${new Date(timestamp).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
-/** Puts the important part, such as the code, on a line of its own. */
+/** Creates an e-mail in which `fact`, for example the code, is on a line of its own. */
 function createEmail(subject: string, fact: string, note: string): EmailContent {
   return { subject, text: `${subject}:\n\n${fact}\n\n${note}` };
 }

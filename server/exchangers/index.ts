@@ -1,6 +1,6 @@
 /**
  * The HTTP routes for the rates at which exchangers trade USDT for money at a bank. The source file is large, so it is
- * only loaded when a client requests rates.
+ * only loaded when a client requests banks or rates.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';

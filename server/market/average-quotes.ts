@@ -8,8 +8,8 @@ export interface AverageQuoteRow {
   open: number | null;
   ch24: number | null;
   /**
-   * One entry for each exchange: its id, its symbol for the pair, its price, and whether the price is part of the
-   * average.
+   * One entry for each exchange with a valid price: its id, its symbol for the pair, the price, and whether the price
+   * is part of the average.
    */
   v: (readonly [ExchangeId, string, number, boolean])[];
   /** The exchanges without a valid price, for example because they didn't respond. */

@@ -62,7 +62,8 @@ export class CandleCache {
   /**
    * Loads candles for a range that is extended to whole candles, so that requests shortly after one another can share
    * them.
-   * `getMarket` is called again after the wait, because the client may have used up its quota for an exchange by then.
+   * A request may have to wait until others are finished. `getMarket` is called again afterwards, because the client
+   * may have used up its quota for an exchange by then.
    */
   private async get(
     getMarket: () => string,

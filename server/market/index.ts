@@ -21,7 +21,10 @@ const MAX_PAIRS = 100;
 const MAX_AVERAGE_CANDLES = 2500;
 const MAX_MEXC_CANDLES = 5000;
 const DEFAULT_CANDLES = 1000;
-/** Clients wait 12 seconds for candles, and would then take the whole server for unreachable. */
+/**
+ * The timeout for candles. It is shorter than the 12 seconds that clients wait, because a client that gets no response
+ * takes the whole server for unreachable.
+ */
 const CANDLES_TIMEOUT_MS = 11_000;
 
 export interface MarketFeatures {
@@ -47,7 +50,10 @@ const MEXC_CANDLES_FIELDS = {
   limit: Type.Optional(Type.Integer({ minimum: 1 })),
 };
 
-/** Returns the requested range. Without a beginning it contains the latest candles before the end. */
+/**
+ * Returns the requested range. Without a beginning it contains the latest candles before the end. Throws if the range
+ * has more than `maxCandles` candles.
+ */
 function toCandleRange(
   { tf, from, to }: { tf: Timeframe; from?: number; to?: number },
   maxCandles: number,

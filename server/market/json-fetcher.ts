@@ -16,8 +16,8 @@ import {
 const REFUSED_STATUSES = new Set([403, 429]);
 
 /**
- * The data source didn't respond, or no request was sent to it. This error says nothing about whether the requested
- * data exists.
+ * The data source didn't respond or refused the request, or no request was sent to it. This error says nothing about
+ * whether the requested data exists.
  */
 export class DataSourceUnavailableError extends Error {}
 
@@ -35,8 +35,8 @@ const headers = { accept: 'application/json' };
 const MAX_THROTTLE_WAIT_MS = 300;
 
 /**
- * Returns a function that fetches JSON for the exchange adapters, which the server shares with the app. After a
- * failure, no requests are sent to a data source for a while.
+ * Returns a function that fetches JSON for the exchange adapters, which the server shares with the app. If a data
+ * source is unreachable or refuses a request, no more requests are sent to it for a while.
  */
 export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
   const refusingSources = new RefusingDataSourceTracker();

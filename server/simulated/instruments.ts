@@ -237,7 +237,10 @@ export interface InstrumentQuote extends Bar {
   at: number;
 }
 
-/** The quote of the current session, or of the last one if the market is closed. */
+/**
+ * The quote of the current session, or of the last one if the market is closed. Null if the instrument has no price at
+ * that time.
+ */
 export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
   const { last, before } = getLatestTradingSessions(instrument.hours, now);
   const at = Math.min(now, last.end);

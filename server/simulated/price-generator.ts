@@ -51,8 +51,8 @@ const FROZEN_DAY = Date.UTC(2025, 10, 9) / DAY;
 /** The part of the typical daily change that remains while the market is frozen. */
 const FROZEN_SWING_SHARE = 0.1;
 /**
- * The difference between the market's date and the real one in milliseconds, and the first day with hardly any price
- * changes.
+ * `shift` is the difference between the market's time and the real one, in milliseconds. From the day `quietFrom` on
+ * (counted in days since 1970), prices hardly change.
  */
 let marketDate = { shift: 0, quietFrom: Infinity };
 

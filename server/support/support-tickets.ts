@@ -17,7 +17,8 @@ const KEEP_SENT_MS = 90 * DAY;
 /** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */
 const MAX_LENGTHS = { text: 50_000, aside: 4000 };
 /**
- * The limit for all stored messages together. The oldest are deleted first, so that nobody can fill the server's disk.
+ * The limit for all stored messages together, so that nobody can fill the server's disk. When it is exceeded, the
+ * oldest messages that were already sent to the admins are deleted.
  */
 const MAX_STORED_BYTES = 500 * 1024 * 1024;
 
@@ -48,7 +49,8 @@ function decodePictures({ images = [] }: Static<typeof MessageBody>): Buffer[] {
 }
 
 /**
- * Creates the text of the e-mail. Facts that the server knows come first, so that the sender's text can't imitate them.
+ * Creates the text of the e-mail. The account, which the server knows, is in the first line, so that the sender's text
+ * can't imitate it.
  */
 function createTicketText(message: Static<typeof MessageBody>, mail: string | undefined): string {
   const facts = {
@@ -67,8 +69,8 @@ function createTicketText(message: Static<typeof MessageBody>, mail: string | un
 
 export class SupportTicketOutbox {
   /**
-   * Limits the messages per client and day. The status isn't 429, because a device then deletes the pictures of its
-   * message.
+   * Limits the messages per client and day. Further messages are refused with status 403. After a 429, a device would
+   * delete the pictures of its message.
    */
   private readonly dailyLimiter: RateLimiter;
   private currentRun = Promise.resolve();
@@ -108,7 +110,10 @@ export class SupportTicketOutbox {
     return {};
   }
 
-  /** Sends all waiting messages to the admins, and deletes old ones that were sent. */
+  /**
+   * Sends the waiting messages to the admins, and stops at the first one that can't be sent. Also deletes messages that
+   * were sent long ago.
+   */
   sendPending(): Promise<void> {
     this.currentRun = this.currentRun.then(() => this.sendAllPending()).catch((error: unknown) => console.error(error));
     return this.currentRun;

@@ -1,5 +1,6 @@
 /**
  * Texts that the user has written but not sent. They are stored on this device and survive a closed sheet, page or app.
+ * Only the newest drafts are kept.
  */
 import { loadAux, saveAux } from './storage/aux-records';
 import { isRecord, arrayOrEmpty } from './type-guards';

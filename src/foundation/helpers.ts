@@ -30,7 +30,7 @@ export function clamp(value: number, low: number, high: number): number {
   return Math.max(low, Math.min(high, value));
 }
 
-/** The CSS class for the colour of a gain or a loss. */
+/** The CSS class for the colour of a gain or a loss: "flat" for 0 and for a missing value. */
 export function signClass(value: number | null | undefined): 'pos' | 'neg' | 'flat' {
   if (value == null) return 'flat';
   return value > 0 ? 'pos' : value < 0 ? 'neg' : 'flat';

@@ -120,8 +120,9 @@ function needsLogoSearch(asset: LogoAsset): boolean {
 }
 
 /**
- * Searches TradingView for the missing logo of an asset, and stores the logo's id in the diary. This is done only for
- * tokenized shares and for assets that get their price from TradingView.
+ * Searches TradingView for the logo of an asset that has none, and stores the logo's id in the diary. Only assets that
+ * are quoted on TradingView and tokenized shares of companies without a known logo are searched for, each at most once
+ * a week.
  */
 async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   const id = asset?.id ?? '';
@@ -147,7 +148,10 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
 export const logos = {
   urls,
   html: renderAssetLogo,
-  /** Renders a logo by its TradingView id. If the second argument is true, the first one is a coin's ticker. */
+  /**
+   * Renders a logo. The first argument is TradingView's id of the logo or, if the second argument is true, a coin's
+   * ticker.
+   */
   img,
   quote,
   badge,

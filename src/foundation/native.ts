@@ -86,8 +86,8 @@ function resolve(id: string, status: number): void {
 }
 
 /**
- * Resolves to `answer`, or to a failed result if there is no answer one second after the timeout. The host has the same
- * timeout, but may start it late, for example only after the DNS lookup.
+ * Resolves to `answer`, or to a failed result if there is no answer one second after the timeout. The extra second is
+ * needed because the host has the same timeout but may start it later, for example after the DNS lookup.
  */
 function withHostTimeout(
   ms: number,

@@ -44,9 +44,12 @@ export interface ResponseError extends Error {
 
 type SendRequest = (ms: number) => Promise<HttpResponse>;
 
-/** The timeout of the first attempt, which leaves time for a second attempt by the other route. */
+/**
+ * The maximum timeout in milliseconds of the first attempt through the relay, and of the first attempt in
+ * `sendHedgedRequest`. It leaves time for a second attempt by the other route.
+ */
 const FIRST_RELAY_MS = 9000;
-/** The timeout of the direct route when it is tried before the relay. */
+/** The maximum timeout in milliseconds of the direct route if the caller has asked to try it before the relay. */
 const FIRST_DIRECT_MS = 8000;
 
 /**
@@ -112,8 +115,8 @@ async function tryRoutesInOrder(
 }
 
 /**
- * Sends a request by the best route. A data source that no route reaches isn't requested again until its back-off has
- * passed.
+ * Sends a request by the best route. After a data source couldn't be reached by any route, requests to it fail at once
+ * for a while.
  */
 async function sendRequest(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResponse> {
   if (globalThis.navigator?.onLine === false || isDataSourceUnreachable(outgoing.url))

@@ -9,7 +9,7 @@ export const reload = {
 
 /**
  * Makes the browser ask for confirmation before the user closes or reloads the page, as long as `hasUnsavedData`
- * returns true.
+ * returns true. `reload.now` reloads without this question.
  */
 export function confirmBeforeUnload(hasUnsavedData: () => boolean): void {
   addEventListener('beforeunload', (event) => {

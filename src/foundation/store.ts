@@ -37,7 +37,7 @@ function openBrowser(): Promise<unknown> {
   return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }
 
-/** Must be awaited before anything is read. */
+/** Opens the storage. Must be awaited before anything is read from it. */
 async function open(): Promise<void> {
   await (opening ??= native.available ? tabStorage.open() : openBrowser());
 }
@@ -58,13 +58,13 @@ export const store = {
    * that.
    */
   leave: () => saves.saveOnPageHide(),
-  /** Writes pending changes at once. */
+  /** Writes pending changes now instead of after the usual delay. Returns false if that fails. */
   flush: () => saves.flush(),
   /** Like `flush`, but doesn't repeat an error message that the user has already seen. */
   tryFlush: () => saves.tryFlush(),
   /**
-   * Waits until the diary and all portfolios are on the disk. Returns false if that failed; the user has then seen an
-   * error.
+   * Writes pending changes and waits until the diary and all portfolios are on the disk. Returns false if that failed;
+   * the user has then seen an error.
    */
   written() {
     requestPersistentStorage();
@@ -85,14 +85,17 @@ export const store = {
   },
   /** Reads the auxiliary record of this name; null if there is none. */
   loadAux,
-  /** The auxiliary record of this name as JSON text. */
+  /** Returns the auxiliary record of this name as JSON text; null if there is none. */
   auxText: loadRecordText,
   saveAux,
   saveAuxText: saveRecordText,
   clearAux,
   /** Deletes an auxiliary record even when the disk is full and refuses other changes. */
   discardAux: deleteRecordToFreeSpace,
-  /** The names of the closed portfolios' files and of the list of portfolios; empty in a native host. */
+  /**
+   * Returns the names of the records that contain the closed portfolios and the list of portfolios. The result is empty
+   * in a native host, which can't list its files.
+   */
   portfolioFiles: listPortfolioFileNamesInBrowser,
   saveBig: saveBigRecord,
   loadBig: loadBigRecord,

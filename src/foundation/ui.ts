@@ -56,7 +56,10 @@ export const ui = {
   alert: showMessageDialog,
   prompt: askText,
   loading,
-  /** Must be called before a popover opens. Returns false if the click only closed the popover of the same button. */
+  /**
+   * Must be called before a popover opens. Closes the popover that is open. Returns false if that popover belongs to
+   * the same button: the click was then only meant to close it.
+   */
   popGate,
   /** Registers a popover that has opened. */
   popSet,
@@ -89,7 +92,10 @@ export const ui = {
   frameCost,
   frameCostOf,
   lowGpu,
-  /** Must be called when another page is shown, so that animations pause for a moment. */
+  /**
+   * Must be called before a page is drawn, also when the same page is drawn again. Slows animated themes down for a
+   * moment, so that the page appears sooner.
+   */
   navigated,
   scrolling,
   /** Starts the shimmer of placeholders for a few seconds. */

@@ -62,7 +62,10 @@ export const util = {
   /** The time zone that the user has chosen; empty for the device's. */
   tz,
   tzOffset,
-  /** A `Date` whose fields show the time in the chosen time zone. */
+  /**
+   * Returns a `Date` whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Its
+   * `getTime` is shifted and must not be used.
+   */
   zd,
   /** The day of a moment in the chosen time zone. */
   isoAt,

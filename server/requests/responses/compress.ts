@@ -1,4 +1,4 @@
-/** Compresses long JSON responses. The market's lists alone have five megabytes each time the app opens. */
+/** Compresses long JSON responses. Each time the app opens, it loads about five megabytes of market lists. */
 import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { createGzip, gzip } from 'node:zlib';
@@ -9,7 +9,7 @@ import { ConcurrencyLimiter } from '../load-control/concurrency-limiter';
 
 /** Shorter responses aren't compressed. */
 const MIN_BYTES = 1024;
-/** Takes little more time than the fastest level, and the result is a fifth smaller. */
+/** The gzip level. This one takes little more time than the fastest level, and its result is a fifth smaller. */
 const GZIP_LEVEL = 4;
 const CACHE_MS = 10 * SECOND;
 /**

@@ -6,7 +6,10 @@ import { HttpError } from '../kit/http-error';
 /** How deeply arrays and objects may be nested. This and the other limits are far above what any device sends. */
 const MAX_DEPTH = 32;
 const MAX_VALUES = 20_000;
-/** This limit is lower than the one for values, because a new property name takes the parser thirty times as long. */
+/**
+ * The maximum number of properties in a body. It is lower than the maximum number of values, because a new property
+ * name takes the parser thirty times as long.
+ */
 const MAX_PROPERTIES = 4000;
 
 const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');

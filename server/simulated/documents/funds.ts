@@ -36,7 +36,7 @@ function sum(values: readonly (number | null | undefined)[]): number {
   return values.reduce<number>((total, value) => total + (value ?? 0), 0);
 }
 
-/** The flows of all finished trading days. Money flows in when the price of Bitcoin rises. */
+/** The flows of all finished trading days. They are random, but higher on days on which the price of Bitcoin rises. */
 export function generateEtfFlows(now: number): FundDay[] {
   const ended = listTradingSessionsStartingBetween(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {

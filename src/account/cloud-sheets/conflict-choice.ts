@@ -114,8 +114,8 @@ export function cloudChoice(): Sheet {
   }
 
   /**
-   * Closes the sheet if the session has ended, because its copy then belongs to another account. Returns whether the
-   * sheet is closed.
+   * Closes the sheet if the user has signed out or has signed in again, because the copy in the sheet may belong to
+   * another account. Returns whether the sheet is closed.
    */
   function closeIfSessionEnded(): boolean {
     if (!identity || syncPorts.account.getSessionId() !== identity) sheet.close();

@@ -63,8 +63,8 @@ function describeResult(onAllDevices: boolean, hasServerConfirmed: boolean): str
 }
 
 /**
- * Asks the user, uploads the last changes and signs out, whether or not the server responds. The loading overlay
- * prevents a second click.
+ * Asks the user to confirm, then uploads the last changes and signs out, even if the server doesn't respond. The
+ * loading overlay prevents a second click.
  */
 export async function confirmAndSignOut(onAllDevices: boolean, onSignedOut: () => void): Promise<void> {
   if (synchroniser.hasUnsentChanges())

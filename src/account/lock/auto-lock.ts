@@ -13,7 +13,10 @@ const SECOND_LOCK_CHECK_MS = 1000;
  */
 export const paused = startAppHiddenStopwatch;
 
-/** Locks the app if it was inactive for longer than the chosen time. */
+/**
+ * Locks the app if it was inactive for at least the chosen time. Doesn't lock it if only the fingerprint prompt made it
+ * inactive.
+ */
 export function resumed(): void {
   const awayMs = stopAppHiddenStopwatch();
   if (awayMs !== null && !isBackFromFingerprintPrompt(awayMs) && awayMs >= after() * 1000) lockNow();

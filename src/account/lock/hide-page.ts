@@ -10,7 +10,10 @@ const HIDDEN_CLASS = 'under-lock';
 /** Keys that sheets above the lock screen need. */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
-/** Called with each key that is pressed while the page is hidden. Null while the page is visible. */
+/**
+ * Called with each key that is pressed while the page is hidden, except for `SHEET_KEYS` while a sheet is open above
+ * the lock screen. Null while the page is visible.
+ */
 let keyHandler: ((event: KeyboardEvent) => void) | null = null;
 
 function interceptEvent(event: Event): void {

@@ -145,8 +145,8 @@ export const countWrongPin = (): void => startWait((readPinRecord()?.fails ?? 0)
 export const resetWrongPinCount = (): void => startWait(0);
 
 /**
- * Returns the milliseconds until the lock screen accepts a PIN again. The lock screen calls this every second, and the
- * rest of the wait is saved regularly.
+ * Returns the milliseconds until the lock screen accepts a PIN again, or 0 if there is no wait. Also saves the rest of
+ * the wait every few seconds: the lock screen calls this function every second during a wait.
  */
 export function getPinRetryDelayMs(): number {
   const { fails = 0, until = 0, left: storedWait = until - Date.now() } = readPinRecord() ?? {};

@@ -6,7 +6,10 @@ import { type OutboxMessage, type Picture, queue } from './outbox';
 
 export const MAX_PICTURES = 4;
 
-/** Information about the device and the app for the support. It contains no amounts and no assets. */
+/**
+ * Information about the device and the app for the support. It tells how many assets and operations the diary has, but
+ * not which ones, and contains no amounts of money.
+ */
 export function diagnostics(): object {
   const doc = get();
   const { platform, release, model } = state.info;

@@ -62,7 +62,7 @@ export function outbox(kind?: string): OutboxMessage[] {
   return readAllMessages().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
 }
 
-/** Deletes a waiting message. */
+/** Deletes a waiting message and its pictures. */
 export function drop(id: string): void {
   const remaining = readAllMessages().filter((one) => one.id !== id);
   if (store.saveAux(RECORD_NAME, remaining)) void store.clearBig(getPicturesRecordName(id));
@@ -93,7 +93,10 @@ async function sendMessage(message: OutboxMessage): Promise<void> {
   QZ.emit('server:sent', { message, answer });
 }
 
-/** Stores the failure. If the server refuses the pictures, the message is sent again without them. */
+/**
+ * Stores the failure with the message. If the server refused the pictures, they are removed, so that the next attempt
+ * sends only the text.
+ */
 function saveFailure(message: OutboxMessage, error: ServerError): void {
   const arePicturesRefused = error.status === 413 || error.status === 429 || error.code?.includes('image');
   const nextMessage =
@@ -109,7 +112,10 @@ function saveFailure(message: OutboxMessage, error: ServerError): void {
     void store.clearBig(getPicturesRecordName(message.id));
 }
 
-/** Tries to send each message once, including those added meanwhile. Returns how many were sent. */
+/**
+ * Tries to send each message once, including those added meanwhile. Only the leader tab sends messages, so that none is
+ * sent twice. Returns how many were sent.
+ */
 async function sendAllMessages(): Promise<number> {
   const tried = new Set<string>();
   const next = (): OutboxMessage | undefined =>
@@ -127,7 +133,10 @@ async function sendAllMessages(): Promise<number> {
   return sent;
 }
 
-/** Sends the waiting messages and returns how many were sent. Returns 0 if they are already being sent. */
+/**
+ * Sends the waiting messages and returns how many were sent. Returns 0 at once if they are already being sent or if the
+ * app has no server.
+ */
 export async function flush(): Promise<number> {
   if (pendingFlush || !enabled() || readAllMessages().length === 0) return 0;
   return (pendingFlush = sendAllMessages().finally(() => (pendingFlush = null)));

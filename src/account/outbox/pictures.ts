@@ -15,8 +15,8 @@ const LARGEST_FILE = 25 * 1024 * 1024;
 const LONGEST_SIDE = 1600;
 
 /**
- * Adds the chosen files, each scaled down to at most `largestKb` kilobytes. If a file is too large or can't be opened,
- * an error is shown and the remaining files are skipped.
+ * Adds the chosen files, each scaled down to at most `largestKb` kilobytes. Files beyond `MAX_PICTURES` are ignored. If
+ * a file is too large or can't be opened, an error is shown and the remaining files are skipped.
  */
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
@@ -34,7 +34,10 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
   }
 }
 
-/** Returns the tiles of the pictures with a button to add one, and `extraButton` beside this button. */
+/**
+ * Returns the tiles of the pictures with a button to add one, and `extraButton` beside this button. Both buttons are
+ * left out when there are `MAX_PICTURES` pictures.
+ */
 export function renderEditablePictureTiles(pictures: readonly Picture[], extraButton?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>

@@ -18,8 +18,8 @@ import { sync } from '../host-job/sync-rules';
 import { active } from '../rules/held-asset-moves';
 
 /**
- * Returns the notification that the rule would send now, regardless of when it last fired. Null when its condition
- * doesn't hold.
+ * Returns the notification that the rule would send now, even if the rule is disabled or has fired recently. Null when
+ * its condition doesn't hold.
  */
 export function check(rule: StoredAlertRule, live: LiveView | null): NotificationText | null {
   const [firing] = checkRules(
@@ -31,8 +31,8 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
 }
 
 /**
- * Checks the rules and sends the notifications of those that fire. `live` is null for an empty diary; rules on prices
- * and drawings are checked all the same.
+ * Checks the rules and sends the notifications of those that fire. Only the leader tab does this, and only while the
+ * app is online. `live` is null for an empty diary; rules on prices and drawings are checked all the same.
  */
 export function evaluate(live: LiveView | null): void {
   watchDraw();

@@ -2,9 +2,9 @@ import { native } from '../../foundation/native';
 
 /**
  * Returns a function that starts the timer, or restarts it. While the page is hidden, the timer doesn't call
- * `checkAlerts`, because the native host's background job checks the alerts then. Only in the Windows program it
- * continues, because this program works in the tray.
- * `intervalVariableName` is the name of a global variable that can set another interval.
+ * `checkAlerts`; on a phone, the native host's background job checks the alerts then. In the Windows program the timer
+ * always calls `checkAlerts`, because this program also works in the tray. `intervalVariableName` is the name of a
+ * global variable that can set another interval.
  */
 export function createAlertTimerRestarter(
   checkAlerts: () => unknown,

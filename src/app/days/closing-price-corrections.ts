@@ -1,7 +1,8 @@
 /**
- * Corrects yesterday's closing prices of stocks. The app may have closed yesterday with an older price, for example
- * because the device was offline. The first quote of today then shows what the stock cost at midnight. The correction
- * is saved at once, because today's change counts from the closing price.
+ * Corrects yesterday's closing prices of stocks. The app may have closed yesterday without a price or with an older
+ * one, for example because the device was offline. The first quote of today then shows what the stock cost at midnight.
+ * The correction doesn't wait for the regular search for missing prices, because today's change counts from the closing
+ * price.
  */
 import { isMoreReliableClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';

@@ -31,8 +31,8 @@ export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day)
 
 /**
  * Selects the closing prices of a day. Returns null if the day can't be closed yet. One price from a crypto exchange is
- * enough to close it. If the portfolio held no coin that was traded on this day, the price of one stock is enough. If
- * it held no stocks either, no price is needed.
+ * enough to close it. If the portfolio held no coin that was traded on this day, one stock is enough that has a price
+ * or for which `canValueStock` returns true. If it held no stocks either, no price is needed.
  */
 export function selectAvailableClosingPrices(
   assets: readonly Asset[],

@@ -8,8 +8,9 @@ import { adjustExchangerQuotesToMidnightRates } from '../rates/exchanger-quotes'
 import { fetchPastExchangeRates } from '../rates/past-rates';
 
 /**
- * The exchange rates with which a day is closed, in units for one dollar. `fx` is the ruble's rate, `fxs` has those of
- * the other currencies. `fxBuy` and `fxb` are what exchangers charged for a dollar.
+ * The exchange rates with which a day is closed, in units for one dollar. `fx` and `fxBuy` are for the ruble, `fxs` and
+ * `fxb` for the other currencies. `fxBuy` and `fxb` are what exchangers charged for a dollar. `fxAway` contains
+ * `KnownRate.away` by currency.
  */
 export interface ClosingExchangeRates {
   fx: number | null;

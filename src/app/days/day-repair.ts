@@ -31,7 +31,7 @@ function hasNoNewData(): boolean {
 
 let isSearching = false;
 
-/** Saves the diary and announces that prices or rates of closed days have changed. */
+/** Must be called after prices or rates of closed days were changed. */
 export function saveDiaryAndAnnounceCorrectedDays(): void {
   save();
   QZ.emit('days:corrected');
@@ -77,8 +77,8 @@ async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
 }
 
 /**
- * Looks for the prices that closed days lack, and saves those that it finds. Returns 0 if no day has changed, or if
- * there was no new data to search.
+ * Looks for the prices that closed days lack, and saves those that it finds. Returns 0 if no day has changed, if there
+ * was no new data to search, or if another search is still running.
  */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();

@@ -20,7 +20,10 @@ export function getWeightedElapsedTradingMs({ hours }: ExchangeSession, moment: 
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
 }
 
-/** Returns the moment from which the given trading time passes until `moment`. */
+/**
+ * Returns the moment that lies the given trading time before `moment`, but not before the session began. Trading time
+ * is measured as in `getWeightedElapsedTradingMs`.
+ */
 export function subtractWeightedTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,

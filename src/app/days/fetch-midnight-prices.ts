@@ -1,7 +1,7 @@
 /**
- * Fetches what stocks and metals cost at the user's midnight. Where an exchange trades at that moment, neither the
- * close before nor the one after is right, so a candle around midnight is requested from the data source, once for each
- * asset and night.
+ * Fetches what stocks, metals and oil cost at the user's midnight. Where an exchange trades at that moment, neither the
+ * close before nor the one after is right, so candles around midnight are requested from the data source. The request
+ * is repeated until the price can't change any more.
  */
 import type { KnownPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
@@ -49,8 +49,8 @@ const MAX_PARALLEL_REQUESTS = 3;
 const TIMEOUT = 20_000;
 
 /**
- * The fetched prices. `on` is the day of the request: later splits aren't applied to the price. `sure` tells whether a
- * metal's price was calculated from a current quote.
+ * The fetched prices. `on` is the day of the request: later splits aren't applied to the price. `sure` is false if the
+ * price of a metal or of oil was calculated from a quote that may be outdated.
  */
 const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
 /** The last request of each price. `failed`: how many requests in a row got no answer. */
@@ -78,15 +78,16 @@ const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTI
   CANDLE_RETENTION.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? CANDLE_RETENTION[2];
 
 /**
- * Whether data sources no longer have 15-minute candles of a midnight. They only have hourly candles then, which are no
- * more exact than those on the device.
+ * Whether data sources no longer have 15-minute candles of a midnight. The hourly or daily candles that they still have
+ * are no more exact than those on the device.
  */
 export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean =>
   chooseCandleLength(midnight) !== CANDLE_RETENTION[0];
 
 /**
- * Whether a trading session is under way at that midnight. Moscow's weekend trading belongs to Monday's session. It
- * only counts if the native host can fetch candles, because no other source has candles of these nights.
+ * Whether a trading session is under way at that midnight. If the native host can fetch candles, a pause within a
+ * session counts too, for example a night of Moscow's weekend trading, which belongs to Monday's session. No other
+ * source has candles of these nights.
  */
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (
@@ -105,8 +106,9 @@ export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds
   isFetchable(stock, midnight) && !fetchedPrices.has(getPriceKey(stock, midnight));
 
 /**
- * Whether the current quote is recent enough to calculate a metal's price at midnight from it. The first quote after a
- * start may be an old one. True for all other stocks, because their price at midnight doesn't depend on the quote.
+ * Whether the current quote is recent enough to calculate the midnight price of a metal or of oil from it. The first
+ * quote after a start may be an old one. True for assets with candles of their own, because their price at midnight
+ * doesn't depend on the quote.
  */
 const hasRecentQuote = (stock: Asset): boolean =>
   !getSubstituteYahooFuturesSymbol(stock) ||

@@ -22,7 +22,10 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
   'TVC:USOIL': 'CL=F',
 };
 
-/** The tickers for which the native host turned out to have no candles. */
+/**
+ * The tickers whose own candles couldn't be fetched. For metals and oil, the candles of futures contracts are used
+ * until the app is restarted.
+ */
 const tickersWithoutHostCandles = new Set<string | undefined>();
 
 /**
@@ -34,7 +37,8 @@ export function getSubstituteYahooFuturesSymbol({ tv = '' }: Asset): string | nu
 }
 
 /**
- * Remembers that the host has no candles of the asset. Returns whether those of a futures contract can be used instead.
+ * Remembers that the asset's own candles couldn't be fetched. Returns whether those of a futures contract can be used
+ * instead.
  */
 export function fallBackToFuturesCandles(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
@@ -42,7 +46,8 @@ export function fallBackToFuturesCandles(asset: Asset): boolean {
 }
 
 /**
- * The asset's price; null if it is more than an hour old. The candles of the futures contract are scaled to this price.
+ * The asset's price; null if it is unknown or more than an hour old. The candles of the futures contract are scaled to
+ * this price.
  */
 export function getTradingViewPriceIfRecent({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};

@@ -24,7 +24,7 @@ interface HistoricalClose {
   splits: readonly ShareSplit[];
 }
 
-/** Null when the source has no price of that day, undefined when the source didn't answer. */
+/** Null when the source has no price of that day or doesn't know the stock, undefined when the source didn't answer. */
 type HistoricalCloseResult = HistoricalClose | null | undefined;
 
 const cachedResults = new Map<string, { at: EpochMilliseconds; answer: Promise<HistoricalCloseResult> }>();

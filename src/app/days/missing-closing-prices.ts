@@ -1,6 +1,6 @@
 /**
- * Lists the closing prices that the last closed day lacks. The list is needed after every entry, so only this day is
- * checked: a search of all days would take longer than the entry itself.
+ * Lists the closing prices that the last closed day lacks. The list is needed after every change of the diary, so only
+ * this day is checked: a search of all days would take too long.
  */
 import { getOrCompute } from '../../diary/document/get-or-compute';
 import { requireComputedDiary } from '../../diary/opening/open-diary';

@@ -71,8 +71,9 @@ function convertToDiaryUnits(
 }
 
 /**
- * The stock's price at the end of a day in dollars, at the exchange rates of that day. Null if it is unknown, or if the
- * diary lacks a later split of the stock.
+ * The stock's price at the end of a day in dollars, at the exchange rates of that day. Null if the price or the
+ * exchange rate is unknown, if the stock was split since that day and the user hasn't entered the split, or if a split
+ * is suspected.
  */
 export function getStockClosingPriceInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = getStockSplitAdjustment(stock.id, day);
@@ -215,7 +216,10 @@ export async function fetchMissingStockClosingPrices(
   return prepareDollarCloses(missing);
 }
 
-/** What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied. */
+/**
+ * What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied.
+ * Null if the price is unknown.
+ */
 export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await fetchStockMidnightPrices([{ stock, day }]);
   const stored = getUnconvertedStockPriceAtDayEnd(stock, day);

@@ -74,7 +74,7 @@ export class PortfolioChartCandles {
   /** The latest live figures that arrived while candles were loading. */
   private pendingView: LiveView | null = null;
   private reloadedAt: number | null = null;
-  /** When the last load failed while the chart was empty. */
+  /** When the last load failed while the chart was empty; null if it didn't fail. */
   private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly candleLengthMs: number;

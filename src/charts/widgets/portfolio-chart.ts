@@ -35,7 +35,7 @@ export interface PortfolioChartOptions {
   range?: string | null;
   tf?: string;
   lineOnly?: boolean;
-  /** Whether the chosen timeframe isn't stored. */
+  /** Whether a timeframe that the user chooses applies to this chart only, and isn't stored in the settings. */
   noRange?: boolean;
   fullscreen?: boolean;
   tall?: boolean;

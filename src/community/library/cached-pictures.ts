@@ -33,7 +33,10 @@ async function cachePicture(name: string, url: string): Promise<void> {
   await saveBigRecord(name, `data:${type};base64,${bytesToBase64(new Uint8Array(await response.arrayBuffer()))}`);
 }
 
-/** Makes the cached pictures match the cached articles. Called after an article was read or deleted. */
+/**
+ * Downloads the missing pictures of cached articles, and deletes pictures that no cached article contains. Must be
+ * called after the cached articles have changed.
+ */
 export async function syncCachedArticlePictures(): Promise<void> {
   const wanted = new Map(
     getCachedArticles()

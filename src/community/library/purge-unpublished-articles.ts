@@ -29,8 +29,8 @@ function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string
 }
 
 /**
- * At most once a day, loads further pages until no cached article can be on a later one, because few users scroll that
- * far. Otherwise, returns `loaded` unchanged.
+ * Adds further pages to the loaded part of the list until no cached article can be on a later page. Few users scroll
+ * that far themselves. If this was done within the last day, returns `loaded` unchanged.
  */
 async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;

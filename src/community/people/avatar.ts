@@ -16,7 +16,10 @@ export function getNameHue(name: string): number {
   return hue;
 }
 
-/** Renders a user's photo with the ring of their highlight. */
+/**
+ * Renders a user's photo, or the first letters of the name if there is no photo. If the user has a highlight, a ring in
+ * its colours is drawn around the photo.
+ */
 export function avatar(photoPath: OptionalText, name: OptionalText, size = 36, glow?: OptionalText): Markup {
   const shown = String(name || '?');
   const letters =

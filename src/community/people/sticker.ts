@@ -39,7 +39,10 @@ export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
   );
 }
 
-/** Renders the picture of a rank. `key` is "lv0" to "lv11", or "ng1" to "ng7" below zero. */
+/**
+ * Renders the picture of a rank, or `emoji` if the sprite sheet has no such picture. `key` is "lv0" to "lv11", or "ng1"
+ * to "ng7" below zero.
+ */
 export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
   return renderSprite(STK.levels, key, `lv-stk ${cls}`, size) ?? renderEmoji(emoji, `lv-stk ${cls}`, size);
 }

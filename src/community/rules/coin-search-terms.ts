@@ -78,7 +78,10 @@ export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'w
   return { tickers, names };
 }
 
-/** Returns the tickers in the title, the text and the `symbols` of a post, each one once. */
+/**
+ * Returns the words in a post's title and text that have the form of a ticker, and the tickers in its `symbols`, each
+ * one once. Other words in capitals and numbers are returned too.
+ */
 export function extractTickers({ title, text, symbols }: SearchableItem): string[] {
   const written = `${title ?? ''} ${text ?? ''}`
     .split(new RegExp(WORD_SEPARATOR))
@@ -86,7 +89,10 @@ export function extractTickers({ title, text, symbols }: SearchableItem): string
   return [...new Set([...written, ...(symbols ?? []).map((symbol) => removeQuoteCurrency(String(symbol)))])];
 }
 
-/** Like `isAboutCoin`, but prepared for checking many posts. */
+/**
+ * Returns a function that checks a post as `isAboutCoin` does. This is faster for many posts, because the search terms
+ * are prepared only once.
+ */
 export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: SearchableItem) => boolean {
   const { tickers, names } = splitIntoTickersAndNameStems({ words });
   const ticker = tickers.length > 0 ? new RegExp(`${WORD_SEPARATOR}(?:${tickers.join('|')})${WORD_SEPARATOR}`) : null;

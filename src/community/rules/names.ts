@@ -3,9 +3,9 @@
 export const NAME_RE = /^[A-Za-zА-Яа-яЁё][A-Za-zА-Яа-яЁё0-9_.-]{2,23}$/;
 
 /**
- * Checks a name without spaces around it. Returns the error code that the server would return, for which
- * `server.errorText` has a text. Names can't mix alphabets, because similar letters would allow imitations of other
- * names.
+ * Checks a name, from which the caller must have removed spaces at the beginning and end. Returns null if the name is
+ * allowed, otherwise the error code that the server would return, for which `server.errorText` has a text. Names can't
+ * mix alphabets, because similar letters would allow imitations of other names.
  */
 export function validateUserName(name: string): 'login_format' | 'login_mixed' | null {
   if (!NAME_RE.test(name)) return 'login_format';

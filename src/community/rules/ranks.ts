@@ -40,7 +40,7 @@ export interface RatingLevel {
   /** The rating at which the next higher rank begins, or null for the highest rank. */
   next: number | null;
   nextName: string | null;
-  /** The progress towards the next rank, from 0 to 1. */
+  /** The progress towards the next rank, from 0 to 1. For the highest rank it is 1. */
   part: number;
   neg: boolean;
 }

@@ -42,7 +42,7 @@ import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 const MAX_DAYS_TO_CLOSE = 400;
 
 export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
-  /** Bitcoin's price on this day, for a diary that doesn't hold bitcoin. */
+  /** Bitcoin's price on this day. It is ignored if the closing prices of the diary's assets include one of bitcoin. */
   btcPx?: KnownPrice | number | null;
   fxs?: Amounts | null;
   fxb?: Amounts | null;

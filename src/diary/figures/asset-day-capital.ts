@@ -20,13 +20,16 @@ interface ValuedChange {
   worth: number;
 }
 
-/** The capital that was invested in an asset since the last close, in dollars. */
+/** An asset's value at the last close and the money that was invested in it since then, in dollars. */
 export interface AssetDayCapital {
   /** The asset's value at the last close. */
   before: number;
   /** Money spent on the asset since then, less money received from it. */
   netInvested: number;
-  /** The highest amount that was invested at once since then, in addition to the value at the last close. */
+  /**
+   * The highest value of `netInvested` since the last close, at least 0. Of cash that only passed through to other
+   * assets, just the remainder counts.
+   */
   peakInvested: number;
 }
 
@@ -69,7 +72,11 @@ function splitFlowByAsset(
   return [...shared(outgoing, -paid), ...shared(incoming, paid + flow)];
 }
 
-/** The currency in which the day's results are shown, with its price in dollars now and at the last close. */
+/**
+ * The currency in which the day's results are shown (null for the dollar), with its price in dollars now and at the
+ * last close. If no day is closed yet, `before` is the price of 24 hours ago for bitcoin. If the earlier price isn't
+ * known, `before` equals `now`.
+ */
 export interface DisplayCurrencyRates {
   currency: string | null;
   now: number;

@@ -28,22 +28,29 @@ export interface AssetRow {
   share: number;
   /**
    * The value at the last close in the displayed currency, converted to dollars at today's exchange rate. If no day is
-   * closed yet, this is the value of 24 hours ago.
+   * closed yet, or the holdings at the last close aren't known, this is what the held units were worth 24 hours ago. If
+   * that isn't known either, this is their current value.
    */
   before: number;
-  /** What the asset has earned since the last close, as a fraction of the invested capital. */
+  /**
+   * What the asset has earned since the last close, as a fraction of the invested capital. If no day is closed yet, or
+   * the holdings at the last close aren't known, this is the change over 24 hours. Null if the change isn't known.
+   */
   dayPct: number | null;
-  /** What the asset has earned since the last close, in dollars. */
+  /** What the asset has earned in the same period as for `dayPct`, in dollars. Null if that isn't known. */
   dayAbs: number | null;
-  /** How the price has changed since the last close. Purchases and sales have no influence on it. */
+  /**
+   * How the price has changed in the same period as for `dayPct`, as a fraction. Purchases and sales have no influence
+   * on it. Null if the change isn't known.
+   */
   pricePct: number | null;
   live: boolean;
   cat: string;
-  /** What the held units cost. */
+  /** What the held units cost, in dollars. Null if that isn't known. */
   cost: number | null;
-  /** The unrealized gain. */
+  /** The unrealized gain: the value less the cost. Null if the cost isn't known. */
   gain: number | null;
-  /** The unrealized gain as a fraction of the cost. */
+  /** The unrealized gain as a fraction of the cost. Null if the cost is 0 or isn't known. */
   gainPct: number | null;
   /** The average cost of one unit. */
   avg: number | null;
@@ -56,8 +63,8 @@ export interface AssetRow {
 const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 };
 
 /**
- * How many units of the displayed currency one dollar cost at the last close, or null if that isn't known. If no day is
- * closed yet, changes are measured over 24 hours. For bitcoin the result is then the rate of 24 hours ago.
+ * Returns how many units of the displayed currency one dollar cost at the last close, or null if that isn't known. If
+ * no day is closed yet, returns the rate of 24 hours ago for bitcoin, and null for other currencies.
  */
 function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
   const closed = lastClosed(computed);
@@ -81,7 +88,10 @@ type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 
 const UNKNOWN_CHANGE = { dayPct: null, dayAbs: null, pricePct: null };
 
-/** The change of a holding over the last 24 hours. Used when there is no last close. */
+/**
+ * The change of a holding over the last 24 hours. Used if no day is closed yet, or if the holdings at the last close
+ * aren't known.
+ */
 function calculateChangeOf24Hours(
   { kind }: Asset,
   { p, v, live, ch24 }: LiveHolding,
@@ -187,7 +197,10 @@ const SOLD_HOLDING = {
   ownAvg: false,
 };
 
-/** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
+/**
+ * Rows of assets that are no longer held, but have earned or lost something since the last close. They are part of the
+ * day's result.
+ */
 export function listAssetsFullySoldSinceClose(
   computed: ComputedDiary,
   view: LiveView,

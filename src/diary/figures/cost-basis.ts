@@ -24,7 +24,10 @@ export interface AssetCostBasis {
   q: number;
   /** What the held units cost, in dollars. */
   cost: number;
-  /** The cost in each currency, at the exchange rates of the purchase days. */
+  /**
+   * The cost in each currency, at the purchases' own exchange rates. Where a purchase has none, the rate of its day is
+   * used.
+   */
   cc: Amounts;
   /**
    * The part of the cost that is missing in `cc`: dollars spent on days without an exchange rate, by currency. Today
@@ -216,8 +219,8 @@ class CostReplay implements Costs {
   }
 
   /**
-   * Imported reports contain only quantities. An increase since the previous report counts as a purchase at the
-   * report's price.
+   * Adds the costs from imported reports, which contain holdings and prices but no operations. An increase since the
+   * previous report counts as a purchase at the report's price.
    */
   private replayReports(): void {
     const { index } = this;

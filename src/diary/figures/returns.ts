@@ -92,8 +92,9 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
 }
 
 /**
- * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital. If much
- * money came in just before a fall in prices, the formula may give a loss of more than 100 %. The return is null then.
+ * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital. Null if
+ * no capital was invested. Also null if the formula gives a loss of more than 100 %, which can happen if much money
+ * came in just before a fall in prices.
  */
 export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
   const figuresCurrency = getFiguresCurrency(computed, currency);

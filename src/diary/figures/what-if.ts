@@ -48,8 +48,8 @@ function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['
 }
 
 /**
- * Recalculates the diary with the parts of its document that are in `entries`. The figures of all days before the first
- * change are reused.
+ * Recalculates the diary after replacing the parts of its document that `entries` contains. The figures of all days
+ * before the first change are reused.
  */
 function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
   return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, NO_BITCOIN_AND_USDC_PRICES, today);

@@ -114,8 +114,8 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 
 /**
  * Creates the moves that take units out of the portfolio: first from the given category, the asset's own one and the
- * cash fund, then from the others. Categories with a manual value come last. No category becomes negative, so the moves
- * may contain fewer units than requested.
+ * cash fund, then from all others. Among these others, categories with a manual value come last. No category becomes
+ * negative, so the moves may contain fewer units than requested.
  */
 export function createOutgoingMoves(
   roles: CategoryRoles,
@@ -162,8 +162,9 @@ export function createUnitChangeMoves(
 }
 
 /**
- * Moves a dollar amount between categories: first USDT, then other stablecoins, then the largest holdings. What is
- * missing becomes a debt in USDT.
+ * Creates the moves that bring a dollar amount from one category to another: first USDT, then other stablecoins, then
+ * the largest holdings. If `fromCategory` holds too little, the rest is moved in USDT, of which this category then has
+ * a negative amount.
  */
 export function createStablecoinFirstTransferMoves(
   index: DiaryIndex,

@@ -77,7 +77,10 @@ class OperationRun {
     this.moves.push(move);
   }
 
-  /** Moves units in or out through a category. If the category has too few, others provide them. */
+  /**
+   * Adds units of the operation's asset to a category, or takes them out if `units` is negative. Without a category,
+   * the asset's own is used. If the category has too few units, others provide the rest.
+   */
   moveUnits(cat: string | undefined, units: number): void {
     for (const move of createUnitChangeMoves(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
   }
@@ -220,8 +223,8 @@ function loss(run: OperationRun): number {
 }
 
 /**
- * Multiplies the units of every category. Unlike a fixed quantity, this remains right when an older purchase is entered
- * later.
+ * Applies a share split: multiplies the asset's units in every category. Unlike a fixed quantity, a factor remains
+ * right when an older purchase is entered later.
  */
 function split(run: OperationRun, times: number): number {
   const { asset, state } = run;
@@ -241,8 +244,9 @@ function adjust(run: OperationRun): number {
 }
 
 /**
- * Settles a change of a category's value, which is either its own result, money from outside, or paid by the cash fund.
- * Returns the money from outside.
+ * Settles a change of a category's value. The change is the category's own result, money from outside, or paid by the
+ * cash fund. The cash fund can't pay for its own change, so that money counts as coming from outside. Returns the money
+ * from outside.
  */
 function settleValueChange(run: OperationRun, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
   if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;

@@ -10,9 +10,9 @@ export interface FlowItem {
   key: string;
   d: Day;
   t: EpochMilliseconds;
-  /** The dollars that count, after any correction by the user. */
+  /** The money brought in, in dollars, after any correction by the user. Negative if money was taken out. */
   flow: number;
-  /** The dollars before the user's correction. */
+  /** The same amount before the user's correction. */
   orig: number;
   edited?: true;
   /** The operation's own exchange rates, if it moved a currency held as an asset. */

@@ -17,7 +17,7 @@ export class HoldingsCursor {
   readonly units: number[] = [];
   /** Whether each asset is always worth one dollar. */
   readonly isCash: boolean[] = [];
-  /** The currency of each asset that is itself a currency, otherwise null. */
+  /** For each asset that is a national currency other than the dollar, the code of this currency; otherwise null. */
   readonly heldCurrencies: (string | null)[] = [];
   /** An array for the prices of the current day, reused for all days. */
   readonly prices: number[] = [];

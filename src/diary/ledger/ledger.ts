@@ -74,8 +74,8 @@ function listLedgerOperations(doc: Diary, generated: readonly Operation[]): Oper
 }
 
 /**
- * False for a generated transfer out of a deleted category that moved nothing, as most of them do. Such entries aren't
- * stored in the ledger.
+ * Whether an entry must be stored in the ledger. False for the generated transfer out of a deleted category if the
+ * category had nothing left, which is the usual case.
  */
 function hasEffect({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
@@ -370,13 +370,19 @@ export interface OperationEffects {
   flow: number;
 }
 
-/** What an operation does at its time, or would do if it were saved. */
+/**
+ * Returns the moves and the flow that an operation has at its time, or would have if it were saved. The diary isn't
+ * changed.
+ */
 export function simulateOperation(computed: ComputedDiary, op: DraftOperation): LedgerEntry {
   const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
   return applyOperation(computed.index, dated, copyLedgerState(stateBefore(computed, op)));
 }
 
-/** The units that an operation changes in each category. Deleting the operation reverses exactly these changes. */
+/**
+ * Returns by how many units an operation changes each category, and its flow. The operation may not be saved yet. The
+ * diary isn't changed.
+ */
 export function opEffects(computed: ComputedDiary, op: DraftOperation): OperationEffects {
   const { flow, moves } = simulateOperation(computed, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
@@ -475,7 +481,10 @@ export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operatio
   return times && times !== 1 ? (getUnitChangeByOperation(computed, op) * times) / (times - 1) : value;
 }
 
-/** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */
+/**
+ * By how many units each member's operations have changed an asset up to the end of a day, by the member's portfolio
+ * id. Holdings from the combined portfolio's baseline aren't included, because they aren't stored by member.
+ */
 export function getAssetUnitsByMember(
   { ledger }: ComputedDiary,
   assetId: string,
@@ -491,7 +500,10 @@ export function getAssetUnitsByMember(
   return held;
 }
 
-/** The day of the first operation, but at most `MAX_DAYS_TO_FIRST_OPERATION` days ago. */
+/**
+ * The day of the first operation that isn't a note, but at most `MAX_DAYS_TO_FIRST_OPERATION` days ago. Null if there
+ * is no such operation.
+ */
 export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
@@ -504,7 +516,7 @@ export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }
 
-/** The first day whose holdings are known. */
+/** The first day whose holdings are known. Null if the diary has neither holdings nor operations. */
 export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | null {
   const { doc, views } = computed;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;

@@ -11,8 +11,8 @@ import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
 /**
- * The currency that an asset is, if figures can also be shown in this currency: a national currency or bitcoin. Null
- * for any other asset.
+ * The currency that an asset is, if its operations can have an exchange rate of their own: bitcoin or a national
+ * currency other than the dollar. Null for any other asset.
  */
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
@@ -29,7 +29,10 @@ function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: 
   );
 }
 
-/** Units for one dollar in each currency that an operation moved. Null for most operations. */
+/**
+ * How many units of each currency one dollar buys at the operation's own price. Contains only currencies that the
+ * operation moved. Null if there are none or their price is unknown.
+ */
 export function getImpliedExchangeRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   forEachNetUnitChange(entry.moves, (id) => {

@@ -23,7 +23,10 @@ export const OP_TYPES: Record<OperationType, string> = {
 /** The operation types that a user can choose. The others are created by the app or come from imported diaries. */
 export type ManualOperationType = Exclude<OperationType, 'valuation' | 'compose' | 'note'>;
 
-/** Whether an operation brings `qty` units of its own asset into a category or takes them out. */
+/**
+ * Whether an operation brings `qty` units of its own asset into a category or takes them out. Null for types without a
+ * fixed direction.
+ */
 const UNIT_DIRECTION: Record<OperationType, 'in' | 'out' | null> = {
   buy: 'in',
   sell: 'out',

@@ -58,7 +58,10 @@ function keepReadableRecords(
   ];
 }
 
-/** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
+/**
+ * Returns a copy of the document without its broken records. Broken settings are replaced by the default ones. Returns
+ * null if the document can't be opened even so.
+ */
 export function copyDiaryWithoutBrokenRecords(doc: Diary): Diary | null {
   const readable: Diary = { ...doc };
   for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));

@@ -59,8 +59,8 @@ export function recomputeChangedDaysOfOpenDiary(): void {
 }
 
 /**
- * A revision number that increases whenever the figures change. Caches store it with their results to see whether these
- * are still valid.
+ * A revision number that increases whenever the figures are computed again or another diary is opened. Caches store it
+ * with their results to see whether these are still valid.
  */
 export function rev(): number {
   return firstChangedDays.length;

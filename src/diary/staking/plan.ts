@@ -26,7 +26,10 @@ function getTermDays(term: unknown): number {
   return Math.max(0, Math.round(Number(term) || 0));
 }
 
-/** Adds a payout to the plan. If its day is still to come, it is stored as the next payout and the result is false. */
+/**
+ * Adds a payout to the plan. If the payout is due after the last day of the plan, it is stored as the next payout
+ * instead and the result is false.
+ */
 function addPayout(run: PlanRun, terms: Terms, reward: { d: Day; q: number; part?: number }): boolean {
   const { plan } = run;
   if (reward.d > run.until) {

@@ -87,7 +87,7 @@ export function stakeAprAt(stake: Stake, day: Day): number {
   return Number(inForce ? inForce.apr : stake.apr) || 0;
 }
 
-/** The effective annual yield (APY), as a fraction. */
+/** The effective annual yield (APY), as a fraction. Without compounding it is the same as the yearly rate. */
 export function stakeApy(stake: Stake): number {
   const rate = (Number(stake.apr) || 0) / 100;
   if (!stake.compound) return rate;

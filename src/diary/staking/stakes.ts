@@ -74,7 +74,9 @@ export function summarizeAssetStakes(
   return sum;
 }
 
-/** Stores a stake. Its rewards are added at the next rebuild. */
+/**
+ * Adds a stake to the diary, or replaces the stored one with the same id. Its rewards are added at the next rebuild.
+ */
 export function storeStake(
   { doc, splits }: StakingContext,
   stake: Stake | Omit<Stake, 'id'>,

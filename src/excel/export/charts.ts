@@ -13,7 +13,10 @@ import { formatLongRussianDate } from './russian-format';
 import { NAVY } from './styles';
 import { TOTALS_COLUMNS } from './totals';
 
-/** A longer period has a chart of monthly instead of daily income, because the daily one would be too dense to read. */
+/**
+ * The chart of income shows days for a period of up to this many months. For a longer period it shows months, because
+ * so many days would be too dense to read.
+ */
 const MAX_MONTHS_WITH_DAILY_CHART = 3;
 
 // Not translated: the texts of workbooks are Russian in every language.

@@ -45,7 +45,10 @@ class Column {
     this.#widen(this.sheet.cols.get(this.at) ?? 0, [value]);
   }
 
-  /** Sets the total to the last figure. The formula finds it by counting the cells, which works only without gaps. */
+  /**
+   * Sets the total to the last figure. The formula finds this figure by counting the cells, so there is no formula if a
+   * figure is missing.
+   */
   setTotalToLastFigure(fmt?: string): void {
     const range = this.#range(0, true);
     const whole = this.figures.every((value) => Number.isFinite(value));
@@ -53,8 +56,8 @@ class Column {
   }
 
   /**
-   * Sets the total to the sum of all figures but the first, since the first row is the day before the period. A table
-   * of one row gets no formula, because its range would include the total itself.
+   * Sets the total to the sum of all figures but the first, since the first row is normally the day before the period.
+   * A table of one row gets no formula, because its range would include the total itself.
    */
   setTotalToSum(): void {
     const later = this.figures.slice(1);

@@ -27,7 +27,10 @@ function matchPair(pair: string, price: number | null): InstrumentMatch {
 
 const isCurrencyCode = (code: string): boolean => code === DOLLAR_CODE || currency.info(code).country !== null;
 
-/** A currency pair stands for its first currency: both EURUSD and EURRUB for the euro. */
+/**
+ * A currency pair stands for its first currency: both EURUSD and EURRUB for the euro. Returns null if the symbol isn't
+ * a pair of national currencies.
+ */
 function matchCurrency(symbol: string): InstrumentMatch | null {
   const [, code = '', other = ''] = CURRENCY_PAIR.exec(symbol) ?? [];
   return isCurrencyCode(code) && isCurrencyCode(other) ? { kind: 'money', code, name: currency.name(code) } : null;
@@ -60,7 +63,7 @@ function matchQuoteItem(item: QuoteItem): InstrumentMatch | null {
 
 /**
  * Finds the asset that can be added from an instrument. Returns null if the portfolio already has it, or if the
- * instrument can't provide a price.
+ * instrument can't provide a price. An archived asset can be added again.
  */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
   const match = matchQuoteItem(item);

@@ -347,8 +347,9 @@ export class AssetEditor {
   }
 
   /**
-   * Sets the market price. With `shouldFillField` the price is also written into the form, unless the form calculates
-   * it from quantity and sum.
+   * Sets the market price. With `shouldFillField` the price is also written into the form, or removed from the form if
+   * the purchase is of another day than today. The field doesn't change while the form calculates the price from
+   * quantity and sum.
    */
   private setMarketPrice(price: number | null, shouldFillField: boolean): void {
     const {

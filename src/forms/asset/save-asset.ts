@@ -9,7 +9,8 @@ import { NO_CAT } from '../category/guess-category';
 import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
- * If the user doesn't use categories, a stablecoin gets the cash fund's category and any other asset the default one.
+ * If the user doesn't use categories and the asset's category doesn't exist, a stablecoin gets the cash fund's category
+ * and any other asset the default one.
  */
 export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
@@ -17,8 +18,8 @@ export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
 }
 
 /**
- * Returns the pair as its exchange writes it. For an average price the pair must be one with USDT; otherwise the result
- * is null.
+ * Returns the pair as its exchange writes it. Null if no pair is selected, or if the average price of all exchanges is
+ * selected and the pair isn't one with USDT.
  */
 function normalizeSymbol({ source, sym }: Asset): string | null {
   if (!sym) return null;

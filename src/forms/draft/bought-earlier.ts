@@ -4,7 +4,7 @@ import { isPositiveAmount, type OperationDraft, type OperationContext, isToday }
 const MAX_PRICE_DEVIATION = 0.1;
 
 /**
- * Whether a purchase that is dated today has a price far from the market price. The asset was then probably bought
+ * Whether a new purchase that is dated today has a price far from the market price. The asset was then probably bought
  * earlier, and its whole gain would wrongly count as today's.
  */
 export function isProbablyEarlierPurchase(

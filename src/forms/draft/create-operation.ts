@@ -40,7 +40,8 @@ function isPricedAtOneDollar(context: OperationContext, assetId: string | undefi
 }
 
 /**
- * Returns the dollar price to store with the operation, or null if the diary finds the price by the operation's day.
+ * Returns the dollar price to store with the operation. Null means that the operation is stored without a price, and
+ * that the diary uses the price of the operation's day.
  */
 function findPriceToStore(context: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
@@ -83,7 +84,10 @@ function createTradeFields(context: OperationContext, draft: OperationDraft): Op
   };
 }
 
-/** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
+/**
+ * Returns the dollar price to store for a coin that was deposited in exchange for a national currency; null if the
+ * deposit is stored without a price.
+ */
 export function getFiatDepositCoinDollarPrice(context: OperationContext, draft: OperationDraft): number | null {
   const stored = context.edited?.stored;
   const isPriceOfOtherDay = stored?.price === stored?.found && !getStoredOfSameDay(context, draft);
@@ -118,8 +122,8 @@ function adjust(context: OperationContext, draft: OperationDraft): OperationFiel
 }
 
 /**
- * Returns the prices of a category's assets, to be stored with the operation. Null for an earlier day. An edited
- * operation keeps its stored prices as long as its category and day stay the same.
+ * Returns the prices of a category's assets, to be stored with the operation. An edited operation keeps its stored
+ * prices as long as its category and day stay the same. Otherwise, the result is null for an earlier day.
  */
 function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
   const stored = getStoredOfSameDay(context, draft);
@@ -181,8 +185,8 @@ function hasValue(value: unknown): boolean {
 }
 
 /**
- * Returns the price that the form filled in, or null if the user typed one. The diary stores it as `found`, so that
- * automatic and typed prices can be told apart.
+ * Returns the price that the form filled in. The diary stores it as `found`, so that automatic and typed prices can be
+ * told apart. Returns null if the user typed the price, or if the asset always counts as one dollar.
  */
 function getAutomaticPrice(
   context: OperationContext,
@@ -218,9 +222,9 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
 }
 
 /**
- * If the exchange rate of the day is unknown, a purchase or sale of a national currency with money from outside the
- * portfolio becomes a deposit or withdrawal. A deposit or withdrawal needs no price now, and gets the rate once it is
- * known.
+ * Converts a new purchase or sale of a national currency with money from outside the portfolio into a deposit or
+ * withdrawal, if it has neither a price nor a fee. The price is missing when the day's exchange rate is unknown. A
+ * deposit or withdrawal needs no price now, and gets the rate once it is known.
  */
 function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;

@@ -18,8 +18,8 @@ import {
 import { qtyDec } from '../../foundation/text/numbers';
 
 /**
- * Returns `balance` if the user has typed the balance as it is displayed, and otherwise `qty`. The displayed number may
- * be rounded up, and so be more than there is.
+ * Returns `balance` if the user has typed the balance as it is displayed, or if `qty` differs from it only by a
+ * rounding error. Otherwise returns `qty`. The displayed balance may be rounded up, and so be more than there is.
  */
 export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;

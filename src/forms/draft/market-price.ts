@@ -11,8 +11,8 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * Returns the live price, or the last closing price if there is no live one. The price of a national currency follows
- * from its exchange rate.
+ * Returns the live price, or the last known price if there is no live one; null if neither exists. The price of a
+ * national currency is calculated from its exchange rate.
  */
 export function getLatestAssetPriceInDollars(assetId: string | null | undefined): number | null {
   if (isBuiltinStablecoinOption(assetId)) return 1;
@@ -66,8 +66,9 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
 }
 
 /**
- * Returns the price that a form offers for a day. While the price of that day is unknown, this is null, or one dollar
- * for a stablecoin. An asset without a market keeps its last known price.
+ * Returns the price that a form offers for a day. While the price of that day must still be fetched from a market, the
+ * result is null, or one dollar for a stablecoin. If there is no market to fetch it from, the latest known price can be
+ * returned.
  */
 export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
   if (!shouldFetchPriceOnDay(assetId, day)) return getPriceOnDayOrLatest(day, assetId);

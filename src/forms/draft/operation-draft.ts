@@ -21,7 +21,7 @@ export type OperationDraft = Partial<Omit<Operation, AmountField | 'type' | 'd' 
 /** The diary, its holdings and its prices at the time of an operation. */
 export interface OperationContext {
   doc: Diary;
-  /** The cash fund: the category that pays for purchases. */
+  /** The name of the cash fund, which is the category that normally pays for purchases. */
   fund: string;
   /** The categories that existed at the time of the operation. */
   cats: readonly string[];
@@ -35,11 +35,14 @@ export interface OperationContext {
   at: EpochMilliseconds;
   /** The holdings just before the operation. They must not be changed. */
   before: LedgerState;
-  /** Returns an asset's dollar price at the time of the operation; null if it is unknown. */
+  /**
+   * Returns an asset's dollar price on the operation's day, or its latest known price if that one is unknown. Returns
+   * null if no price is known.
+   */
   price: (assetId: string) => number | null;
   /**
-   * Returns the price that the form offers for the day. Unlike `price`, it is null when only the price of another day
-   * is known.
+   * Returns the price that the form offers for the operation's day. Unlike `price`, this function doesn't return the
+   * price of another day while the right one can still be fetched.
    */
   offer: (assetId: string) => number | null;
   /** Whether the operation can be saved although units or money are missing. The form still shows a warning. */
@@ -100,7 +103,10 @@ export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boole
   return day === isoDate(new Date(now));
 }
 
-/** Whether the operation's day is part of an imported report, whose quantities it can't change. */
+/**
+ * Whether the operation's day is covered by an imported report. An operation on such a day doesn't change the
+ * quantities, which are taken from the report.
+ */
 export function isCoveredByImportedReport(
   { doc }: Pick<OperationContext, 'doc'>,
   { d }: Pick<OperationDraft, 'd'>,

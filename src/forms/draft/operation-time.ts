@@ -20,9 +20,11 @@ function isValidTime(time: string): boolean {
 }
 
 /**
- * Returns the moment of an operation, by which the operations of a day are sorted. An unchanged time keeps its stored
- * moment. A typed time stands for the end of its minute, so that the operation follows everything that was done in this
- * minute. An operation without a time gets noon.
+ * Returns the moment of an operation, by which the operations of a day are sorted. A stored operation keeps its moment
+ * if its day and time are unchanged. A typed time stands for the end of its minute, so that the operation follows
+ * everything that was done in this minute. The result is `now` if the typed time is the current minute, or if the user
+ * hasn't changed the time that the form proposed for a new operation of today. An operation that never had a time gets
+ * noon, or `now` if it is still morning.
  */
 export function resolveOperationTime(
   { d, time }: DayAndTime,

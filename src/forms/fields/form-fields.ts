@@ -115,8 +115,8 @@ export class FormFields {
   }
 
   /**
-   * Moves the focus to the first of these fields. A phone's keyboard would cover the form, so this is only done with a
-   * mouse.
+   * Gives the focus to that one of the named fields which comes first in the form. Does nothing on a touchscreen, where
+   * the keyboard would cover the form.
    */
   focusFirstField(root: Element, keys: readonly string[]): void {
     if (!hasFinePointer()) return;

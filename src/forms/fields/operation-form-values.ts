@@ -26,7 +26,10 @@ import { dayNow } from '../../foundation/time/days';
  * again whenever the form is shown.
  */
 export class OperationFormValues {
-  /** Whether the price was filled in by the form. Such a price is replaced when the asset or the day changes. */
+  /**
+   * Whether the form fills in the price, because the user hasn't entered one. Such a price is replaced when the asset
+   * or the day changes.
+   */
   isAutomaticPrice: boolean;
   /** For an edit: the stored price, and the asset and day to which it belongs. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
@@ -54,10 +57,7 @@ export class OperationFormValues {
     return this.lastTypedFields;
   }
 
-  /**
-   * The entered operation. Of quantity, price and sum, the one that the user hasn't typed is calculated from the two
-   * others.
-   */
+  /** The entered operation. For a trade, the user types two of quantity, price and sum, and the third is calculated. */
   get draft(): OperationDraft {
     return this.getDraftAtPrice(null);
   }
@@ -101,8 +101,8 @@ export class OperationFormValues {
   }
 
   /**
-   * Sets the market price for another asset or day. When the user returns to the stored asset and day, the stored price
-   * is used again.
+   * Sets the market price after the asset or the day has changed. Null means that the price isn't known yet. When the
+   * user returns to the stored asset and day, the stored price is used again.
    */
   resetPrice(price: number | null): void {
     const { stored, typed } = this;

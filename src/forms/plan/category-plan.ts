@@ -8,7 +8,7 @@ import { round } from '../../foundation/helpers';
 
 export interface AssetPlanRow {
   id: string;
-  /** The current value. */
+  /** The current value of the asset in the category, in dollars. */
   v: number;
   plan: number;
   target: number;
@@ -37,7 +37,8 @@ const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
 
 /**
  * Compares the planned and actual value of each asset. The planned values are parts of the category's planned value, so
- * that the differences of its assets add up to that of the category.
+ * that the differences of its assets add up to that of the category. If the category has no planned value, its current
+ * value is used instead.
  */
 export function compareAssetValuesWithPlan(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,

@@ -1,4 +1,3 @@
-/** Opens the sheet in which units of an asset are moved to another category. */
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';

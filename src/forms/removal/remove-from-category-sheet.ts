@@ -36,7 +36,10 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
   };
 }
 
-/** Opens the sheet for removing all units of an asset from a category. Does nothing if the category holds none. */
+/**
+ * Opens the sheet for removing all units of an asset from a category. Does nothing if the category holds none. In a
+ * linked portfolio, an asset without another category can only be moved, so the sheet for moving it opens instead.
+ */
 export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
   if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !hasNonZeroUnits(holding)) return;

@@ -69,8 +69,8 @@ export function clearAux(recordName: string): void {
 }
 
 /**
- * Deletes a file that is no longer needed. The deletion is written to the disk even when the disk is full and refuses
- * other changes.
+ * Deletes a record to free space. In the leader tab, the deletion is written to the disk even when the disk is full and
+ * refuses other changes.
  */
 export function deleteRecordToFreeSpace(recordName: string): void {
   clearAux(recordName);

@@ -41,8 +41,8 @@ export function getObjectStore(
 }
 
 /**
- * Whether the browser has closed the database, which happens while the device sleeps or when the user clears the site's
- * data.
+ * Whether the database is closed. A browser also closes databases by itself, for example while the device sleeps or
+ * when the user clears the site's data.
  */
 export function isDatabaseClosed(database: IDBDatabase): boolean {
   try {
@@ -88,8 +88,8 @@ export function isLargeWrite(changes: readonly RecordChange[]): boolean {
 }
 
 /**
- * In characters. The browser copies a longer text only while it writes it, so such a text is read back before the
- * transaction is committed.
+ * In characters. A browser may copy a longer text only at the moment of writing. Such a text is therefore read back
+ * before the transaction is committed, which proves that the text has been copied.
  */
 const LONG_TEXT_LENGTH = 20_000;
 

@@ -111,8 +111,8 @@ function readLocalFiles(): Map<string, string> {
 }
 
 /**
- * Deletes the old texts first, to make room for the new ones. Returns false if the storage refuses a new text. The
- * caller must then restore the old texts.
+ * Replaces texts in local storage. All old texts are deleted first, to make room for the new ones. Returns false if the
+ * storage refuses a new text. The caller must then restore the old texts.
  */
 function replaceLocalTexts(changes: readonly RecordChange[]): boolean {
   for (const [name] of changes) deleteFromLocalStorage(getLocalStorageKey(name));
@@ -143,8 +143,8 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
 }
 
 /**
- * Deletes the files that an earlier version kept in local storage. Change notes stay until they are in the database,
- * because a closing page may have stored them there.
+ * Deletes the files that an earlier version kept in local storage. Change notes aren't deleted, because a closing page
+ * may have stored them in local storage before the database had them.
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())
@@ -168,7 +168,7 @@ function readLocalNotes(): KeyedTexts {
 
 function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown): Disk {
   let connection = first;
-  /** Whether the files have been moved from the keys of the earlier version. */
+  /** Whether the files of the earlier version are in the database and have been deleted from local storage. */
   let areFilesMoved = false;
 
   function finishMove(): void {

@@ -29,7 +29,10 @@ export function isJsonObjectText(text: unknown): text is string {
   }
 }
 
-/** Returns the copy if it is newer than the database's text or if that text is damaged; otherwise null. */
+/**
+ * Returns the copy if it is newer than the database's text. A copy of the same write is returned only if the database's
+ * text is missing or damaged. Otherwise returns null.
+ */
 export function readLocalDiaryCopyIfNeeded(
   databaseText: string | undefined,
   databaseWriteNumber: number,

@@ -7,7 +7,10 @@ import { isRecord, recordOrEmpty } from '../type-guards';
 
 type JsonRecord = Record<string, unknown>;
 
-/** The fields that can identify the records of a list. The first one that is unique in the list is used. */
+/**
+ * The fields that can identify the records of a list. The first field whose values are unique in both versions of the
+ * list is used.
+ */
 const IDENTIFYING_FIELDS = ['id', 'd', 'name'] as const;
 
 interface ListPatch {

@@ -3,8 +3,8 @@ import { native } from '../native';
 let asked = false;
 
 /**
- * Asks the browser not to delete the diary when it runs short of space. Some browsers ask the user, so this is called
- * only once there is a diary.
+ * Asks the browser not to delete the diary when the device runs short of space. Must be called only once there is a
+ * diary, because some browsers ask the user for permission.
  */
 export function requestPersistentStorage(): void {
   if (asked || native.available) return;

@@ -1,4 +1,4 @@
-/** The storage of this page, connected to the browser or the native host. */
+/** Creates the diary's storage for this page and connects it to the browser or the native host. */
 import { T } from '../i18n';
 import { native } from '../native';
 import { QZ } from '../qz';
@@ -13,8 +13,8 @@ import { diary } from './diary-port';
 import { DiaryStorage } from './tab/diary-storage';
 
 /**
- * A newer version of the app was started in another tab. This page reloads into the new version as soon as its changes
- * are on the disk.
+ * Reloads this page after another tab has started a newer version of the app. The page isn't reloaded if its changes
+ * can't be written to the disk first.
  */
 async function reloadIntoNewVersion(): Promise<void> {
   if (tabStorage.saves.tryFlush() && (await tabStorage.browserFiles.waitUntilWritten())) reload.now();

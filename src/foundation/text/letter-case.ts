@@ -12,8 +12,8 @@ export function capitalizeFirstLetter(text: string, language: string): string {
 }
 
 /**
- * For a label inside a sentence. Only the first letter changes, so that German nouns later in the label keep their
- * capitals.
+ * Changes only the first letter to lower case, for a label inside a sentence. German nouns later in the label keep
+ * their capitals.
  */
 export function lowercaseFirstLetter(text: string, language: string): string {
   return text.charAt(0).toLocaleLowerCase(language) + text.slice(1);

@@ -132,7 +132,10 @@ export function formatUsd(price: OptionalNumber, isShort = false, referencePrice
   return addDollarSign(isShort ? fmtPriceShort(price) : fmtPrice(price, referencePrice));
 }
 
-/** Formats a large amount in short form: 1,23M or 12,3K. */
+/**
+ * Formats an amount in short form: 12,3K or 1,23M. Amounts below 10 000 aren't abbreviated. A missing value gives a
+ * dash.
+ */
 export function compact(value: OptionalNumber, code?: string): string {
   if (value == null || !Number.isFinite(value)) return '—';
   const size = Math.abs(value);

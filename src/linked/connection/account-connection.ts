@@ -8,8 +8,8 @@ import { getOriginalCategoryForNewCoins, isWallet, retired } from './exchanges';
 import { parseNonNegativeNumberOrZero } from './parse-fields';
 
 /**
- * The version of the code that reads the whole history of an exchange account. If an older version has read a history,
- * it is read again.
+ * For each exchange, the version of the code that reads an account's whole history. Exchanges that aren't listed have
+ * the first version. If an older version has read a history, it is read again.
  */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;

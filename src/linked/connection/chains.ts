@@ -37,7 +37,6 @@ const ADDRESS_FORMATS = new Map<ChainId, RegExp>([
   ['sol', new RegExp(`^${BASE58}{32,44}$`)],
 ]);
 
-/** Finds a network by its id. */
 export function chain(id: unknown): Chain | undefined {
   return CHAINS.find((one) => one.id === id);
 }
@@ -67,12 +66,12 @@ export function valid(id: unknown, address: unknown): boolean {
   return ADDRESS_FORMATS.get(id as ChainId)?.test(norm(address)) ?? false;
 }
 
-/** Finds the network of an address by its format. */
+/** Returns the first network whose address format matches; null if there is none. */
 export function detect(address: unknown): ChainId | null {
   return [...ADDRESS_FORMATS.keys()].find((id) => valid(id, address)) ?? null;
 }
 
-/** Shortens an address for display. */
+/** Returns the first six and the last four characters of a long address. A short address is returned unchanged. */
 export function short(address = ''): string {
   return address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
 }

@@ -3,7 +3,7 @@ import type { Holding } from './types';
 /** Currencies and stablecoins that count as exactly one dollar. */
 export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI USDE TUSD PYUSD USDG'.split(' '));
 
-/** Stablecoins for which every diary has an asset. */
+/** Stablecoins with a built-in asset, which is added to a diary when it is needed. */
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
 /**

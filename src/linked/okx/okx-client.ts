@@ -42,8 +42,8 @@ export function okxErr(response: unknown, status: number): ExchangeAccountError 
 }
 
 /**
- * With `mustHaveData`, a response without data is an error, because a missing balance doesn't mean that the account is
- * empty.
+ * Sends a signed request and returns the rows of the response. Throws if OKX reports an error. With `mustHaveData`, a
+ * response without data is an error too, because a missing balance doesn't mean that the account is empty.
  */
 export async function fetchFromOkx(
   signedFetch: SignedFetch,

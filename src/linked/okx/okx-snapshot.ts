@@ -161,8 +161,8 @@ async function fetchHistory(
 }
 
 /**
- * Moves events from the future to the time of the reading. They are already in the balances; the device's clock may be
- * slow.
+ * Replaces times after `at`, the time of the reading, by `at`. Events seem to be in the future when the device's clock
+ * is slow. They can't be left out, because the balances include them already.
  */
 function limitToTime<Event extends { ts: EpochMilliseconds }>(
   at: EpochMilliseconds,

@@ -42,7 +42,10 @@ export async function fillPrices(holdings: Holding[], replacesPrices = false): P
   return holdings;
 }
 
-/** Coins that were withdrawn today and are no longer held. They need a current price for the withdrawal. */
+/**
+ * Returns the coins that were deposited or withdrawn today and are no longer held. They need a current price, because
+ * today has no closing price yet.
+ */
 export function listUnheldCoinsTransferredToday(
   connection: AccountConnection,
   { at, holdings, moves }: LinkedAccountSnapshot,

@@ -20,7 +20,10 @@ import { fetchAccountSnapshot } from './fetch-snapshot';
 import { AccountReadingController } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
-  /** Whether nothing was written, because another portfolio was opened or the account connection was removed. */
+  /**
+   * Whether nothing was written, because the portfolio was closed or replaced during the sync, or its account
+   * connection was changed or removed.
+   */
   skipped?: true;
   /** Whether the diary couldn't be saved. The user has then seen the reason. */
   unsaved?: true;
@@ -163,8 +166,8 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
 }
 
 /**
- * Starts a sync after the running one has ended. The running one may belong to another portfolio or have begun too
- * early.
+ * Waits until the running sync has ended and then starts a new one. The result of the running sync can't be used,
+ * because it may belong to another portfolio or lack the latest events of the account.
  */
 export async function syncLinkedAccountAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
   const connection = link();

@@ -16,8 +16,8 @@ export interface DetectedExchange {
 }
 
 /**
- * `ex` is the exchange whose keys have this format, or null if there is none. `sure` tells whether no other exchange
- * uses the format.
+ * `ex` is the exchange to which the key most likely belongs, or null if no exchange uses such keys. `sure` tells
+ * whether no other exchange uses the format.
  */
 export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
   const key = typed.trim();

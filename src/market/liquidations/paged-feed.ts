@@ -1,6 +1,6 @@
 /**
- * Loads single liquidations in pages. The first page is updated live. The other pages are counted from the newest row
- * that the first page has shown, so that new liquidations don't move their rows.
+ * Loads single liquidations in pages. The first page is updated live, unless the filter has a last day. The other pages
+ * are counted from the newest row that the first page has shown, so that new liquidations don't move their rows.
  */
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
@@ -123,8 +123,8 @@ export class PagedLiquidationFeed {
   }
 
   /**
-   * Loads liquidations that are newer than the first page. When there are too many for one response, the page is loaded
-   * again.
+   * Loads liquidations that are newer than the first page. The whole page is loaded again if there are too many for one
+   * response, or if the server can't continue from the last known id.
    */
   async loadNewRows(): Promise<void> {
     const { request, last } = this;

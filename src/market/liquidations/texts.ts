@@ -25,7 +25,10 @@ function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: b
   return formatMoney(dollars, 'USD', { dec: 0 });
 }
 
-/** Formats dollars in thousands, millions or billions. An unknown amount becomes a dash. */
+/**
+ * Formats dollars. Amounts from 1,000 on are shown in thousands, millions or billions. An unknown amount becomes a
+ * dash.
+ */
 export function usd(dollars: Dollars): string {
   return formatAmount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
 }

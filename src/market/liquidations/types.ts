@@ -2,7 +2,10 @@
 export type PositionSide = 'long' | 'short';
 
 export interface Liquidation {
-  /** Increases with each recorded liquidation. The feed continues from this id. */
+  /**
+   * Increases with each recorded liquidation, so that a client can request only those after the last one that it has
+   * received.
+   */
   id: number;
   at: number;
   /** The coin as the contract names it, such as "1000PEPE". */

@@ -1,4 +1,4 @@
-/** The holidays on which stock exchanges are closed. */
+/** Calculates the holidays of stock exchanges in the USA, and those that most European exchanges have in common. */
 import { addDays, parseIso } from '../../foundation/time/days';
 
 /** Returns Easter Sunday in the Gregorian calendar. */

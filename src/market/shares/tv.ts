@@ -32,8 +32,8 @@ function toUsd(quote: PriceWithCurrency | null | undefined): number | null {
 }
 
 /**
- * Formats a price in the instrument's currency. The value of an index is formatted without a currency. To format the
- * difference of two prices, pass one of them as `like`: its number of decimals is used.
+ * Formats a price in the instrument's currency. The values of indices and economic data are formatted without a
+ * currency. To format the difference of two prices, pass one of them as `like`: its number of decimals is used.
  */
 function fmt(
   quote: (PriceWithCurrency & { type?: string }) | null | undefined,

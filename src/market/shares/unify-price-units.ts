@@ -11,8 +11,8 @@ import type { CandleRow } from '../types';
 const CURRENCIES_WITH_MIXED_UNITS = new Set(['GBp', 'GBP', 'ZAc', 'ZAR', 'ILA', 'ILS']);
 const MINOR_UNITS = 100;
 /**
- * The ratio of two neighbouring prices in different units is 100, give or take this factor. Prices in the same unit
- * never differ so much.
+ * Two neighbouring prices count as being in different units if their ratio is 100, give or take this factor. Real
+ * prices hardly ever change so much from one candle to the next.
  */
 const MAX_RATIO_ERROR = 3;
 
@@ -26,8 +26,8 @@ function convertToUnitsOf(p: number, known: number): number {
 }
 
 /**
- * Returns a price whose units are known. The current price has the units that the response names, but it can't be
- * compared with candles that ended long ago.
+ * Returns the price whose units all other prices get. This is the current price, because the response names its units.
+ * If the last candle is more than ten days older, the two can't be compared, and the candle's close is returned.
  */
 function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>

@@ -132,8 +132,8 @@ function formatSymbol(exchange: string, symbol: string): string {
 }
 
 /**
- * Returns Yahoo's symbol for a TradingView ticker, or null for an unknown exchange. Several possible symbols are
- * separated by spaces, the most likely one first; `yahoo.ts` finds the one that exists.
+ * Returns Yahoo's symbol for a TradingView ticker, or null if none can be derived from the ticker. Several possible
+ * symbols are separated by spaces, the most likely one first; `yahoo.ts` finds the one that exists.
  */
 export function getSpaceSeparatedYahooSymbols(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];

@@ -151,7 +151,8 @@ function readLongCandleRows(result: unknown, tf: '1D' | '1W'): CandleRow[] {
 }
 
 /**
- * Returns candles with from ≤ t < to. When some requests fail, the result is partial. Fails when nothing was received.
+ * Returns candles with from ≤ t < to. The list is empty if Yahoo has none. When some requests fail, the result is
+ * partial. Throws when a request failed and no candles were received.
  */
 async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooCandleRows> {
   const interval = Object.hasOwn(INTERVALS, tf) ? INTERVALS[tf] : undefined;

@@ -37,7 +37,7 @@ export class RealTimePriceFeed {
   latest: TimedPrice | null = null;
   private quote: TimedPrice | null = null;
   private trade: (Pick<LiveTrade, 'p' | 't' | 'ex'> & { cameAt: number }) | null = null;
-  /** The ratio of the quoted price to that of the trades. */
+  /** The factor that adjusts the price of a trade to the quotes. Null while it is unknown or too far from 1. */
   private tradeToQuoteRatio: number | null = null;
   /**
    * The ratio of the quoted price to that of the trades, calculated only from quotes that arrived while there were

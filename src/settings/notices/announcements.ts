@@ -6,7 +6,10 @@ import { createDeviceRecord, appendIdIfMissing } from '../device-record';
 const MAX_CLOSED_IDS = 100;
 
 const closedAnnouncementsRecord = createDeviceRecord('qz-notice', ({ closed }) => ({ closed: parseTextList(closed) }));
-/** The ids of the announcements that were shown since the app started. */
+/**
+ * The ids of the announcements that were shown since the app started, or since it last returned after a long time in
+ * the background.
+ */
 export const shownAnnouncementIds = new Set<string>();
 
 /** The announcements that are on now, in the order set by the server's owner. */

@@ -23,7 +23,10 @@ const PAUSE_MS = 450;
 
 let isEnabled = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The text and the end of the maintenance whose sheet was last shown since the app started. */
+/**
+ * The text and the end of the maintenance whose sheet was last shown. Null after the app has started or has returned
+ * after a long time in the background, so that the sheet is shown again.
+ */
 let shownMaintenance: string | null = null;
 /** The maintenance's sheet, which closes when the maintenance ends. */
 let maintenanceSheet: Sheet | null = null;
@@ -89,8 +92,8 @@ function isScreenOccupied(): boolean {
 }
 
 /**
- * Shows the next sheet if the screen is free: first the maintenance, then announcements. Does nothing before the app
- * has started.
+ * Shows the next sheet: first the maintenance, then announcements. If another sheet or dialog is open, tries again
+ * about a second later. Does nothing before the app has started.
  */
 export function show(): void {
   clearTimeout(timer);

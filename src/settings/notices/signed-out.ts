@@ -18,8 +18,8 @@ const TOAST_MS = 6000;
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
   /**
-   * If the diary was deleted or replaced since, it won't be merged at the next sign-in: the user has to choose which
-   * diary to keep.
+   * The second sentence of the notice. It promises that the diary will be merged at the next sign-in only if that is
+   * the case. If the diary was deleted or replaced, for example, the user will have to choose which diary to keep.
    */
   so: (): string =>
     shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))

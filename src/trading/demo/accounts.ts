@@ -19,8 +19,8 @@ let diaryAccount: Account | null = null;
 const saveDiaryImmediately = (): void => void saveDiaryNow();
 
 /**
- * Returns the demo account. Call this each time instead of keeping the result, because a restored or merged diary has
- * another account record.
+ * Returns the demo account of the open diary, or a temporary one while no diary is open. Call this each time instead of
+ * keeping the result, because a restored or merged diary has another account record.
  */
 export function demo(): Account {
   const settings = engine.get()?.settings;
@@ -44,7 +44,10 @@ export function demo(): Account {
   return diaryAccount;
 }
 
-/** Returns the deposit (`dep`), leverage and margin mode of the last replay on this device. */
+/**
+ * Returns the deposit (`dep`), leverage and margin mode of the last replay on this device. The record is empty if there
+ * was no replay yet.
+ */
 export function simSettings(): Record<string, unknown> {
   const stored = store.loadAux(LAST_REPLAY_RECORD);
   return recordOrEmpty(stored);

@@ -13,8 +13,8 @@ import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
 
 /**
- * The record with the last prices of open positions. After the app has been restarted, earlier prices are found only
- * here.
+ * The record with the last prices of open positions. They are used after a restart of the app until live prices have
+ * been received.
  */
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;

@@ -22,7 +22,10 @@ export function isPricePolled(instrumentKey: string): boolean {
   return instrument !== null && !ticks.supports(instrument);
 }
 
-/** Requests a new price. Returns whether the data source answered. */
+/**
+ * Requests a new price. Returns false if TradingView returned no price. For an instrument of a crypto exchange the
+ * result is true even if the exchange didn't answer.
+ */
 export async function refreshPolledPrice(instrumentKey: string): Promise<boolean> {
   const instrument = getInstrumentByKey(instrumentKey);
   if (!instrument) return false;

@@ -51,12 +51,17 @@ function applyPrice(key: string, price: number, quotedAt?: number): void {
   if (fills.some(({ liq }) => liq)) check();
 }
 
-/** Passes a new price to the demo account. `quotedAt` is when the price was received, by default now. */
+/**
+ * Passes a new price to the demo account, if the account has an open order or position in the instrument. `quotedAt` is
+ * when the price was received, by default now.
+ */
 export function feed(instrumentKey: string, price: MaybePrice, quotedAt?: number): void {
   if (isPositiveNumber(price) && getTradedKeys().has(instrumentKey)) applyPrice(instrumentKey, price, quotedAt);
 }
 
-/** Processes the last known prices again, because orders may have been added by another tab or by synchronisation. */
+/**
+ * Processes the last known prices again, for example because another tab or the synchronisation may have added orders.
+ */
 export function check(): void {
   for (const key of getTradedKeys()) {
     const quote = getLatestPriceEvenOnHold(key);

@@ -1,6 +1,7 @@
 /**
  * Protects demo positions from share splits. After a large jump the price is put on hold, so that it isn't shown and
- * fills no orders, until the split has been applied to the account.
+ * fills no orders. The hold ends when the split has been applied to the account, when the jump turns out to be no
+ * split, or after a time limit.
  */
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';

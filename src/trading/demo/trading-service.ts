@@ -51,7 +51,7 @@ export class TradingService {
     return this.context.current?.() === false ? null : this.price;
   }
 
-  /** The name of the exchange that reports the price, if the chart shows another exchange. */
+  /** The name of the exchange that reports the price, if the chart shows another exchange; otherwise empty. */
   get priceName(): string {
     return this.context.priceName?.() ?? '';
   }

@@ -122,8 +122,8 @@ async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTi
 }
 
 /**
- * Loads the history for a test. It begins when the server began to record liquidations, because earlier candles would
- * seem to have none.
+ * Loads the history for a test. Candles from before the server began to record liquidations are left out, because they
+ * would seem to have none.
  */
 export async function history(
   widget: ChartedInstrument,

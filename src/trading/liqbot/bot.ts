@@ -205,7 +205,7 @@ export class LiquidationBotController implements BotReporter {
     this.draw();
   }
 
-  /** Returns a warning about what ends when the bot is closed, or null if it isn't trading live. */
+  /** Returns the warning to show before the bot is closed while it trades with the demo account; null if it doesn't. */
   getStopWarning(): string | null {
     return this.live && T('Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.');
   }

@@ -97,8 +97,8 @@ export class DemoLiquidationBot {
   }
 
   /**
-   * Returns the price, or null if it is outdated, as it can be in a hidden tab. A trade at a price from before a strong
-   * movement would make an unfair profit.
+   * Returns the price, or null if it is missing, outdated or possibly wrong because of a split. A price can be outdated
+   * in a hidden tab. A trade at a price from before a strong movement would make an unfair profit.
    */
   private getFreshPrice(): number | null {
     const quote = getLastPriceUnlessSplitSuspected(this.widget.paperKey());

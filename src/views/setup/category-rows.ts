@@ -11,9 +11,11 @@ import { T } from '../../foundation/i18n';
 import type { PortfolioTemplate } from './portfolio-templates';
 
 export interface SetupCategoryRow {
-  /** The name as a Russian phrase. It is shown translated until the user types another name. */
+  /**
+   * The name that is shown, translated if possible, until the user types another one. It is a Russian phrase for a
+   * category that the setup suggests, and otherwise the stored name.
+   */
   phrase: string;
-  /** The name that the user has typed. */
   typed?: string;
   /** The category's current name in the diary. Missing for a new category. */
   storedName?: string;

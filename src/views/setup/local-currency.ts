@@ -31,8 +31,8 @@ const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
 const listDefaultCurrencies = (language: string): string[] => ['USD', CURRENCY_BY_LANGUAGE[language] ?? 'RUB', 'BTC'];
 
 /**
- * Returns the first national currency among the user's display currencies. If there is none, the currency depends on
- * the language.
+ * Returns the first national currency among the user's display currencies. If there is none, the result is the currency
+ * for the app's language, or rubles if the language is English.
  */
 export function getPreferredNationalCurrency(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? CURRENCY_BY_LANGUAGE[i18n.lang] ?? 'RUB';

@@ -88,8 +88,8 @@ export class SetupWizard {
   }
 
   /**
-   * Whether the user hasn't entered anything yet. If data arrives at this point, for example from the cloud, the setup
-   * ends.
+   * Whether the current step is "hello" or one of the steps before it. If data arrives at this point, for example from
+   * the cloud, the setup ends.
    */
   get isBeforeFirstStep(): boolean {
     return getSetupStepIndex(this.step) <= 0;

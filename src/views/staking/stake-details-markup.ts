@@ -39,7 +39,10 @@ function renderHeader(stake: Stake, plan: StakePlan): Markup {
     <p>${terms} ${renderStakeStatusBadge(plan)}</p></div>`;
 }
 
-/** Warns that the portfolio no longer holds the staked units, or holds too few. */
+/**
+ * Renders a warning if the portfolio no longer holds the staked units, or holds too few. Otherwise, and in portfolios
+ * without manual entries, renders nothing.
+ */
 function renderMissingUnitsWarning(stake: Stake): MarkupPart {
   if (isManualEntryLocked()) return null;
   const ticker = engine.asset(stake.asset)?.ticker ?? stake.asset;

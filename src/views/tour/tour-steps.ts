@@ -22,7 +22,10 @@ function getTabSelector(view: string): string {
   return `:is(.tabbar, .side-nav) [data-nav="${view}"]`;
 }
 
-/** Steps without a visible element are skipped, for example the portfolio tab if categories are turned off. */
+/**
+ * Steps whose element isn't visible are skipped, for example the portfolio tab if categories are turned off. Steps in
+ * the side menu are kept, because the tour opens the menu for them.
+ */
 export const TOUR_STEPS: readonly TourStep[] = [
   {
     selector: '.onb',

@@ -1,4 +1,7 @@
-/** Updates the prices in the rows of the favourites. There can be 500 rows, so only visible ones are updated. */
+/**
+ * Updates the prices in the rows of the favourites. There can be 500 rows, so a change of prices updates only visible
+ * ones.
+ */
 import type { QuoteItem } from '../../market/types';
 import { getNumberCellCssClass, isFiniteNumber, getChangeCssClass } from '../kit/price-change';
 import { ElementTextUpdater } from '../kit/text-updater';
@@ -11,7 +14,7 @@ import { num, pct, priceDec } from '../../foundation/text/numbers';
 
 export interface FavouritePrice {
   text?: string;
-  /** The change since the last close as a fraction. */
+  /** Today's change of the price as a fraction. */
   ch?: number | null;
   p?: number | null;
 }

@@ -2,7 +2,10 @@
 const SCALES = [1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1];
 const LARGEST_RING = 380;
 
-/** How large the ring and the legend's texts can be in a box; null when the normal layout fills the box best. */
+/**
+ * Returns how large the ring and the legend's texts can be in a box; null if the box is too small, so that the normal
+ * layout is used.
+ */
 export function fitDonutToBox(
   boxWidth: number,
   boxHeight: number,

@@ -146,7 +146,8 @@ export class DrawingEditor {
   }
 
   /**
-   * Returns the drawings that are visible on this timeframe. A drawing that is being dragged has its current points.
+   * Returns the drawings that are visible on this timeframe and that no replay hides. A drawing that is being dragged
+   * has its current points.
    */
   visible(): Drawing[] {
     const { drag } = this;
@@ -185,7 +186,7 @@ export class DrawingEditor {
     this.show();
   }
 
-  /** Selects a tool. Selecting the active tool again deselects it. */
+  /** Selects a tool. The id of the active tool, an unknown id or null deselects the active tool. */
   setTool(id: string | null): void {
     this.tool = id !== this.tool && (id === 'erase' || isToolId(id)) ? id : null;
     this.cancelGesture();

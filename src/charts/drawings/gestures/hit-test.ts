@@ -48,8 +48,8 @@ export function findDrawingAt(
 }
 
 /**
- * Returns the nearest handle of the selected drawing within `maxDistance` pixels. Returns null if there is none, or if
- * the drawing is locked.
+ * Returns the nearest handle of the selected drawing within `maxDistance` pixels. Returns null if there is none, if the
+ * drawing is locked, or if it has only one point.
  */
 export function findSelectedDrawingHandleAt(
   editor: DrawingEditor,

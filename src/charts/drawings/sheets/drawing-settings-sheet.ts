@@ -113,7 +113,10 @@ class DrawingSettingsForm {
   }
 }
 
-/** Opens the settings of a drawing. If settings are already open for this chart, returns that sheet. */
+/**
+ * Opens the settings of a drawing. If settings are already open for this chart, returns that sheet, even if it is for
+ * another drawing. Returns null if the drawing doesn't exist.
+ */
 export function openDrawingSettings(editor: DrawingEditor, id: string): Sheet | null {
   const open = openSheets.get(editor);
   if (open && !open.closed) return open;

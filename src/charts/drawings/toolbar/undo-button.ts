@@ -1,6 +1,6 @@
 /**
- * An undo button for touch screens, which have no Ctrl+Z. It is visible while a drawing is selected, and for a while
- * after each change.
+ * An undo button for touch screens, which have no Ctrl+Z. If there is a change to undo, the button is visible while a
+ * drawing is selected, and for a while after each change.
  */
 import { T } from '../../../foundation/i18n';
 import { native } from '../../../foundation/native';

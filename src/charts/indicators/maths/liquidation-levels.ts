@@ -11,7 +11,10 @@ export interface LiquidationLevel {
   /** The index of the first later candle that reached the price, or the number of candles if none has. */
   end: number;
   price: number;
-  /** The estimated amount of the positions. */
+  /**
+   * The estimated value of the positions, calculated from the candle's volume. If the volume isn't known, it is
+   * calculated from the difference between the candle's high and low.
+   */
   amt: number;
   side: 'long' | 'short';
 }

@@ -130,7 +130,10 @@ export class ArticleEditorModel {
     this.unsaved.markSaved();
   }
 
-  /** Asks before replacing changes that another tab or another admin has saved in the meantime. */
+  /**
+   * Returns whether the article can be saved. If another tab or another admin has changed it on the server in the
+   * meantime, the user is asked whether to replace these changes.
+   */
   private async confirmOverwrite(): Promise<boolean> {
     const { id } = this.article;
     const onServer = id ? await withLoadingOverlay(() => get(id)).catch(returnNullIfDeleted) : null;
@@ -151,7 +154,7 @@ export class ArticleEditorModel {
     return true;
   }
 
-  /** Returns the article's id, or null if it wasn't saved. The user has then seen the reason. */
+  /** Returns the article's id, or null if it wasn't saved. The user has then seen the reason or has cancelled. */
   async save(extra?: Partial<ArticleFields>): Promise<string | null> {
     const missingFieldText = this.getMissingFieldText();
     try {

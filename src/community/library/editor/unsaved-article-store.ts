@@ -48,14 +48,17 @@ function getOwnStoredArticles(): UnsavedArticle[] {
   return readStoredArticles().filter((one) => one.writer === writer);
 }
 
-/** The key of the article that this browser tab edits. It is kept in the tab's history and survives a reload. */
+/**
+ * The key of the stored entry with this browser tab's unsaved changes. It is kept in the tab's history and survives a
+ * reload.
+ */
 function getTabKey(): unknown {
   return recordOrEmpty(history.state)[RECORD_NAME];
 }
 
 /**
- * The article that this tab edited before it was reloaded, as it is on the server. The unsaved changes are applied when
- * the editor opens.
+ * Returns the article that this tab edited before it was reloaded, without its unsaved changes. They are applied when
+ * the editor opens. Null if this tab has no unsaved changes.
  */
 export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
   const found = getOwnStoredArticles().find(({ key }) => key === getTabKey());
@@ -63,8 +66,8 @@ export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
 }
 
 /**
- * Stores this tab's changes again if another tab has deleted their entry. A tab that opens the same article restores
- * the changes and stores them under a key of its own instead.
+ * Stores this tab's unsaved changes again if another tab has deleted their entry. This happens when the other tab opens
+ * the same article: it restores the changes and stores them under a key of its own.
  */
 let saveAgainIfMissing = (): void => {};
 QZ.on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
@@ -97,7 +100,8 @@ export class UnsavedArticleStore {
   }
 
   /**
-   * Stores the unsaved changes at once. The entry `replacedKey`, from which they may have been restored, is deleted.
+   * Stores the unsaved changes at once, or deletes their entry if there are none. The entry `replacedKey`, from which
+   * they may have been restored, is deleted.
    */
   save(replacedKey = this.key): void {
     const { key, writer, article, saved } = this;
@@ -121,7 +125,7 @@ export class UnsavedArticleStore {
     return [this.saved, this.sent].includes(serializeFields(onServer));
   }
 
-  /** Deletes the stored changes, because the article is now the same as on the server. */
+  /** Deletes the stored changes. Must be called when the article is the same as on the server. */
   markSaved(): void {
     this.saved = serializeFields(this.article);
     this.hasRestoredText = false;

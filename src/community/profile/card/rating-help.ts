@@ -13,7 +13,7 @@ import { BADGES, rankOf } from '../../rules/look';
 import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
-/** The first element is the kind of a reaction or the name of an icon. */
+/** For each rule: the kind of a reaction or the name of an icon, the text, and the points. */
 const RATING_RULES = [
   ['chat', 'Ответ', 1],
   ['news', 'Статья (пост)', 5],

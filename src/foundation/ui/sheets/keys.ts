@@ -57,7 +57,7 @@ function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
   main.click();
 }
 
-/** Handles Escape. On Windows the app's shell handles this key for the whole page. */
+/** Handles Escape. In the Windows program, the native app handles this key for the whole page. */
 function handleEscape(event: KeyboardEvent): void {
   if (native.desktop || isPopoverOpen()) return;
   event.preventDefault();

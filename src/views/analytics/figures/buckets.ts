@@ -62,7 +62,7 @@ export function groupByTimeframe<Item extends { d: Day }>(
   return buckets;
 }
 
-/** A chart point at the start of its day. */
+/** A chart point for a day. Its time `t` is the start of the day. */
 export interface DayPoint extends ValuePoint {
   d: Day;
 }
@@ -72,7 +72,8 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 }
 
 /**
- * Reduces a line to one point for each bucket. The point has the bucket's last known value and lies on its first day.
+ * Reduces a line to one point for each bucket. The point lies on the bucket's first day and has the bucket's last known
+ * value, or null if there is none.
  */
 export function reduceToLastValuePerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
@@ -87,7 +88,7 @@ export interface ValueChange {
   a: number;
   /** The last value. */
   b: number;
-  /** The difference. */
+  /** The last value less the first one. */
   d: number;
   /** The change as a fraction; null if the first value is 0. */
   pct: number | null;

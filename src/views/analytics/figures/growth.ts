@@ -12,7 +12,7 @@ export interface GrowthRow {
    * imported reports, which have no figures.
    */
   index: number | null;
-  /** Bitcoin's price in the chosen currency. */
+  /** Bitcoin's price in the chosen currency. Null if the price or the exchange rate isn't known. */
   btc: number | null;
 }
 
@@ -47,8 +47,8 @@ export function listDailyGrowthAndBitcoinPrices(
 
 /**
  * Returns the growth of the portfolio ("index") or of bitcoin's price ("btc") as fractions. The growth is 0 at the end
- * of the day before `growthStartDay`, so that this day's own return is included. If bitcoin has no price on the day
- * before, its growth is measured from its first price after that. The line also covers earlier days.
+ * of the day before `growthStartDay`, so that the return of `growthStartDay` itself is included. If bitcoin has no
+ * price on the day before, its growth is measured from its first price after that. The line also covers earlier days.
  */
 export function createRebasedGrowthLine(
   rows: readonly GrowthRow[],

@@ -27,14 +27,15 @@ export function calculatePnlByBucket(
 
 /**
  * Multiplies the daily returns of a bucket and returns the result as a fraction. It is shown where the return on
- * invested capital can't be calculated, because no capital was invested.
+ * invested capital can't be calculated, for example because no capital was invested.
  */
 export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: string): number {
   return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
 }
 
 /**
- * Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in the period.
+ * Returns the first and last day with figures that a bucket shares with the period, or null if the whole bucket lies in
+ * the period.
  */
 export function getPartialBucketRange(
   { b, views }: PnlBucket,

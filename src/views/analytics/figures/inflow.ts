@@ -1,7 +1,8 @@
 /**
  * Money that was brought into or taken out of the portfolio, including the user's corrections.
  * A day that was neither closed nor imported has no figures. Money that moved on such a day is counted on the next day
- * with figures. Only money from before the first day with figures is counted on its own day.
+ * with figures, or on the last one if there is no later one. Money from before the first day with figures is counted on
+ * its own day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -60,7 +61,7 @@ export function listInflowItems(dayViews: readonly DayView[], items: readonly Fl
     .toSorted((a, b) => (a.d === b.d ? 0 : a.d < b.d ? -1 : 1));
 }
 
-/** How dollar amounts are converted into the currency of a card. */
+/** The days and exchange rates with which dollar amounts are converted into the currency `cur`. */
 export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
@@ -71,8 +72,8 @@ export interface InflowConversion {
 }
 
 /**
- * Converts a dollar amount with the operation's own exchange rate, or with the rate of the day on which the inflow is
- * counted.
+ * Converts a dollar amount with the operation's own exchange rate, or else with the rate of the day on which the inflow
+ * is counted. Returns null if there is no rate.
  */
 export function convertInflowFromDollars(
   { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
