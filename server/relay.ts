@@ -31,7 +31,7 @@ const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
 /** The hosts that the server itself needs for average prices and share prices. */
 const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
-/** The part of these hosts' rate limits that all clients together may use. */
+/** The part of the rate limits of `HOSTS_THE_SERVER_NEEDS` that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
 /** The part of the remaining quota that a single client may use. */
 const SHARE_PER_CLIENT = 1 / 4;

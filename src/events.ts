@@ -116,8 +116,9 @@ export interface Events {
   'term:shown': boolean;
   // settings
   /**
-   * What the server's owner shows to users has changed, for example a theme, a part of the app or an event. The value
-   * says what caused the change.
+   * The themes, parts of the app or events that users see have changed. The value says why: time has passed (`tick`),
+   * new settings were fetched, the service state has changed, or the user has closed the banner with this id
+   * (`dismissed`).
    */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;

@@ -42,7 +42,10 @@ interface ThrottledRequest {
 
 /** The requests that a data source counts together, within its time window. */
 class RequestWindow {
-  /** A queue for each part of the limit, so that clients with many requests don't hold up the others. */
+  /**
+   * Separate queues for the server, for ordinary clients and for clients with many requests, so that the last don't
+   * hold up the others.
+   */
   private readonly limitersByShare = new Map(
     [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE].map((share) => [share, new ConcurrencyLimiter(ONE_BY_ONE)]),
   );

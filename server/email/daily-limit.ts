@@ -18,7 +18,10 @@ export type DeliveryResult = 'went' | 'refused' | 'failed';
  * can still cause a few e-mails each.
  */
 const CLIENTS_SHARE = 3 / 4;
-/** How many e-mails of each kind a client may cause per day, even if hardly any are left. */
+/**
+ * The number of e-mails of each kind that a client may always cause per day, however little is left of the server's
+ * daily number.
+ */
 const MIN_PER_CLIENT = 3;
 const ALL_EMAILS = 'all';
 

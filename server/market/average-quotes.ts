@@ -42,7 +42,7 @@ function toAverageQuoteRow(
   };
 }
 
-/** Returns the average prices of the given pairs. Pairs without one are missing. */
+/** Returns each pair's average price over the exchanges, without outliers. Pairs without an average are left out. */
 export async function loadAverageQuotes(
   tickers: ExchangeTickers,
   pairs: readonly string[],

@@ -1,4 +1,3 @@
-/** The HTTP routes for the user's own profile. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';

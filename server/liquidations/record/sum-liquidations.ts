@@ -91,8 +91,8 @@ async function* readStoredTotals(
 }
 
 /**
- * Adds up the liquidations that match the filter. Each `PeriodTotal` of the results lies within one period of the
- * length `maxPeriodMs`.
+ * Yields the totals of the liquidations that match the filter, in parts that the caller must add up. No `PeriodTotal`
+ * spans more than one period of `maxPeriodMs`.
  */
 export async function* sumLiquidations(
   store: LiquidationStore,

@@ -65,8 +65,8 @@ export interface SyncState extends Partial<RevisionInfo> {
   dirtyAt?: number;
   initialized?: boolean;
   /**
-   * Whether the diary has no common history with the merge base. Missing entries then don't count as deleted. If both
-   * sides have different entries, the user must choose.
+   * Whether the diary can't be merged automatically with the account's copy, because they have no known common history.
+   * Missing entries then don't count as deleted. If both sides have different entries, the user must usually choose.
    */
   unrelated?: boolean;
   /**

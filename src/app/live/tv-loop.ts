@@ -169,8 +169,8 @@ export function hasRecentStockQuotes(): boolean {
 }
 
 /**
- * Fetches quotes without waiting for the next run, after a start, a longer absence or a failed run. After several
- * failed runs in a row, the time until the next attempt grows.
+ * Called at every price update. Runs the loop at once if the last run was more than three minutes ago, or to retry
+ * after a failed run. The delay before a retry grows with each failure.
  */
 export async function refreshStockQuotesIfStale(): Promise<void> {
   if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();

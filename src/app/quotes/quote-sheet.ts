@@ -69,7 +69,10 @@ function renderQuoteHeader(item: QuoteItem): Markup {
     <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayOpenHighLow(item)}`;
 }
 
-/** Opens the sheet of an instrument, or shows it in the workspace. */
+/**
+ * Opens an instrument's chart in a workspace tab if possible, otherwise in a sheet. For an official dollar rate, opens
+ * the history of that rate.
+ */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {

@@ -92,7 +92,6 @@ export function bindButtonClicks(container: HTMLElement, signal: AbortSignal, ha
   container.addEventListener('click', handleClick, { signal });
 }
 
-/** Returns an element that must exist, and throws if it doesn't. */
 export function requireElement(container: Element, selector: string): HTMLElement {
   const found = $(selector, container);
   if (!found) throw new Error(`a chart without ${selector}`);

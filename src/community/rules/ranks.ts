@@ -30,7 +30,7 @@ export const NEG_LEVELS: readonly Rank[] = [
 ];
 
 export interface RatingLevel {
-  /** The index of the rank: 0 to 11 from zero up, -1 to -7 below zero. */
+  /** The number of the rank: 0 to 11 for a rating of zero or more, -1 (the mildest) to -7 for a negative rating. */
   i: number;
   /** The key of the rank's picture. */
   key: string;

@@ -88,7 +88,7 @@ export class ReplyForm {
       : null;
   }
 
-  /** Restores a stored draft. `unsent` is null if there is none. */
+  /** Shows an unsent reply in the form again, or empties the form if there is none. */
   restoreReply(unsent: UnsentReply | null): void {
     this.textarea.value = unsent?.text ?? '';
     this.submission = unsent?.sending ?? createTextSubmissionState();

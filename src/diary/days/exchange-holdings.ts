@@ -79,8 +79,8 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
 }
 
 /**
- * Returns the exchange that holds the most units of an asset, or else the asset's default exchange. The asset's chart
- * and quotes come from there. Null if neither is known.
+ * Returns the exchange that holds the most units of an asset, or else the asset's default exchange. New operations and
+ * stakes start with it. Null if neither is known.
  */
 export function getPrimaryExchange(computed: ComputedDiary, assetId: string, today: Day): string | null {
   return (

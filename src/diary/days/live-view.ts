@@ -127,9 +127,9 @@ function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHol
 }
 
 /**
- * Estimates the view of 24 hours ago, for a portfolio without any closed day. It has bitcoin's price of that time, so
- * that holding bitcoin earns nothing when the figures are shown in bitcoin. Returns null if the portfolio holds no
- * bitcoin or this price is unknown.
+ * Estimates the view of 24 hours ago, for a portfolio without any closed day. Its total in bitcoin is calculated with
+ * bitcoin's price of that time. Otherwise a rise of bitcoin would count as income in bitcoin. Returns null if the
+ * portfolio holds no bitcoin or that price is unknown.
  */
 function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
   const { ch24 = null, live } = bitcoin ?? {};

@@ -52,7 +52,7 @@ export interface KnownClosingPrice extends KnownPrice {
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
 
-/** Returns the price that is stored for an asset on a day, or null if there is none. */
+/** Returns the stored price of an asset and whether it is final, or null if there is none. */
 export function getKnownPrice(day: DayRecord, assetId: string): KnownPrice | null {
   const asset = getStoredClose(day, assetId);
   const p = asset ? Number(asset.p) || 0 : 0;

@@ -9,7 +9,10 @@ import { getNetUnitChange } from '../ledger/allocation';
 import { replayLedger } from '../ledger/ledger';
 import type { Day, Operation, Stake } from '../types';
 
-/** A stake resumes when this part of its units is back. The value is slightly less than 1 because of rounding. */
+/**
+ * An ended stake resumes when an edit of its withdrawal returns at least this share of the withdrawn units. Slightly
+ * less than 1, to allow for rounding errors.
+ */
 const FULL_RETURN_SHARE = 1 - 1e-9;
 
 /**

@@ -28,7 +28,7 @@ export interface MoneyWeightedReturn {
   base: number | null;
 }
 
-/** The return of a day as a fraction, and its income. */
+/** A day's return as a fraction (`ret`), and its profit or loss as an amount (`pnl`). */
 export interface DayResult {
   d: Day;
   ret: number;

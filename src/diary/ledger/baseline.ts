@@ -17,8 +17,9 @@ function createReportPriceLookup(index: DiaryIndex, day: DayRecord): PriceLookup
 }
 
 /**
- * Distributes the holdings of an imported report to categories. A sub-account for which the report gives only a value
- * becomes a category with a manual value, and gets this value out of the cash fund.
+ * Distributes the holdings of an imported report to categories. If the report gives only the value of a sub-account,
+ * the sub-account becomes a category with a manual value, and holdings of this value are moved to it from the cash
+ * fund.
  */
 export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   const index = new DiaryIndex(doc);

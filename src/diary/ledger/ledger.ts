@@ -313,8 +313,8 @@ export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()):
 }
 
 /**
- * Returns a function that tells which operations of the ledger come before the requested operation. The requested
- * operation may be stored already, perhaps with another time.
+ * Returns a function that tells whether an operation comes before `requested` in the ledger. `requested` may be an
+ * edited version of a stored operation, with another date or time.
  */
 function createIsBeforeCheck(
   { ops }: Diary,
@@ -380,8 +380,8 @@ export function simulateOperation(computed: ComputedDiary, op: DraftOperation): 
 }
 
 /**
- * Returns by how many units an operation changes each category, and its flow. The operation may not be saved yet. The
- * diary isn't changed.
+ * Returns by how many units an operation changes each asset in each category, and its flow in dollars. Also works for
+ * an operation that isn't saved. The diary isn't changed.
  */
 export function opEffects(computed: ComputedDiary, op: DraftOperation): OperationEffects {
   const { flow, moves } = simulateOperation(computed, op);

@@ -11,8 +11,8 @@ import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
 /**
- * The currency that an asset is, if its operations can have an exchange rate of their own: bitcoin or a national
- * currency other than the dollar. Null for any other asset.
+ * Returns the currency if the asset is bitcoin or a national currency other than the dollar, otherwise null. Only these
+ * can have an exchange rate of their own in an operation.
  */
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);

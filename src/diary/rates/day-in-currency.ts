@@ -126,8 +126,8 @@ function calculateDayInCurrency(view: DayView, previousView: DayView | null, cur
 }
 
 /**
- * Sets `cur` of a view: the day's income and return in each currency, compared with the previous view. The view must
- * have its exchange rates, `flow`, `pnl` and `ret` already.
+ * Calculates a day's income and return in each currency, compared with the day before, and stores them in `view.cur`.
+ * The view's exchange rates, `flow`, `pnl` and `ret` must be set already.
  */
 export function setDayResultsByCurrency(
   view: DayView,

@@ -96,7 +96,10 @@ export function pickAppWideData(doc: object): { settings?: Partial<Settings> } &
   };
 }
 
-/** Copies the app's data into the portfolio that is being opened. */
+/**
+ * Copies what all portfolios share (settings, alerts and the alert history) from one portfolio's document into
+ * another's.
+ */
 export function copyAppWideData(from: Diary, to: Diary): void {
   const { settings, ...rest } = pickAppWideData(from);
   Object.assign(to, rest, { settings: { ...to.settings, ...settings } });

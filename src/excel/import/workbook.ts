@@ -9,7 +9,7 @@ import { parsePlannedCategoryWeights, parsePlannedWeightsWithinCategories } from
 import { parseQuantities, type QuantityTable } from './quantities';
 import { hasMonthlyRows, findReportMonth, parseTotals, type TotalRow } from './totals';
 
-/** The data of one monthly report. */
+/** The data of one workbook: a monthly report, or the summary of a year by months. */
 export interface ParsedWorkbook {
   file: string;
   totals: TotalRow[] | null;

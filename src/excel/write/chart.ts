@@ -36,8 +36,8 @@ const DAYS_IN_YEAR = 366;
 const LOSS_COLOR = 'FF4D5E';
 
 /**
- * A chart of more than a year shows the year, too. The spaces separate long labels in programs that place them side by
- * side.
+ * Returns the format of the dates on the axis. A chart of a year or more also shows the year. These longer labels get a
+ * space on each side, because some programs place them without a gap.
  */
 function getDayFormat({ vals, fmt }: ChartRange): string {
   if (fmt) return fmt;

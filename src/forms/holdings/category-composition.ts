@@ -1,6 +1,6 @@
 /**
- * Changes the composition of a category with one operation. The difference in value comes from the cash fund, from
- * income or from outside.
+ * Changes which assets a category holds, with one operation. If this changes the category's value, the difference is
+ * taken from or added to the cash fund, or counts as income or as money from outside.
  */
 import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';

@@ -32,8 +32,9 @@ function requestPrice(key: string, isOnTradingView: boolean): RunningPriceReques
 }
 
 /**
- * Polls the markets of the assets in an open form. The current price is requested at once if none is known, if the
- * market wasn't polled before, or if the price is so old that the device has probably slept since.
+ * Polls the markets of the assets in an open form. The current price is requested at once if none is known. On a crypto
+ * exchange, it is also requested if the market wasn't polled before, or if the price is so old that the device has
+ * probably slept since.
  */
 export class AssetPricePoller {
   private readonly unsubscribers = new Map<string, () => void>();

@@ -26,7 +26,10 @@ export class OutlierExchanges {
   /** Without `storage`, the outliers are forgotten when the process ends. */
   constructor(private readonly storage?: { load(): OutliersByPair; save(known: OutliersByPair): void }) {}
 
-  /** Returns the exchanges whose price isn't used when no other exchange confirms it. */
+  /**
+   * Returns the exchanges whose price may not be used alone: the pair's known outliers, and exchanges whose prices
+   * disagreed within the last hour.
+   */
   listUnconfirmed(pair: string): readonly string[] {
     const undecided = this.disagreeing.get(pair);
     const stillDisagreeing = undecided && !isOlderThan(undecided.at, UNDECIDED_MS) ? undecided.venues : [];

@@ -8,7 +8,7 @@ export function getFixedTimeframeLengthMs(timeframe: string): number | undefined
   return spec?.cal ? undefined : spec?.ms;
 }
 
-/** Converts MEXC's codes "60m" and "1d". Other codes are returned as they are. */
+/** Converts MEXC's codes "60m" and "1d" to "1h" and "1D". Other codes are returned as they are. */
 export function parseMexcTimeframe(timeframe: string): Timeframe {
   return timeframe === '60m' ? '1h' : timeframe === '1d' ? '1D' : (timeframe as Timeframe);
 }

@@ -26,7 +26,7 @@ interface CurrentCapitalisation {
   vol?: NullableNumber;
   /** Bitcoin's share of the total as a fraction. */
   btcD?: NullableNumber;
-  /** Ether's share of the total as a fraction. */
+  /** Ether's share of the total market capitalisation as a fraction. */
   ethD?: NullableNumber;
   coins?: NullableNumber;
 }

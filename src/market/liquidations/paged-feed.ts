@@ -35,7 +35,6 @@ export class PagedLiquidationFeed {
   items: Liquidation[] = [];
   /** The number of rows at the start of `items` that the last live update added. */
   fresh = 0;
-  /** The number of the current page, beginning with 1. */
   page = 1;
   total: number | null = null;
   capped = false;

@@ -7,7 +7,7 @@ const MAX_WAIT = 8000;
 
 const loading = new Set<Promise<unknown>>();
 
-/** Marks a chart as loading until the promise settles, and returns the result. */
+/** Makes background requests wait while a chart's data are loading (see `calm`). Returns the promise's result. */
 export async function fg<Result>(load: Promise<Result>): Promise<Result> {
   loading.add(load);
   try {

@@ -57,7 +57,7 @@ export interface PlacedDrawing {
   style: DrawingStyle;
   /** The drawing's first point on the screen. */
   a: Point;
-  /** The drawing's last point on the screen. */
+  /** The drawing's last point, in screen coordinates. */
   b: Point;
   coordinates: DrawingCoordinates;
   textMeasurer: TextMeasurer;

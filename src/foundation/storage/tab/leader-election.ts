@@ -31,7 +31,10 @@ export interface LeaderCallbacks {
 const LOCK_NAME = 'jovimar-diary';
 /** If the leader doesn't respond in this time, a new tab starts as a follower. */
 const RESPONSE_TIMEOUT_MS = 500;
-/** The minimum time between two requests, so that typing doesn't send one for each key. */
+/**
+ * The minimum time between two requests for leadership. Each key press or click in a follower tab would otherwise send
+ * one.
+ */
 const MIN_REQUEST_INTERVAL_MS = 300;
 
 export class LeaderElection {

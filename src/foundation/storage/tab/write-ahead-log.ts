@@ -122,7 +122,9 @@ export class WriteAheadLog {
     return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
 
-  /** The part of a note that applies to this diary. */
+  /**
+   * Returns the changes of a change note that concern this diary, or null if there are none. `text` is the stored note.
+   */
   private selectChangesFor(doc: DiaryDocument, text: string | null): DocumentPatch | null {
     const note = parseNote(text, doc);
     if (!note) return null;

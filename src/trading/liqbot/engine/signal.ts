@@ -35,10 +35,7 @@ export function getLiquidationQuantiles(
   return quantiles.map((quantile) => sizes[Math.min(count - 1, Math.floor(quantile * count))] ?? 0);
 }
 
-/**
- * Returns one quantile of the dollars liquidated per candle. `q` is a fraction such as 0.95. Candles without
- * liquidations are left out.
- */
+/** Like `getLiquidationQuantiles`, for a single quantile. `q` is a fraction such as 0.95. */
 export function quantile(liquidations: readonly CandleLiquidations[], q: number): number {
   return getLiquidationQuantiles(liquidations, [q])[0] ?? 0;
 }

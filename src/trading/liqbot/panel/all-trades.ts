@@ -1,4 +1,4 @@
-/** A sheet with all trades of a test. */
+/** A sheet with all trades of a backtest of the liquidation bot. */
 import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
