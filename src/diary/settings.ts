@@ -176,8 +176,8 @@ export interface Settings extends CurrentRateSettings {
    */
   assetsShown?: string[] | null;
   /**
-   * "assets" if the categories card shows a line for each asset. Otherwise it shows a line for each category, unless
-   * the portfolio uses no categories.
+   * "assets" if the categories card shows a line for each asset and not for each category. A portfolio without
+   * categories always shows assets.
    */
   catsMode?: string;
   /** Whether the list of changes over the period is expanded on the categories card. */
@@ -262,7 +262,7 @@ export interface Settings extends CurrentRateSettings {
   m181t?: boolean;
 }
 
-/** The names of the settings that are free texts, and not one of a few fixed values. */
+/** The names of the settings that can hold any text, in contrast to those with a few fixed values. */
 export type TextSettingName = {
   [Key in keyof Settings]-?: string extends Settings[Key] ? Key : never;
 }[keyof Settings];

@@ -34,7 +34,7 @@ export interface AssetBodyOptions {
   reopen?(): void;
   /** Updates all figures with each price update, and not only the price. */
   live?: boolean;
-  /** False if the caller polls the asset's market already. */
+  /** Whether the form polls the asset's price, which is the default. False if the caller polls it already. */
   watch?: boolean;
 }
 

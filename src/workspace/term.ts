@@ -103,8 +103,8 @@ export const workspaceModule = {
   enabled,
   isOn,
   /**
-   * Whether a chart tab covers the diary, so that Back applies to the tab. The app's Back handler decides what happens
-   * then.
+   * Whether a chart tab covers the diary. The app's Back handler asks this, because Back then leaves the tab instead of
+   * a page of the diary.
    */
   back: isOn,
   state: getLoadedWorkspace,

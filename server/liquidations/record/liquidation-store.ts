@@ -127,7 +127,7 @@ export class LiquidationStore {
     return this.readNumber('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }
 
-  /** Returns the first hour with any data. */
+  /** Returns the first hour of which totals or single liquidations are stored. */
   findFirstHour(): number | undefined {
     const hours = [
       this.readNumber(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`),

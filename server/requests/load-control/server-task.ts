@@ -53,7 +53,7 @@ export class WriteRequestTask extends ServerTask {
     return [this.clientNetwork];
   }
 
-  /** Always true, because some of the data may already be written. */
+  /** Always true: the request may already have written something, so the queue must not refuse it. */
   override get isBegun(): boolean {
     return true;
   }

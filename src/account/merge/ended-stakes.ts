@@ -23,7 +23,8 @@ export function restoreStakeEndsLostInMerge(
   remote: UnknownRecord,
 ): UnknownRecord {
   /**
-   * Returns when and how a stake ended on one side. Null if it didn't end there, or if the other side has undone that.
+   * Returns when and how a stake ended in one of the two merged copies. Null if it didn't end there, or if the other
+   * copy has undone the end.
    */
   const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = findStake(side, id);

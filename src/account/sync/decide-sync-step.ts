@@ -9,7 +9,7 @@ export interface LocalDiaryState {
   hash: string;
   /** Whether the user has changed nothing since the last synchronisation. */
   isUnchangedByUser(): boolean;
-  /** Whether there are no days and no operations. */
+  /** Whether the diary has no days and no operations. It may still have assets or drawings. */
   empty(): boolean;
   /**
    * Whether the diary has no content at all: no days, operations, assets, stakes or drawings, and no second portfolio
@@ -22,14 +22,14 @@ interface AccountCopy extends RevisionInfo {
   hash: string;
   /** The upload marks of this copy (see `version-vector.ts`). Null if an older version of the app made the copy. */
   marks: string[] | null;
-  /** Whether the user's data are the same on both sides, so that only automatic changes differ. */
+  /** Whether the diary and the account's copy differ at most in data that the app has added by itself. */
   alike(): boolean;
   bare(): boolean;
 }
 
 /**
- * Whether the account's revision is the one synchronised last. The time is compared too, because older servers used
- * revision numbers again after a backup was restored.
+ * Returns whether the account still has the revision that this device synchronised last. The time is compared too,
+ * because older servers used revision numbers again after a backup was restored.
  */
 function isAgreedRevision({ rev = 0, at, hash }: SyncState, account: RevisionInfo): boolean {
   return Boolean(hash) && account.rev === rev && (at == null || account.at === null || account.at === at);

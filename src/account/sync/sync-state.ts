@@ -22,7 +22,7 @@ export interface UnansweredUpload {
  * whether the device has the old or the new diary.
  */
 export interface PendingReplace {
-  /** The account's revision, whose data the new diary includes. */
+  /** The revision of the account that the new diary contains. */
   rev: number;
   /** The fingerprints of the old diary. */
   over: DiaryFingerprints;

@@ -3,8 +3,8 @@ import { save } from '../save';
 import { redrawApp } from './redraw';
 
 /**
- * Switches categories on or off. The portfolio page has a tab only while they are on. With `isQuiet` the page isn't
- * drawn again, so the caller must do that.
+ * Turns categories on or off. While they are off, the tab bar has no tab for the portfolio page. With `isQuiet` the
+ * caller must redraw the page.
  */
 export function setCategories(isOn: boolean, isQuiet = false): void {
   const settings = engine.get()?.settings;

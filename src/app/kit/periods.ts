@@ -39,7 +39,6 @@ const LABELS = {
   zh: ['1日', '1周', '1月', '3月', '6月', '1年', '全部'],
 } as const;
 
-/** The codes and labels of the period buttons. */
 export function periods(): [code: string, label: string][] {
   const labels = LABELS[i18n.base()];
   return CODES.map((code, i) => [code, labels[i] ?? code]);

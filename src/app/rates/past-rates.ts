@@ -82,8 +82,8 @@ export function hasNewerCentralBankRate(currency: string, day: DayRecord): boole
 }
 
 /**
- * Returns a function that tells whether a better rate of a closed day is available now: an exchangers' quote closer to
- * the day, or a rate that its source has published since.
+ * Returns a function that tells whether a closed day can now get a better rate than its stored one: a currency-exchange
+ * quote from a nearer day, or a rate that was published since.
  */
 export function createMoreReliableRateCheck(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')

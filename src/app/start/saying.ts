@@ -12,7 +12,7 @@ export interface DisplayedSaying {
   text: string;
   author: string;
   role: string;
-  /** Whether the text is about Petersburg and has several lines. */
+  /** Set on the quotations of the Petersburg theme. They have line breaks and a style of their own. */
   isAboutCity?: true;
 }
 

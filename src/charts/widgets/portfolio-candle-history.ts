@@ -25,7 +25,10 @@ const RETRY_DELAY = 6 * SECOND;
 const PREFETCH_DELAY = 1500;
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
 
-/** Which candles are shown. For another timeframe or currency the chart gets a new history. */
+/**
+ * Which candles of the portfolio's value are shown. When the timeframe or the currency changes, a new history is
+ * created.
+ */
 export interface PortfolioCandleQuery {
   tf: PortfolioTimeframe;
   cur: string;

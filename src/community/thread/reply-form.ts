@@ -39,7 +39,6 @@ export interface ReplyInput {
   replyTo: string | null;
 }
 
-/** A reply that was begun but not published. */
 export interface UnsentReply {
   text: string;
   sending: TextSubmissionState<ReplyInput>;

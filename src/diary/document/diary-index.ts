@@ -119,7 +119,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * Returns the price of an asset on the last day that has one, in the units of that day. Null when no day has a price.
+   * Returns the asset's price on the last day that has one, not adjusted for later splits. Null when no day has a
+   * price.
    */
   findLastClose(id: string): DayPrice | null {
     let close = this.lastCloseByAsset.get(id);

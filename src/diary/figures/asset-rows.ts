@@ -27,9 +27,9 @@ export interface AssetRow {
   v: number;
   share: number;
   /**
-   * The value at the last close in the displayed currency, converted to dollars at today's exchange rate. If no day is
-   * closed yet, or the holdings at the last close aren't known, this is what the held units were worth 24 hours ago. If
-   * that isn't known either, this is their current value.
+   * The value at the last close, in dollars. It is converted to the displayed currency at that day's rate and back at
+   * today's, so that changes of the exchange rate count as gains or losses. If the holdings at the last close aren't
+   * known, or no day is closed yet, this is the value 24 hours ago, or else the current value.
    */
   before: number;
   /**

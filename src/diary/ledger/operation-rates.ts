@@ -17,7 +17,7 @@ import type { Amounts, LedgerEntry } from '../types';
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
-/** The dollar price that an operation gives to an asset that it moved. */
+/** Returns the dollar price of an asset that follows from the operation's own amounts and prices. */
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);

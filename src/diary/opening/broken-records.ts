@@ -10,8 +10,8 @@ import { deepCopy } from '../../foundation/helpers';
 import { migrateDiary } from './migrate';
 
 /**
- * The parts of a document in the order in which they are tested. Prices are read only for assets that are held, so the
- * operations come before the days. In another order, valid records would be taken for the broken ones.
+ * The parts of a diary in the order in which they are searched for broken records. Prices are read only for assets that
+ * are held, so the operations come before the days. In another order, valid records would be taken for the broken ones.
  * A part that isn't a list is either kept or removed as a whole.
  */
 const DOCUMENT_PARTS = [

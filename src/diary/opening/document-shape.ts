@@ -28,7 +28,7 @@ function isFormerCategory(one: unknown): boolean {
   );
 }
 
-/** For each list, a function that tells whether a value is a valid entry. */
+/** The lists of a diary, each with the check that its entries must pass. */
 const IS_LIST_ENTRY_VALID: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
   categories: hasText('name'),

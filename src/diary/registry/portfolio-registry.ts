@@ -115,7 +115,6 @@ export function deleteStoredRegistry(): void {
   store.clearAux(REGISTRY_FILE);
 }
 
-/** The registry's entry of a portfolio, or null. */
 export function entry(id: string): PortfolioEntry | null {
   return registry().list.find((one) => one.id === id) ?? null;
 }

@@ -90,8 +90,9 @@ export class InstrumentSearch {
   }
 
   /**
-   * Adds currencies to the results. Results whose ticker equals the query come first: AMD is a share and also the
-   * currency of Armenia. If nothing else was found, currencies that match in part are added.
+   * Adds currencies to the results. The order is: results whose ticker equals the query, currencies, other results. For
+   * "AMD" the share therefore comes before the Armenian currency. Currencies that match only in part are added if
+   * nothing else was found.
    */
   private addCurrencies<T extends InstrumentMatch>(
     found: readonly T[],

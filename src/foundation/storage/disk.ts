@@ -143,8 +143,8 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
 }
 
 /**
- * Deletes the files that an earlier version kept in local storage. Change notes aren't deleted, because a closing page
- * may have stored them in local storage before the database had them.
+ * Deletes the files that an earlier version kept in local storage, except the diary, which stays as a copy, and change
+ * notes, which a closing page may have stored before the database had them.
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())

@@ -72,8 +72,8 @@ export function toast(message: string, kind: ToastKind = '', ms = DEFAULT_MS, on
 }
 
 /**
- * Shows a message about a current state. It isn't repeated after the lock screen opens, because the state may have
- * changed by then.
+ * Shows a message about a current state. Unlike other messages, it isn't shown again after the user unlocks the app,
+ * because the state may have changed by then.
  */
 export function showStatusToast(message: string, kind: ToastKind, durationMs: number): void {
   showToast(message, kind, durationMs, undefined, false);

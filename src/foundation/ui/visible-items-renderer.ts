@@ -8,7 +8,6 @@ import { renew } from './reconcile-html';
  */
 export class VisibleItemsUpdater {
   private readonly renderers = new Map<string, () => Markup>();
-  /** Maps each item on the page to whether it is visible. */
   private readonly itemVisibility = new Map<HTMLElement, boolean>();
   private readonly observer = new IntersectionObserver((entries) => {
     for (const { target, isIntersecting } of entries) {

@@ -17,7 +17,10 @@ import {
   recalculateCorrectionQuantities,
 } from './discrepancies';
 
-/** The current reading has no correction yet. Its difference is stored under this prefix and the asset's id. */
+/**
+ * Prefix of an asset's key in the list of differences, for the difference between the balance just read and the diary.
+ * There is no correction for it yet.
+ */
 const CURRENT_READING = 'now';
 
 /** Units that were missing in the account for some time until a reading found them. */
@@ -97,7 +100,10 @@ class TransitMatcher {
     return Math.abs(found - units) <= TOLERANCE * Math.abs(units) ? getImprovement(found, units) : 0;
   }
 
-  /** Finds the correction that most likely missed the money and the later one that found it again, or null. */
+  /**
+   * Finds the two corrections that money in transit most likely caused: the one made while the money was missing from
+   * the balance, and the one made after it arrived. Returns null if there are none.
+   */
   private findMatch(transit: Transit): TransitMatch | null {
     const { asset, from, units, ops, isNew } = transit;
     const ids = this.listReadingsAfter(asset, from);

@@ -78,7 +78,6 @@ export class LinkedAccount {
     readonly doc: Diary,
     readonly connection: AccountConnection,
     readonly snapshot: LinkedAccountSnapshot,
-    /** The app's current price of an asset. */
     private readonly livePrice: (id: string) => number | undefined,
   ) {
     this.fund = fundName(doc);

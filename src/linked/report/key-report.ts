@@ -14,7 +14,7 @@ export interface ExchangeKeyReport {
   fp: string;
   perms: string[];
   since: EpochMilliseconds | null;
-  /** Only set for the key of the open portfolio. */
+  /** `kind`, `lastSync`, `lastOk` and `err` are only set for the key of the open portfolio. */
   kind?: 'spot';
   lastSync?: EpochMilliseconds | null;
   lastOk?: EpochMilliseconds | null;

@@ -58,8 +58,8 @@ export function listUnheldCoinsTransferredToday(
 }
 
 /**
- * Returns the coins of a trade for which prices must be fetched. For a trade against dollars, this is only the coin in
- * which the fee was paid, unless it is the traded coin.
+ * Returns the coins of a trade whose prices must be fetched. A trade against dollars already contains the price of the
+ * traded coin, so only a fee in another coin needs one.
  */
 function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
   if (!USD_LIKE.has(quote)) return [base, quote];

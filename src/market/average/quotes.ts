@@ -14,7 +14,7 @@ import type { MarketKey } from '../types';
 import { listings, type UnsupportedPair } from './average-pairs';
 
 export interface Ticker24Hours {
-  /** The market key that was requested. */
+  /** The requested market key, which names the exchange and the pair. */
   sym: string;
   p: number;
   open: number | null;

@@ -12,13 +12,13 @@ const REFUSED_STATUS = 451;
 const REFUSAL_TEXT = /restricted location|b\. Eligibility/i;
 
 interface RegionError extends Error {
-  /** Marks an error as a refusal of the user's region. */
+  /** Set on errors that mean that the exchange doesn't serve the user's region. */
   geo: true;
   ex: string;
   status: typeof REFUSED_STATUS;
 }
 
-/** The time until which each exchange counts as blocked. */
+/** The time until which each exchange counts as blocked. Undefined until the stored list has been read. */
 let blockedUntil: Map<string, number> | undefined;
 
 function getBlockedExchanges(): Map<string, number> {

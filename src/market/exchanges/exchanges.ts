@@ -77,7 +77,10 @@ export function aggregateSymbol(source: string | null | undefined, symbol: strin
   return base ? `${base}USDT` : null;
 }
 
-/** Returns the market key whose price the app uses for a pair: that of the average, if the pair can have one. */
+/**
+ * Returns the market key whose price the app uses for a pair: the key of the average price of all exchanges if the pair
+ * can have one, otherwise the key of the pair on its own exchange.
+ */
 export function marketKey(source: string | null | undefined, symbol: string): MarketKey {
   const pair = aggregateSymbol(source || DEFAULT_EXCHANGE, symbol);
   return pair ? key(AVERAGE_EXCHANGE, pair) : key(source, symbol);

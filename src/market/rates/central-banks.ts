@@ -26,8 +26,8 @@ export interface CentralBank {
   /** The operation to call, for a bank with a SOAP interface. */
   soap?: { space: string; operation: string };
   /**
-   * Returns the address of all rates of a period, the latest one at the end. Only needed for a bank that returns no
-   * rate for weekends and holidays.
+   * Returns the URL that lists the rates of a period, oldest first. Needed if the bank returns no rate for weekends and
+   * holidays: the last rate before such a day is then used.
    */
   span?(from: string, to: string): string;
   /** Reads the rate of the dollar in the currency `code`; null when the response has none. */

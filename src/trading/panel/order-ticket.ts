@@ -1,4 +1,6 @@
-/** The order form of the trading panel, for charts without a trading window. */
+/**
+ * The order form in the trading panel. The panel has none if the chart has a trading window, where orders are placed.
+ */
 import { roundPrice } from '../../charts/model/short-numbers';
 import type { ButtonHandlers } from '../../charts/widgets/chart-controls';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';

@@ -9,7 +9,7 @@ import { barPath, barTicks, type PathTick } from './candle-path';
 
 /** The playing time of a tick. */
 const MS_PER_TICK = 45;
-/** The number of prices that each candle of the lower timeframe adds to a path: open, two extremes and close. */
+/** The number of prices that each candle of the shorter timeframe adds to `path`: open, two extremes and close. */
 const PRICES_PER_LOWER_CANDLE = 4;
 /**
  * Trades at a candle's close get a time slightly before its end, so that they belong to this candle and not to the next
@@ -22,14 +22,17 @@ interface FormingCandle {
   whole: Candle;
   /** The part of the candle that is visible so far. */
   bar: Candle;
-  /** When the path begins: at the candle's open, or later if a part was already played in another timeframe. */
+  /** When `path` begins: at the candle's open, or later if a part was already played in another timeframe. */
   since: number;
   /**
-   * The prices that are still to be played, up to the close. The path begins at the candle's open or, after a change of
-   * timeframe, at the current price. Empty until the first tick.
+   * The prices that the replay passes through until the candle's close. They begin at the candle's open or, after a
+   * change of timeframe, at the current price. Empty until the first tick.
    */
   path: number[];
-  /** The candles of the lower timeframe for the whole candle; empty if the path is random. */
+  /**
+   * The candles of a shorter timeframe within this candle, from which `path` is made. Empty if there are none: the path
+   * is then random.
+   */
   lower: readonly Candle[];
   /** The candles in `lower` that the path follows. Those that were already played in another timeframe are left out. */
   along: readonly Candle[];

@@ -33,7 +33,10 @@ function countsAllStablecoins(category: Category): boolean {
   return isCashFundCategory(category) && !app.categoriesOn();
 }
 
-/** Returns the units of each asset in the category, or the units of all stablecoins if these count as the category. */
+/**
+ * Returns the units of each asset in the category. For the cash fund while categories are turned off, these are all
+ * stablecoins of the portfolio.
+ */
 function listHoldings(category: Category, allocation: Allocation): [id: string, units: number][] {
   if (!countsAllStablecoins(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();

@@ -245,5 +245,8 @@ views['overview'] = {
   destroy,
 };
 
-/** Themes send this event when the word that they show on the card with the total may have changed. */
+/**
+ * Animated themes send this event when their word for the market's mood, which the card with the total shows, may have
+ * changed.
+ */
 QZ.on('weather', redrawCards);

@@ -12,8 +12,8 @@ import type { PortfolioTemplate } from './portfolio-templates';
 
 export interface SetupCategoryRow {
   /**
-   * The name that is shown, translated if possible, until the user types another one. It is a Russian phrase for a
-   * category that the setup suggests, and otherwise the stored name.
+   * The name that the row shows until the user types another one. For a category that the setup suggests, this is a
+   * Russian phrase that is translated; otherwise it is the stored name.
    */
   phrase: string;
   typed?: string;

@@ -43,8 +43,8 @@ function setPixels({ style }: HTMLElement, measures: object): void {
 }
 
 /**
- * Scrolls the top of an element into view if the page's header hides it. An element taller than the page is read from
- * its top.
+ * Scrolls the top of an element into view if the page's header hides it, even if its bottom then doesn't fit on the
+ * page.
  */
 function uncoverTop(element: HTMLElement): void {
   const page = element.closest('#view');

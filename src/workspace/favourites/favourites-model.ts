@@ -97,7 +97,10 @@ function getUniqueId(stored: unknown, usedIds: Set<string>): string {
   return id;
 }
 
-/** The group has the same id on every device, so that two devices' first favourites are merged into one group. */
+/**
+ * The group that a user gets before creating one. Its id is the same on every device, so that two devices' first
+ * favourites are merged into one group.
+ */
 const DEFAULT_GROUP = { id: 'first' };
 
 export function parseFavourites(stored: unknown): Favourites {

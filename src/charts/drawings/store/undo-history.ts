@@ -41,7 +41,7 @@ function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
 export class DrawingUndoHistory {
   readonly undo: DrawingChanges[] = [];
   readonly redo: DrawingChanges[] = [];
-  /** The time of the last change in milliseconds, or 0 before the first one. */
+  /** When a drawing was last changed, also by undo or redo, in milliseconds. 0 before the first change. */
   undoAt = 0;
 
   constructor(private readonly key: string) {}

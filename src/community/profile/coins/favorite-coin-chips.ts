@@ -15,7 +15,10 @@ function getCoinColor(ticker: string): string {
   return COLORS[hash % COLORS.length] ?? '';
 }
 
-/** A coin that the user holds has the same icon as in the diary. */
+/**
+ * Renders a coin's icon: the diary's icon if the user holds the coin, otherwise a default one in a color chosen by the
+ * ticker.
+ */
 export function coinIcon(ticker: string, size = 'sm'): Markup {
   const held = engine.get()?.assets.find((asset) => asset.ticker?.toUpperCase() === ticker);
   return coin(held ?? { kind: 'market', ticker, color: getCoinColor(ticker) }, size);

@@ -8,7 +8,7 @@ export interface Checkpoint {
   name: string;
   /** Null for a deleted portfolio. */
   text: string | null;
-  /** The changes that delete or replace the merged notes. */
+  /** The changes that delete or replace the change notes that `text` already contains. */
   notes: readonly RecordChange[];
   /** Called when the file is on the disk, unless the file was changed again in the meantime. */
   onWritten?(): void;

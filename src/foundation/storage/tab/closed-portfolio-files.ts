@@ -10,8 +10,8 @@ import type { BrowserDiaryFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
 
 /**
- * A copy of the list for native hosts. A host can't list its files, so without the list all closed portfolios would be
- * lost.
+ * A copy of the list of portfolios, for native hosts. The app can't ask a host for the names of its files, so without
+ * the list all closed portfolios would be lost.
  */
 const LIST_COPY_FILE = `${PORTFOLIO_LIST_FILE}-copy`;
 
@@ -23,7 +23,7 @@ interface Dependencies {
   leaderElection: LeaderElection;
   browserFiles: BrowserDiaryFiles;
   unreadableFile: UnreadableFileGuard;
-  /** Writes the main file with the open portfolio's notes merged. */
+  /** Writes the main file together with the open portfolio's change notes, so that these are no longer needed. */
   writeMainFile(open: DiaryDocument): boolean;
 }
 
@@ -36,7 +36,9 @@ export class ClosedPortfolioFileStore {
     return host() && !isJsonObjectText(text) ? (files.read(LIST_COPY_FILE) ?? text) : text;
   }
 
-  /** The content of a file with its notes applied; null if there are no notes or the file is damaged. */
+  /**
+   * Returns the content of a file with its change notes applied. Null if it has no change notes or the file is damaged.
+   */
   private readWithNotes(name: string, text: string | null): DiaryDocument | null {
     const { notes } = this.dependencies;
     const file = notes.hasNotes(getPortfolioIdOfFile(name)) ? parseJson<DiaryDocument>(text) : null;
@@ -111,8 +113,8 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Schedules a checkpoint for each closed portfolio with change notes. The notes of a damaged file stay, because a
-   * backup may replace the file later.
+   * Schedules a checkpoint, which writes the change notes into the file, for each closed portfolio that has any. The
+   * notes of a damaged file stay, because a backup may replace the file later.
    */
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, browserFiles } = this.dependencies;
