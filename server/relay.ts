@@ -33,7 +33,7 @@ const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitin
 const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
 /** The part of the rate limits of `HOSTS_THE_SERVER_NEEDS` that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
-/** The part of the remaining quota that a single client may use. */
+/** The part of a data source's remaining quota that a single client may use. */
 const SHARE_PER_CLIENT = 1 / 4;
 /**
  * How long the relay waits for a data source. This is shorter than the 8 seconds that clients wait at least, because

@@ -69,8 +69,8 @@ export class ServerSecretKey {
 }
 
 /**
- * Loads the key from the settings or from a file, which is created at the first start. Fails when the database was
- * created with another key.
+ * Loads the key from the settings or, if they have none, from a file that is created at the first start. Throws when
+ * the database was created with another key.
  */
 export function loadServerSecretKey(db: Database, dataDir: string, configuredSecret?: string): ServerSecretKey {
   const file = join(dataDir, 'secret.key');

@@ -14,14 +14,17 @@ export interface Settings {
   simulated: boolean;
   /** Whether the server has only one user, its owner. The app then starts without asking for an account. */
   ownMachine?: boolean;
-  /** How many market requests per second a client may send. A short burst may be twice as large. */
+  /**
+   * How many requests per second a client may send for market data, and how many for community posts. A short burst may
+   * be twice as large.
+   */
   marketRate: number;
   /**
    * The mail server, and the sender of its e-mails. Without it, e-mails are stored in the folder `letters/` of the data
    * folder.
    */
   smtp?: { url: string; from: string; name?: string | undefined };
-  /** How many e-mails the mail server may send per day. */
+  /** How many e-mails the mail server may send per day; by default 500. */
   maxEmailsPerDay?: number;
   /** Whether e-mails that are stored in the folder are also printed on the console. */
   printLetters?: boolean;

@@ -25,7 +25,7 @@ export interface Events {
   'aux:changed': string;
   /** The open diary was changed by something else than the current screen, such as another tab. */
   'diary:followed': void;
-  /** The logo of an asset has been found. */
+  /** The logo of an asset or of a coin has been found. */
   logos: void;
   'logos:quotes': void;
   // diary
@@ -35,8 +35,8 @@ export interface Events {
    */
   'db:rebuilt': void;
   /**
-   * The id of the open portfolio. Sent after another portfolio was opened, and after the data of the open one was
-   * replaced, for example by a backup.
+   * The id of the open portfolio. Sent after another portfolio was opened, and after the user has replaced the data of
+   * the open one, for example by a backup.
    */
   'portfolio:changed': string;
   /** The id of a portfolio that was deleted on this device. */
@@ -45,7 +45,7 @@ export interface Events {
   candles: void;
   'candles:progress': SyncProgress;
   'series:hourly': void;
-  /** The exchange that refuses requests of this device for a while. */
+  /** The id of an exchange that has refused a request because of the user's region. */
   'ex:blocked': string;
   // app
   /** The splash screen begins to fade. */
@@ -70,9 +70,9 @@ export interface Events {
   'quotes:heard': void;
   /** The user has edited the list of quotes. */
   'quotes:edited': void;
-  /** Prices or exchange rates of closed days were corrected. */
+  /** Prices or exchange rates of closed days were corrected or added. */
   'days:corrected': void;
-  /** The user has chosen another display currency. */
+  /** The user has switched to the next display currency by clicking on a total. */
   'money:chosen': void;
   /** The user has chosen another theme or language. */
   'look:changed': void;

@@ -66,8 +66,8 @@ export class AccountStore {
   }
 
   /**
-   * Stores a hash with only one round. That is enough, because the device has already derived the key from the password
-   * in many rounds, which makes guessing slow.
+   * Hashes `authKey` with only one round. One is enough, because the device has already derived `authKey` from the
+   * password in many rounds, which makes guessing slow.
    */
   setPassword(id: string, { authKey, salt, iter, keyPw }: PasswordCredentials): void {
     this.sql('REPLACE INTO passwords VALUES (?, ?, ?, ?, ?)').run(id, hashSecret(salt + authKey), salt, iter, keyPw);

@@ -74,7 +74,8 @@ export class RequestAuthenticator {
   }
 
   /**
-   * Adds fields to the user's record. The function should be fast: each device requests the record four times a minute.
+   * Adds fields to the user's record. The function should be fast: each device requests the record up to four times a
+   * minute.
    */
   addUserFields(getFields: GetUserFields): void {
     this.userFieldGetters.push(getFields);

@@ -47,8 +47,8 @@ export function completeSignIn(
 const getToken = (answer: { token?: unknown }): string => String(answer.token ?? '');
 
 /**
- * Returns a function that runs a sign-in only once for the same request. A device that got no response repeats its
- * request, and must not receive an error because its code was already used.
+ * Returns a function that answers a repeated sign-in request with the first response instead of signing in again. A
+ * device repeats its request if it got no response, and must not receive an error because its code was already used.
  * The request's fields (`sent`) must contain a value that is valid only once, such as a code. Otherwise the requests of
  * two devices could count as the same.
  */

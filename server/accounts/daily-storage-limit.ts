@@ -12,8 +12,8 @@ import type { AccountServices } from './services';
 
 const MEGABYTE = 1024 * 1024;
 /**
- * The limit in bytes. Accounts that are younger than a week may only use a part of it, because an attacker's accounts
- * are usually new.
+ * How many bytes the accounts behind one network address may store per day: all together, and those that are younger
+ * than a week. The second limit is lower, because an attacker's accounts are usually new.
  */
 const MAX_BYTES_PER_DAY = { all: 600 * MEGABYTE, ofNew: 400 * MEGABYTE };
 
@@ -22,7 +22,10 @@ const TEXT_STORAGE_FACTOR = 6;
 /** A smaller write is counted with this size. */
 const MIN_STORED_BYTES = 1000;
 
-/** Paths without a limit. Signing out or changing a password must always be possible, and stores nothing. */
+/**
+ * Paths to which the daily storage limit doesn't apply, so that signing out or changing a password is always possible.
+ * Their requests store hardly any data.
+ */
 const UNLIMITED_PATHS = /^\/v1\/(?:auth|account)\//;
 
 declare module 'fastify' {

@@ -14,7 +14,9 @@ const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY_ERRO
 const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
-/** An id, a key or a code that a user may have typed. */
+/**
+ * The schema of an id, a key or a code. Only its length is checked, because a user may have typed the code with spaces.
+ */
 export const ShortText = Type.String({ maxLength: 128 });
 export const EmailAddressText = Type.String({ maxLength: 320, ...createFieldErrorCodeOption('bad_contact') });
 

@@ -63,7 +63,10 @@ export class PasswordChecker {
     throw new HttpError(403, 'bad_password', 'The password is wrong');
   }
 
-  /** Removes the account's wrong passwords from the rate limiters. Call this after the password was changed. */
+  /**
+   * Forgets wrong passwords that were entered for the account, so that they don't lock out its user. Call this after
+   * the password was changed.
+   */
   clearFailedAttempts({ id, mail }: Account, { ip }: ClientInfo): void {
     this.perMailbox.clearKey(mail);
     this.perOrigin.clearKey(`mail:${mail} ${getClientNetwork(ip)}`);

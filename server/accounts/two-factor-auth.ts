@@ -27,7 +27,7 @@ interface StoredAuthenticator {
   begun: number;
   /** When two-factor authentication was turned on; null until the first code has confirmed the set-up. */
   since: number | null;
-  /** The 30-second step of the last used code. */
+  /** The time step of the last used code, counted in steps of 30 seconds since 1970; 0 if none was used yet. */
   step: number;
 }
 
@@ -96,8 +96,8 @@ export class TwoFactorAuth {
   }
 
   /**
-   * Turns on two-factor authentication and returns the recovery codes, which are shown only once. If the device repeats
-   * the request because it got no response, it receives the same codes again.
+   * Turns on two-factor authentication and returns the recovery codes, which are shown only once. If the device got no
+   * response and repeats the request within a minute, it receives the same codes again.
    */
   turnOn(id: string, typedCode: string): Promise<string[]> {
     const setup = createFingerprint(id, this.findRow(id)?.begun, typedCode);
@@ -122,8 +122,8 @@ export class TwoFactorAuth {
   }
 
   /**
-   * Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent, and
-   * throws if the code is wrong.
+   * Checks the second factor, for example of a sign-in. Returns null if two-factor authentication is on but no code was
+   * sent, and throws if the code is wrong.
    */
   checkSecondFactor(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};

@@ -1,7 +1,10 @@
 import type { DatabaseHandle } from '../database/handle';
 
 export interface AdminCommand {
-  /** The command's arguments, for the help text: `<required> [optional]`. */
+  /**
+   * The command's arguments as the help text shows them: `<required> [optional]`. A call with fewer arguments than the
+   * required ones is refused.
+   */
   parameters?: string;
   description: string;
   /** Runs the command and returns the lines to print. */

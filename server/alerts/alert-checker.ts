@@ -24,7 +24,7 @@ const RULES_PER_STEP = 200;
 /** How many fired alerts are stored per account. Rules that fire constantly could otherwise fill the disk. */
 const MAX_EVENTS_PER_ACCOUNT = 500;
 
-/** Loads the exchange's pairs with their current prices. Rejects if the exchange doesn't respond. */
+/** Loads an exchange's trading pairs with their current prices. Rejects if the exchange doesn't respond. */
 export type LoadPrices = () => Promise<readonly { sym: string; p: number | null }[]>;
 
 interface StoredRule {
@@ -44,8 +44,8 @@ interface MinutePrices {
 export class AlertChecker {
   private readonly sql: StatementCache;
   /**
-   * The lowest and highest prices of each minute of the last day, for all symbols with rules. These prices are only in
-   * memory, so they begin with the server's start.
+   * The lowest and highest price of each minute of the last day, for each symbol that has alert rules. The prices are
+   * kept only in memory, so after a restart of the server they begin anew.
    */
   private minutesBySymbol = new Map<string, MinutePrices[]>();
 

@@ -11,7 +11,10 @@ import { type FollowedCoin, BigTradeStore } from './big-trade-store';
 
 const TRADES_PER_PAGE = 1000;
 const REQUEST_TIMEOUT_MS = 8000;
-/** The time between two requests to the exchange. One request per second is far below its rate limit. */
+/**
+ * The time between two requests for new trades of the recorded coins. One request per second is far below the
+ * exchange's rate limit.
+ */
 const REQUEST_INTERVAL_MS = 1000;
 const COIN_UPDATE_INTERVAL_MS = 5000;
 const MAX_COINS = 20;
@@ -38,7 +41,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
   readonly keepDays = 14;
   private readonly store: BigTradeStore;
   private readonly coins: Map<string, FollowedCoin>;
-  /** The running requests for new coins. If a coin has no futures, this result is cached for an hour. */
+  /** The running requests that begin to record a coin. If a coin has no futures, this result is cached for an hour. */
   private readonly startingCoins = new AsyncCache<number | null>(UNKNOWN_COIN_CACHE_MS, 500, {
     isCacheable: (since) => since === null,
   });

@@ -10,14 +10,14 @@ export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number,
 /** A source of large trades. They must be recorded, because exchanges only publish their latest trades. */
 export interface BigTradeSource {
   keepDays: number;
-  /** The exchange's name. */
+  /** The name of the exchange on which the trades were made. */
   source: string;
   /** The value of the smallest recorded trade, in dollars. */
   minUsd: number;
   /**
    * Returns since when the coin's trades have been recorded without a gap; null for a coin that the exchange doesn't
-   * have. Also begins to record a coin that isn't recorded yet. `clientNetwork` is the client that has requested the
-   * coin.
+   * have. Also begins to record a coin that isn't recorded yet. `clientNetwork` is the network address of the client
+   * that has requested the coin.
    */
   getRecordedSince(coin: string, clientNetwork: string): number | null | Promise<number | null>;
   /** Returns the trades in several parts, the oldest first. */

@@ -43,8 +43,8 @@ export class CloudCopyStore {
   }
 
   /**
-   * Returns a revision, by default the latest. Throws a conflict if it was already deleted, so that the device requests
-   * the current state. Throws "not found" if it never existed.
+   * Returns a revision, by default the latest. Throws a conflict if the revision was already deleted, so that the
+   * device requests the current state. Throws "not found" if the account has no copy, for example.
    */
   find(account: string, rev = this.findLatest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
     const copy = this.sql<CloudCopyRevision & { parts: number }>(
@@ -56,8 +56,8 @@ export class CloudCopyStore {
   }
 
   /**
-   * Returns the parts of the copy. First waits until the server has time, because the request can still be refused
-   * before the first part is sent.
+   * Returns the parts of the copy. First waits until the server has time, because a busy server can refuse the request
+   * only before the first part is sent.
    */
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
     const yieldToOthers = createEventLoopYielder();
@@ -136,7 +136,7 @@ export class CloudCopyStore {
     }
   }
 
-  /** Deletes the parts of replaced revisions and of failed uploads. */
+  /** Deletes the parts of deleted revisions and of failed uploads. */
   async deleteUnused(): Promise<void> {
     const yieldToOthers = createEventLoopYielder();
     // The query checks each time that the upload hasn't become a revision since the list was read.
@@ -160,8 +160,8 @@ export class CloudCopyStore {
   }
 
   /**
-   * Returns the highest revision number that the account has ever had. It is stored separately, because a device could
-   * otherwise mistake a new copy for an old one with the same number.
+   * Returns the highest revision number that the account has ever had. It is stored separately from the copies, because
+   * all copies may be deleted, and a device could then mistake a new copy for an old one with the same number.
    * The numbers are based on the time. So none is used twice, even after the server was restored from a backup.
    */
   private getLastRevision(account: string): number {

@@ -2,7 +2,7 @@
 import type { FastifyRequest } from 'fastify';
 import { HttpError } from '../requests/kit/http-error';
 
-/** The size of a part in the database. */
+/** The size of the parts in which a cloud copy is stored in the database. */
 const PART_BYTES = 256 * 1024;
 /** The maximum length of the request without the copy. */
 const MAX_FIELDS_LENGTH = 16 * 1024;

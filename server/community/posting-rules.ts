@@ -13,7 +13,7 @@ import type { CommunityStores } from './community-stores';
 const MAX_LINKS = 3;
 const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
 
-/** How often each action is allowed per minute and per day. */
+/** How often an account may perform each action, per minute and per day. */
 const ACTION_LIMITS = {
   post: [3, 30],
   reply: [10, 300],

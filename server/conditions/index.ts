@@ -19,7 +19,7 @@ const OPEN_PATHS = [
   ['auth/prelogin', 'auth/login', 'auth/signout', 'auth/oauth/begin', 'auth/oauth/return', 'auth/oauth/finish'],
 ].flatMap((paths) => paths.map((path) => `/v1/${path}`));
 
-/** Clients hide these two features unless they are listed, and show all others. */
+/** Clients hide the library and the bot unless the server lists them here, and show all other features. */
 const DEFAULT_ITEMS = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
 
 function getSeason(date: Date): string {

@@ -20,8 +20,8 @@ const RESPONSE_TIMEOUT_MS = 5 * SECOND;
 const MIN_BACKOFF_MS = 5 * SECOND;
 
 /**
- * Returns the host with the first part of the path, or with the whole path if each path has its own rate limit. Each
- * such service has its own back-off, because a single path may refuse every request.
+ * Returns the name of the part of a data source to which a URL belongs, such as the host with the first part of the
+ * path. Each part has its own back-off, because a single path may refuse every request.
  */
 function getServiceName(url: URL): string {
   return `${url.host}/${getDataSourceRateLimits(url).isPerPath ? getPathWithOwnRateLimit(url) : url.pathname.split('/')[1]}`;
@@ -68,8 +68,8 @@ export function withCircuitBreaker(
   const unreachableSources = new UnreachableDataSourceTracker();
   const refusingSources = new RefusingDataSourceTracker();
   /**
-   * The running timeouts of each service. When the service responds to one request, the timeouts of all others begin
-   * anew.
+   * The running timeouts of each service. When the service responds to one request, the timeouts of its other requests
+   * begin anew.
    */
   const timersByService = new Map<string, Set<NodeJS.Timeout>>();
   const findRefusal = (names: readonly string[], client?: string): DataSourceResponse | undefined => {

@@ -1,6 +1,6 @@
 /**
  * Limits how many requests clients may cause to each data source. A data source sees only the server's address and
- * blocks it after too many requests. So most of the rate limit is reserved for requests that serve all clients.
+ * blocks it after too many requests. So a part of the rate limit can be reserved for requests that serve all clients.
  */
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';

@@ -3,7 +3,10 @@ import { UnreachableDataSourceTracker } from './unreachable-data-source-tracker'
 import type { DataSourceResponse } from './source';
 
 interface RefusalOptions {
-  /** Undefined when the server has sent the request for itself. */
+  /**
+   * The network address of the client whose request was refused; undefined if the server has sent the request for
+   * itself.
+   */
   client: string | undefined;
   /** How long to wait, if known. Otherwise the time begins with `firstMs` and doubles with each refusal. */
   forMs?: number | undefined;

@@ -178,9 +178,9 @@ const sendHttp = createHttpRequestSender({ lookup: lookupPublicAddress }, http.r
 export const fetchKnownDataSource = createRedirectFollowingFetcher(sendHttps);
 
 /**
- * Fetches a URL that is part of the server's own code and never comes from a client. Any host is allowed, but redirects
- * must stay within the same site.
- * The limits for time and size are higher, because no client waits for these responses.
+ * Fetches a URL whose host is part of the server's own code and never comes from a client. Any host is allowed, but
+ * redirects must stay within the same site.
+ * The limits for time and size are higher, because most of these responses are loaded in the background.
  */
 export const fetchTrustedUrl: DataSourceFetcher = (request) => {
   const { origin, protocol } = new URL(request.url);

@@ -38,7 +38,7 @@ export interface DataSourceRateLimits {
    * expensive.
    */
   otherPathsWeight?: number;
-  /** Null if the data source bans addresses only in the usual ways (`USUAL_BANS`). */
+  /** How the data source bans the server's address; null if it does so only in the usual ways (`USUAL_BANS`). */
   ban: DataSourceBan | null;
 }
 

@@ -114,7 +114,10 @@ class RequestWindow {
     }
   }
 
-  /** Clients that wait for the same response share its weight. */
+  /**
+   * Adds the request's weight to the totals of its clients, or subtracts it if `sign` is -1. Clients that wait for the
+   * same response share its weight.
+   */
   private addClientWeight({ weight, clients }: ThrottledRequest, sign: 1 | -1): void {
     for (const client of clients) {
       const sum = (this.weightByClient.get(client) ?? 0) + (sign * weight) / clients.length;

@@ -24,6 +24,7 @@ export interface DataSourceResponse {
 }
 
 /**
- * Sends a request to a data source. Rejects only if there is no response; a response with an error status is returned.
+ * Sends a request to a data source. A response with an error status is returned like any other. Rejects if no complete
+ * response was received or the request isn't allowed.
  */
 export type DataSourceFetcher = (request: DataSourceRequest) => Promise<DataSourceResponse>;

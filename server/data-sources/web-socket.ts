@@ -5,7 +5,10 @@ import { lookupPublicAddress } from './index';
 const HANDSHAKE_MS = 15_000;
 const MAX_FRAME_BYTES = 1024 * 1024;
 
-/** These functions are only called after `ConnectSocket` has returned. */
+/**
+ * The functions that are called when something happens on a WebSocket connection. None is called before `ConnectSocket`
+ * has returned.
+ */
 export interface SocketHandlers {
   opened(): void;
   /** Called with each message, and without one for a ping or pong. */

@@ -9,7 +9,7 @@ const MAX_PAUSE_MS = 15;
  * A turn of the event loop that takes less time than this counts as idle, unless a new connection was accepted in it.
  */
 const IDLE_TURN_MS = 0.1;
-/** How many steps of long work one client may have waiting. */
+/** How many long jobs of one client may wait for their next step at the same time. */
 const MAX_WAITING_PER_CLIENT = 40;
 
 /**

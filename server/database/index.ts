@@ -1,4 +1,4 @@
-/** The SQLite database in which the server stores all its data. */
+/** The SQLite database in which the server stores its data. */
 import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';

@@ -44,7 +44,10 @@ export function truncateWriteAheadLog(db: Database): void {
   }
 }
 
-/** Empties the journal if the last attempt to do so failed. */
+/**
+ * Empties SQLite's write-ahead log if `truncateWriteAheadLog` couldn't do so the last time, for example during a
+ * backup.
+ */
 export function retryWriteAheadLogTruncation(db: Database): void {
   if (untruncatedDatabases.has(db)) truncateWriteAheadLog(db);
 }

@@ -26,7 +26,7 @@ export function createJsonBodyParser<T>(parseJson: (answer: unknown) => T): Pars
   return (body) => parseJson(JSON.parse(body.toString()));
 }
 
-/** Returns the value. Throws if it is missing, because the data is useless without it. */
+/** Returns the value. Throws if it is null or undefined, because a dataset is useless without it. */
 export function requireValue<T>(value: T | null | undefined): T {
   if (value == null) throw new DataSourceReadError(NO_DATA_MESSAGE);
   return value;
@@ -51,8 +51,8 @@ export class UncachedDataSourceReader {
   }
 
   /**
-   * Loads a long history at most once a day. Returns undefined if it was already loaded or if that fails, because the
-   * data is usable without it.
+   * Loads a long history at most once a day. Returns undefined if the history was already loaded within the last day or
+   * can't be loaded now, because the dataset is usable without it.
    */
   async fetchOncePerDay<T>(url: string, parse: ParseBody<T>): Promise<T | undefined> {
     if (!isOlderThan(this.lastReadTimes.get(url), DAY)) return undefined;

@@ -1,4 +1,6 @@
-/** Loads data from a source at regular intervals, tries again after a failure, and stores the last valid data. */
+/**
+ * Loads data from a source when the last data is too old, tries again after a failure, and stores the last valid data.
+ */
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
@@ -9,15 +11,17 @@ import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from
 
 const RETRY_MS = 2 * MINUTE;
 /**
- * The longest time between two attempts. The time only increases while the source responds with errors. Without any
- * response it stays short, because the connection may work again soon.
+ * The longest delay before a failed load is tried again. The delay only grows while the source responds with errors or
+ * unusable data. Without any response it stays short, because the connection may work again soon.
  */
 const MAX_RETRY_MS = 30 * MINUTE;
 
 export interface DatasetSpec<Data> {
   id: string;
   intervalMs: number;
-  /** Loads all data. Parts that the source no longer returns are taken from the previous data. */
+  /**
+   * Loads the data. `previous` is the last valid data, from which parts can be taken that the source no longer returns.
+   */
   fetchData(reader: UncachedDataSourceReader, previous: Data | undefined): Promise<Data>;
 }
 
@@ -25,7 +29,7 @@ export interface CachedDataset<Data> {
   data?: Data;
   changedAt?: number;
   okAt?: number;
-  /** When the last attempt failed; missing after a successful one. */
+  /** When the last attempt to load the data failed; missing after a successful attempt. */
   failAt?: number;
   error?: string;
 }

@@ -10,7 +10,7 @@ const ROWS_PER_PART = 200;
 interface DatasetPart {
   /** The field of the data to which the part belongs. */
   name: string;
-  /** The position within the field. Long lists are split into several parts. */
+  /** The position of the part within its field. Long lists are split into several parts. */
   place: number;
   json: string;
 }
@@ -42,7 +42,7 @@ function joinParts(parts: readonly DatasetPart[]): object {
   return Object.fromEntries(fields);
 }
 
-/** Returns the parts in the order in which they were first written, which is the order of the data's fields. */
+/** Returns the stored parts in the order in which they were first written, so that long lists keep their order. */
 function readParts(db: Database, id: string): DatasetPart[] {
   return db
     .prepare<[string], DatasetPart>('SELECT name, place, json FROM document_parts WHERE document = ? ORDER BY rowid')

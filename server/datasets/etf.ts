@@ -16,25 +16,30 @@ const LAUNCH = '2024-01-11';
 const TABLE_SITE: SourceSite = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
 const FULL_TABLE_URL = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 /**
- * The URL of the backup source. It is needed because the table's site often refuses requests that don't come from a
- * browser. It only has the daily totals, not the single funds.
+ * The URL of the backup source, which only has the daily totals and not the single funds. It is needed because the site
+ * with the complete table often refuses requests that don't come from a browser.
  */
 const BACKUP_URL = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const BACKUP_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
 /** How long after the end of a day in UTC all funds have reported. A UTC day ends in New York's early evening. */
 const REPORTED_AFTER_MS = 12 * HOUR;
 
-/** The flows of a day. Those of the funds are in the same order as `funds`. */
+/**
+ * The total flow of a day and the flows of the single funds, in the same order as `EtfData.funds`. Null means that a
+ * flow isn't known.
+ */
 type EtfRow = readonly [day: string, total: number | null, ...funds: (number | null)[]];
 
 interface EtfData {
   funds: string[];
-  /** All days that were ever loaded. The app adds them up by month or week itself. */
+  /** One row for each day, the oldest first. The app adds the days up by month or week itself. */
   rows: EtfRow[];
   launch?: string;
   cum?: DayValue[];
   fundCum?: Record<string, number>;
-  /** Whether a fund hasn't reported yet, so that the last total is incomplete. */
+  /**
+   * Whether the last day with a total lacks a fund that reported on the day before, so that the total is incomplete.
+   */
   partial: boolean;
   /** Always empty, because no public source has the funds' assets and bitcoins. */
   fundInfo: Record<string, never>;
@@ -64,7 +69,10 @@ function toFlowDays({ funds, rows }: EtfData): EtfFlowDay[] {
   });
 }
 
-/** Whether a fund that reported on the day before is missing on the last day. */
+/**
+ * Whether a fund that reported on the day before is missing on the last day. False if no single funds are known for the
+ * last day.
+ */
 function isFundMissing(days: readonly EtfFlowDay[]): boolean {
   const [previous, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
   return !!previous && !!last && last.size > 0 && [...previous.keys()].some((fund) => !last.has(fund));
@@ -79,8 +87,8 @@ function removeIncompleteTotal(days: readonly EtfFlowDay[]): readonly EtfFlowDay
 }
 
 /**
- * Computes the totals since the launch, backwards from the total of the table. So they are right even if early days are
- * missing.
+ * Computes for each day the sum of all flows since the launch, backwards from the grand total of the table. So the sums
+ * are right even if early days are missing.
  */
 function computeTotals({ sinceLaunch, days: tableDays }: EtfFlowTable, days: readonly EtfFlowDay[]) {
   if (sinceLaunch?.total == null) return {};

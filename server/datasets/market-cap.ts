@@ -11,9 +11,9 @@ const HISTORY_URL = 'https://api.coinmarketcap.com/data-api/v4/global-metrics/qu
 const HISTORY_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/charts/' };
 
 interface MarketCapHistory {
-  /** In billions of dollars. */
+  /** The market capitalisation of all coins by day, in billions of dollars. */
   history: DayValue[];
-  /** Bitcoin's share in per cent. */
+  /** Bitcoin's share of the market capitalisation by day, in per cent. */
   dom: DayValue[];
 }
 
@@ -54,8 +54,8 @@ function parseHistory(response: unknown): MarketCapHistory {
 }
 
 /**
- * Returns today's values from the current data, for when the history can't be loaded. The history later replaces them,
- * because the two sources count different coins.
+ * Creates a history that only has today's values, for when the real history can't be loaded. The source of the real
+ * history counts different coins, so its own values later replace these.
  */
 function createTodayHistory({ cap, btcD }: MarketCapData['now']): MarketCapHistory {
   const day = toUtcDay(Date.now());

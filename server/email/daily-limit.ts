@@ -8,8 +8,8 @@ import type { RateLimiter } from '../requests/kit/rate-limiter';
 export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
 /**
- * The result of sending an e-mail: sent, refused because the mailbox doesn't exist, or failed because the mail server
- * couldn't be used.
+ * The result of sending an e-mail: sent (`went`), refused because the mailbox doesn't exist, or failed for any other
+ * reason.
  */
 export type DeliveryResult = 'went' | 'refused' | 'failed';
 
@@ -26,8 +26,8 @@ const MIN_PER_CLIENT = 3;
 const ALL_EMAILS = 'all';
 
 /**
- * Shares the mail server's daily number of e-mails among the clients. Each client may cause half of the e-mails that
- * are left, but always a few. Each kind of e-mail is counted separately.
+ * Shares the mail server's daily number of e-mails among the clients. Of each kind of e-mail, a client may cause half
+ * of the number that is left, but always a few.
  */
 export class DailyEmailLimit {
   /** For each e-mail that is being sent, the key under which the rate limiter will count it. */

@@ -139,8 +139,8 @@ export class EmailVerificationCodes {
   }
 
   /**
-   * Throws if the code is wrong. A correct code stays valid for the next step. Returns the text that `saveNote` has
-   * stored with the code; null if there is none.
+   * Throws if the code is wrong or has expired, or after too many wrong attempts. A correct code stays valid for the
+   * next step. Returns the text that `saveNote` has stored with the code; null if there is none.
    */
   check(subject: CodeSubject, code: string, { ip }: ClientInfo): string | null {
     const row = this.findValid(subject);

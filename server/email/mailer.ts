@@ -12,7 +12,10 @@ import type { EmailTransport, EmailMessage, EmailContent } from './message';
 
 /** How many e-mails an ordinary mailbox may send per day. */
 const DEFAULT_MAX_PER_DAY = 500;
-/** Each e-mail needs its own connection, and mail servers limit the connections of a sender. */
+/**
+ * How many e-mails are sent at the same time, in total and per client. Each needs its own connection, and mail servers
+ * limit the connections of a sender.
+ */
 const CONCURRENCY = { maxRunning: 10, maxRunningPerClient: 5, maxWaitingPerClient: Infinity };
 
 /** Returns the client network whose limit an e-mail counts against. The server's own e-mails share one limit. */
@@ -81,8 +84,8 @@ export class Mailer {
   }
 
   /**
-   * Sends an e-mail to all admins. Returns whether it was sent, and never throws. If the server has no admins, the
-   * e-mail is stored in a folder on this machine.
+   * Sends an e-mail to the support address and all admins. Returns whether it was sent, and never throws. If the server
+   * has no such addresses, the e-mail is stored in a folder on this machine.
    */
   async sendToAdmins(email: Omit<EmailMessage, 'to'>): Promise<boolean> {
     const { adminAddresses } = this;

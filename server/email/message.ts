@@ -5,7 +5,7 @@ export interface EmailContent {
 
 export interface EmailMessage extends EmailContent {
   to: readonly string[];
-  /** JPEG files. */
+  /** The attached pictures, as JPEG files. */
   pictures?: readonly Buffer[];
 }
 

@@ -19,7 +19,7 @@ import { type AccountEvent, createSecurityEmail } from './texts';
  * e-mail.
  */
 const MAX_EMAILS_PER_HOUR = 3;
-/** How many events one e-mail lists. */
+/** The maximum number of events that one e-mail lists. Further events are replaced by "[…]". */
 const MAX_EVENTS_PER_EMAIL = 50;
 
 interface StoredNotice {
@@ -49,8 +49,8 @@ export class SecurityNoticeQueue {
   }
 
   /**
-   * Adds a notice to the e-mail address in the given account record. If the address has just been changed, pass the
-   * record from before the change.
+   * Stores a notice for the e-mail address in the given account record, and sends it if the limits allow it. If the
+   * address has just been changed, pass the record from before the change.
    */
   add({ id, mail }: Account, event: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
     const waiting = this.sql(`SELECT 1 ${OF_ADDRESS_AND_EVENT}`).all(mail, event).length;
@@ -71,7 +71,10 @@ export class SecurityNoticeQueue {
     queueMicrotask(() => void this.send(mail, event).catch((error: unknown) => console.error(error)));
   }
 
-  /** Sends all waiting notices that the limits allow. */
+  /**
+   * Sends the waiting notices that the limits allow. Stops when an e-mail couldn't be sent, because the mail server
+   * probably doesn't work.
+   */
   sendPending(): Promise<void> {
     this.currentRun ??= this.sendAllPending()
       .catch((error: unknown) => console.error(error))

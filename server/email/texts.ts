@@ -101,7 +101,10 @@ export function createAccountNotFoundEmail(language: Language): EmailContent {
   return { subject: 'Jovimar', text: TEXTS[language].noAccount };
 }
 
-/** Events of an account about which its owner is informed. */
+/**
+ * Events of an account about which its owner is informed by e-mail: a new sign-in, a changed e-mail address, and a
+ * requested deletion.
+ */
 export type AccountEvent = 'signIn' | 'moved' | 'deleted';
 
 export function createSecurityEmail(

@@ -1,4 +1,7 @@
-/** Commands for a user who has lost a device and asks the support team to remove an exchange's API key from it. */
+/**
+ * Commands for admins to list the exchange API keys on a user's devices, and to have a device delete one, for example
+ * because the user has lost it.
+ */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { resolveAccountId } from '../admin/resolve-account';
 import { ExchangeKeyReportStore } from './exchange-key-report-store';

@@ -23,8 +23,8 @@ export const ExchangeKeyReport = Type.Object({
 export type ExchangeKeyReport = Static<typeof ExchangeKeyReport>;
 
 /**
- * How many reports are stored per account, apart from those of revoked connections. The oldest are deleted first,
- * because a lost device never reports that its keys are gone.
+ * How many reports are stored per account, apart from those of revoked connections. The oldest ones are deleted first,
+ * because they may be from lost devices, which never report that their keys are gone.
  */
 const MAX_REPORTS_PER_ACCOUNT = 200;
 

@@ -27,7 +27,7 @@ export interface Bank {
   /** The aggregator's id of the bank. */
   id: number;
   name: string;
-  /** 1: electronic money, 2: cards, 3: banks, 4: money transfers. */
+  /** How money is paid: 1 is electronic money, 2 cards, 3 banks, 4 money transfers. */
   type: number;
   cur: string;
   buy: Offer | null;
@@ -68,8 +68,8 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
 }
 
 /**
- * Returns the type of a bank as in `Bank.type`; undefined for coins and cash. Files with only four kinds list coins
- * together with electronic money, and cards together with banks.
+ * Returns the type of a payment method as in `Bank.type`; undefined for coins and cash. A file with only four kinds
+ * lists coins together with electronic money, so coins get type 1, too. It lists cards together with banks.
  */
 function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
   if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];
@@ -94,7 +94,7 @@ function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
   return /^bm_(cy|exch|bcodes|rates)\.dat$/.test(name) && originalSize <= MAX_UNPACKED_BYTES;
 }
 
-/** Unzips the file in another thread. */
+/** Unzips the files that are needed. This happens in another thread, so that it doesn't block the server. */
 function unzipArchive(archive: Buffer): Promise<Unzipped> {
   return new Promise((resolve, reject) => {
     unzip(archive, { filter: isWanted }, (error, files) => (error ? reject(error) : resolve(files)));

@@ -19,7 +19,7 @@ import { exchangerOffersDataset } from './exchanger-offers';
  * seconds, or 8 if they know a second address of the server.
  */
 const MAX_WAIT_MS = 7000;
-/** Older rates aren't returned. The device then uses the rate of the central bank. */
+/** Older rates aren't returned. The device then keeps its last rate or estimates one. */
 const MAX_RATE_AGE_MS = HOUR;
 
 const createUnreachableError = () => new HttpError(502, 'source', 'The exchangers did not answer');

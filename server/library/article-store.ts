@@ -11,7 +11,7 @@ export interface ArticleSummary extends Omit<ArticleFields, 'body' | 'tags' | 'p
   /** The tags as a JSON array. */
   tags: string;
   pinned: number;
-  /** When the article was first published, or created if it is still a draft. */
+  /** When the article was first published, or created if it was never published. */
   at: number;
   minutes: number;
   views: number;

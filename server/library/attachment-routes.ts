@@ -23,8 +23,8 @@ const VIDEO_PART_OPTIONS = {
 };
 
 /**
- * Returns the type of a video by its first bytes. MOV files are sent as MP4, because some browsers only play them with
- * that type.
+ * Returns the media type of a video by its first bytes; null if the format isn't supported. MOV files get the type of
+ * MP4, because some browsers only play them with that type.
  */
 function detectVideoType(head: Buffer): string | null {
   if (head.length > 12 && head.toString('latin1', 4, 8) === 'ftyp') return 'video/mp4';

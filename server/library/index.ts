@@ -1,4 +1,4 @@
-/** The HTTP routes of the library. Admins write the articles, and everybody can read them. */
+/** The HTTP routes of the library. Admins write the articles, and everybody can read the published ones. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { articleAttachmentRoutes } from './attachment-routes';

@@ -17,7 +17,7 @@ export function createLibraryServices(services: AccountServices) {
 
 export type LibraryServices = ReturnType<typeof createLibraryServices>;
 
-/** Returns the article whose id is in the request's URL, even if it is a draft. */
+/** Returns the article whose id is in the request's URL, even if it is a draft. Throws if there is none. */
 export function requireArticle({ articles }: LibraryServices, { params }: { params: unknown }): Article {
   const article = articles.findById((params as { id: string }).id);
   if (!article) throw createNotFoundError();
@@ -34,7 +34,10 @@ export function toLibraryAttachment(file: StoredFile): LibraryAttachment {
   return { id, url: getMediaUrlPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
 }
 
-/** Returns the article's revision, which is a hash of its content. */
+/**
+ * Returns a hash of the article's content. An editor sends it back when saving, so that the changes of somebody else
+ * aren't overwritten.
+ */
 export function computeArticleRevision({ title, summary, body, tags, cover, status, pinned }: ArticleFields): string {
   const text = JSON.stringify([title, summary, body, tags, cover, status, pinned]);
   return createHash('sha256').update(text).digest('base64url').slice(0, 16);

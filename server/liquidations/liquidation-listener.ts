@@ -21,8 +21,8 @@ const STABLE_CONNECTION_MS = 2 * MINUTE;
 /** How often the list of contracts is updated. Exchanges add new ones every few days. */
 const CONTRACTS_UPDATE_MS = HOUR;
 /**
- * After this many invalid liquidations in a row, the listener closes the connection and tries again later. The exchange
- * has probably changed its format.
+ * After this many invalid liquidations or unreadable messages in a row, the listener closes the connection and tries
+ * again later. The exchange has probably changed its format.
  */
 const MAX_INVALID_IN_A_ROW = 50;
 

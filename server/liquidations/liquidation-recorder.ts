@@ -10,12 +10,12 @@ import type { LiquidationStore } from './record/liquidation-store';
 import { LIQUIDATION_STREAMS } from './streams';
 
 /**
- * Liquidations are collected for a minute and written together, because each write changes many pages of the database
- * file.
+ * Liquidations are collected for up to a minute and written together, because each write changes many pages of the
+ * database file.
  */
 const WRITE_INTERVAL_MS = MINUTE;
 const MAX_PENDING = 200;
-/** Before a request is answered, liquidations that have waited longer than this are written. */
+/** Before a request is answered, the received liquidations are written if the last write was longer ago than this. */
 const MAX_PENDING_MS = 5 * SECOND;
 
 export interface LiquidationFeeds {

@@ -15,7 +15,7 @@ export interface ReportedLiquidation {
 }
 
 export interface Liquidation extends ReportedLiquidation {
-  /** Increases in the order of recording, and is never reused. */
+  /** The liquidation's id, which increases in the order of recording and is never reused. */
   id: number;
 }
 

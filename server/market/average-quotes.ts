@@ -16,7 +16,10 @@ export interface AverageQuoteRow {
   f: ExchangeId[];
 }
 
-/** For more pairs than this, the complete lists of the exchanges are loaded instead of single prices. */
+/**
+ * If a request contains more pairs than this, the complete price lists of the exchanges are loaded instead of single
+ * prices.
+ */
 const MAX_SINGLE_PAIRS = 8;
 const MAX_LIST_AGE_MS = 10_000;
 

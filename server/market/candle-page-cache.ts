@@ -24,8 +24,8 @@ const CORRECTABLE_CANDLES = 2;
 const MAX_CACHED_CANDLES = 300_000;
 
 /**
- * Loads and caches the candles of exchanges in pages. Each chart begins at another time, but the pages always begin at
- * the same times, so all charts share them.
+ * Loads and caches the candles of exchanges in pages. Charts begin at different times, but their requests are extended
+ * to the same pages, so that all charts share them.
  */
 export class CandlePageCache {
   private readonly pages = new AsyncCache<Candle[]>(FINISHED_CACHE_MS, MAX_CACHED_CANDLES, {

@@ -14,7 +14,7 @@ import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 export type Adapters = ReturnType<typeof createExchangeAdapters>;
 
-/** The pairs of an exchange by the symbol that all exchanges share. */
+/** The pairs of an exchange, by the symbol that is the same for all exchanges, such as "BTCUSDT". */
 type ExchangePairs = ReadonlyMap<string, ListedPair>;
 
 export interface Venue {
@@ -69,7 +69,7 @@ function createExchangePairs(pairs: readonly ListedPair[]): ExchangePairs {
 export class ExchangeTickers {
   private readonly pairsCache = new AsyncCache<ExchangePairs>(PAIRS_CACHE_MS, LIST.length);
   private readonly priceCache = new AsyncCache<VenueQuote>(PRICE_CACHE_MS, MAX_CACHED_PRICES);
-  /** Exchanges that have failed, including those that respond with invalid data. */
+  /** The exchanges and single pairs whose last request has failed or returned invalid data. */
   private readonly backoffs = new BackoffTracker();
   private readonly priceRequests = new RateLimiter(MAX_SINGLE_PRICES, 2 * SECOND);
 
@@ -141,8 +141,8 @@ export class ExchangeTickers {
   }
 
   /**
-   * Waits for a request to an exchange. Starts a back-off when the request fails or takes longer than the timeout, so
-   * that later requests fail at once instead of waiting, too.
+   * Waits for a request to an exchange. If the request fails or takes longer than the timeout, later requests fail at
+   * once for a while instead of waiting, too.
    */
   private async withBackoff<T>(name: string, request: Promise<T>): Promise<T> {
     const timer = setTimeout(() => this.backoffs.start(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);

@@ -22,8 +22,8 @@ const MAX_AVERAGE_CANDLES = 2500;
 const MAX_MEXC_CANDLES = 5000;
 const DEFAULT_CANDLES = 1000;
 /**
- * The timeout for candles. It is shorter than the 12 seconds that clients wait, because a client that gets no response
- * takes the whole server for unreachable.
+ * The timeout for candles. It is shorter than the 12 seconds that clients usually wait, because a client that gets no
+ * response takes the whole server for unreachable.
  */
 const CANDLES_TIMEOUT_MS = 11_000;
 

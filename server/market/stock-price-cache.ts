@@ -23,7 +23,9 @@ const PRICE_CACHE_MS = 5 * SECOND;
 const MAX_CACHED_PRICES = 5000;
 /** How long requested tickers are collected before they are sent in one request. */
 const COLLECT_MS = 20;
-/** The minimum time between two requests to the screener. */
+/**
+ * The minimum time between two updates of a market's prices. An update with many tickers consists of several requests.
+ */
 const REQUEST_INTERVAL_MS = SECOND;
 const TICKERS_PER_REQUEST = 300;
 /** How many uncached tickers one client may request per minute. */
@@ -97,7 +99,7 @@ class ScreenerMarket {
   }
 }
 
-/** The text before and after the tickers in a request of the app. */
+/** The text before and after the list of tickers in the app's request for stock prices. */
 const [REQUEST_START = '', REQUEST_END = ''] = JSON.stringify(createScreenerRequestBody(['?'])).split('"?"');
 /**
  * A ticker consists of an exchange and a symbol. Others aren't accepted, because the data source might refuse the whole

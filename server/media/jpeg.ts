@@ -13,7 +13,7 @@ const MAX_JPEG_BYTES = 1024 * 1024;
 const MAX_SCANS = 100;
 const SCAN_MARKER = Buffer.from([0xff, 0xda]);
 
-/** Markers of baseline, extended and progressive frames. */
+/** The JPEG markers after which the picture's size is stored: those of baseline, extended and progressive frames. */
 const FRAME_MARKERS = new Set([0xffc0, 0xffc1, 0xffc2]);
 /** The number of bytes that contain the marker, length, precision, height and width. */
 const FRAME_HEADER_BYTES = 9;

@@ -20,7 +20,7 @@ export interface StoredFile {
   size: number;
   w: number | null;
   h: number | null;
-  /** A hash of the content, to recognise a file that is sent again. */
+  /** A hash of the content, by which an article's file is recognised when it is sent again. Null if none was stored. */
   print: string | null;
 }
 

@@ -91,7 +91,8 @@ export class OAuthClient {
   }
 
   /**
-   * Returns the user's verified e-mail address; null if there is none. Throws if the provider doesn't accept the code.
+   * Returns the user's verified e-mail address; null if there is none. Throws if the provider doesn't respond or
+   * doesn't accept the code.
    */
   async fetchVerifiedEmail(code: string, verifier: string): Promise<string | null> {
     const profile = await withTimeout(this.fetchProfile(code, verifier), TIMEOUT_MS);

@@ -1,4 +1,4 @@
-/** The HTTP routes for a signed-in device's account data and for its sessions. */
+/** The HTTP routes that return the signed-in user's account, sign out, and list and end the account's sessions. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { WEEK } from '../../src/foundation/time/durations';

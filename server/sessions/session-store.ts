@@ -5,7 +5,7 @@ import type { Database } from '../database';
 import type { StatementCache } from '../database/statement-cache';
 import { hashSecret, createRandomToken } from '../secrets';
 
-/** How exactly the time of a session's last use is stored. */
+/** The time of a session's last use is updated at most this often, unless the client's IP address has changed. */
 const LAST_USE_PRECISION_MS = 5 * MINUTE;
 const MAX_SESSIONS_PER_ACCOUNT = 50;
 
@@ -50,7 +50,10 @@ export class SessionStore {
     private readonly sql: StatementCache,
   ) {}
 
-  /** Opens a session and returns its token. */
+  /**
+   * Opens a session and returns its token. If the account then has too many sessions, the one that was unused for
+   * longest ends.
+   */
   create(account: string, details: Pick<Session, 'device' | 'deviceKey' | 'via'>, clientInfo: ClientInfo): string {
     const token = createRandomToken();
     this.sql(
@@ -61,7 +64,10 @@ export class SessionStore {
     return token;
   }
 
-  /** Returns the valid session of a token, and records that the session was used. */
+  /**
+   * Returns the session of a token, and records that it was used. Returns undefined if the session has ended or was
+   * unused for too long.
+   */
   findByToken(token: string, { ip, version }: ClientInfo): Session | undefined {
     const now = Date.now();
     const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashSecret(token));
@@ -129,7 +135,7 @@ export class SessionStore {
     })();
   }
 
-  /** Ends the unused sessions of one account. Returns how many ended. */
+  /** Ends the sessions of one account that were unused for longer than the account allows. Returns how many ended. */
   endUnusedOfAccount(account: string): number {
     const unused = this.listByAccount(account).filter(({ lastUsed, lifeMs }) => lastUsed + lifeMs <= Date.now());
     this.db.transaction(() => unused.forEach((session) => this.end(session)))();

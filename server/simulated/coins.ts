@@ -110,7 +110,7 @@ const STABLE: readonly Coin[] = [
   ['USTC', 0.0072, 0.045, 2e6, 2021],
 ];
 
-/** Closed pairs that an exchange still lists with their last price. */
+/** By exchange: the coins whose trading has ended there, but which the exchange still lists with their last price. */
 const CLOSED_PAIRS: Readonly<Partial<Record<string, readonly string[]>>> = {
   binance: ['EOS', 'XEM', 'WAVES'],
   gate: ['WAVES'],
@@ -131,7 +131,7 @@ export interface Pair {
   /** The pair's symbol in the exchange's own format. */
   sym: string;
   listed: number;
-  /** When trading in the pair ended. */
+  /** When trading in the pair ended; undefined while it is still traded. */
   closed?: number;
   bar(from: number, to: number): Bar;
   at(time: number): number;
@@ -142,11 +142,11 @@ export type PriceSeries = Pick<PriceGenerator, 'bar' | 'at'>;
 interface TradedCoin {
   path: PriceSeries;
   coin: Coin;
-  /** The share of exchanges that list the coin, from 0 to 1. */
+  /** The approximate share of exchanges that list the coin, from 0 to 1. */
   reach: number;
 }
 
-/** Coins that represent a euro cost exactly what a euro costs on the currency market. */
+/** The price of coins that represent a euro: what a euro costs on the currency market. */
 const EURO_PRICE: PriceSeries = {
   bar: (from, to) => getCrossRateCandle('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
   at: (time) => EURO_PRICE.bar(time, time + 1000).o,

@@ -95,7 +95,9 @@ const formatDay = (at: number): string => new Date(at).toISOString().slice(0, 10
 interface RateSchedule {
   fixedAt: number;
   publishedAt: number;
-  /** The rate is valid from the next day. The one set on Friday is valid from Saturday to Monday. */
+  /**
+   * Set if a rate is valid from the day after it was set. The rate set on Friday is then valid from Saturday to Monday.
+   */
   isForNextDay?: true;
 }
 

@@ -1,4 +1,7 @@
-/** The holidays of stock exchanges and central banks. */
+/**
+ * The days on which the simulated stock exchanges are closed or close early, and on which central banks set no exchange
+ * rate.
+ */
 import { getEasterSunday, isUsTradingDay } from '../../src/market/shares/holidays';
 import { addDays } from '../../src/foundation/time/days';
 

@@ -3,7 +3,7 @@ import { type TradingHours, TRADING_HOURS } from './trading-hours';
 
 export type IndexListing = readonly [
   tickers: string,
-  /** Empty if Yahoo Finance doesn't have the instrument. */
+  /** The symbol on Yahoo Finance; empty if Yahoo Finance doesn't have the instrument. */
   yahoo: string,
   name: string,
   price: number,

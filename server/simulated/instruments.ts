@@ -178,8 +178,8 @@ export const INSTRUMENTS: readonly Instrument[] = [
 ];
 
 /**
- * Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". Returns undefined for any
- * other ticker.
+ * Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". Returns undefined for other
+ * tickers and for unknown currencies.
  */
 function createCurrencyPair(ticker: string): Instrument | undefined {
   const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];

@@ -28,7 +28,7 @@ export interface PriceBehaviour {
   follows?: number;
   /** The number of days after which half of a rise or fall is reversed. */
   memory?: number;
-  /** The instrument is traded only on weekdays. On Monday the price continues where it ended on Friday. */
+  /** Whether the instrument is traded only on weekdays. Its price then continues on Monday where it ended on Friday. */
   weekdays?: boolean;
 }
 

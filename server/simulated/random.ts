@@ -1,4 +1,6 @@
-/** Returns the next pseudo-random number from 0 to 1. Two sources with the same seed return the same numbers. */
+/**
+ * Returns the next pseudo-random number from 0 to just below 1. Two sources with the same seed return the same numbers.
+ */
 export type RandomSource = () => number;
 
 export function createSeededRandomSource(seed: string): RandomSource {

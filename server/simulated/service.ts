@@ -1,4 +1,7 @@
-/** Types and functions that all simulated services use. */
+/**
+ * What all simulated services share: the form of their requests and responses, the formats of numbers, and the
+ * generation of candles.
+ */
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/time/durations';
 import { align } from '../../src/market/bars/timeframes';
 import type { Timeframe } from '../../src/market/types';
@@ -9,7 +12,7 @@ export interface ServiceRequest {
   path: string;
   query: URLSearchParams;
   body: string;
-  /** The names are in lower case. */
+  /** The request's headers, with their names in lower case. */
   headers: Readonly<Record<string, string>>;
   now: number;
 }

@@ -21,7 +21,7 @@ export interface TradingHours {
   rests?: HolidayCalendar;
   /** Days on which trading ends three hours earlier. */
   short?: HolidayCalendar;
-  /** The trading hours on Saturdays and Sundays, which count as part of Monday's session. */
+  /** The trading hours on Saturdays and Sundays, which count as part of the next weekday's session. */
   weekends?: { from: number; to: number };
 }
 

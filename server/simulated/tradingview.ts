@@ -32,7 +32,10 @@ function findCoin(ticker: string): Instrument | undefined {
   );
 }
 
-/** All instruments that the search can find. */
+/**
+ * All instruments that the simulated symbol search can find, including the pairs on Binance and the exchange rates of
+ * the dollar.
+ */
 function listAllInstruments(): Instrument[] {
   const coins = listPairsOnExchange('binance').flatMap(({ sym }) => findCoin(`BINANCE:${sym}`) ?? []);
   const currencies = CURRENCY_CODES.flatMap((code) => findInstrumentByTicker(`FX_IDC:USD${code}`) ?? []);

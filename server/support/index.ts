@@ -1,4 +1,6 @@
-/** The HTTP routes to write to the support team and to get its other contact addresses. */
+/**
+ * The HTTP routes for messages to the support team, for its contact addresses, for donations and for the Telegram bot.
+ */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
@@ -6,7 +8,7 @@ import { runEvery } from '../periodic-jobs';
 import { HttpError } from '../requests/kit/http-error';
 import type { SupportTicketOutbox } from './support-tickets';
 
-/** Enough for four pictures in base64. */
+/** The largest accepted message to the support team. It leaves room for four pictures in base64. */
 const MAX_MESSAGE_BYTES = 6 * 1024 * 1024;
 
 export function supportRoutes({ auth, settings }: AccountServices, tickets: SupportTicketOutbox): FastifyPluginAsync {

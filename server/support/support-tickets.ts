@@ -49,8 +49,8 @@ function decodePictures({ images = [] }: Static<typeof MessageBody>): Buffer[] {
 }
 
 /**
- * Creates the text of the e-mail. The account, which the server knows, is in the first line, so that the sender's text
- * can't imitate it.
+ * Creates the text of the e-mail to the admins. Its first line names the signed-in account, so that the sender's own
+ * text can't imitate another one.
  */
 function createTicketText(message: Static<typeof MessageBody>, mail: string | undefined): string {
   const facts = {
@@ -69,7 +69,7 @@ function createTicketText(message: Static<typeof MessageBody>, mail: string | un
 
 export class SupportTicketOutbox {
   /**
-   * Limits the messages per client and day. Further messages are refused with status 403. After a 429, a device would
+   * Limits the messages per network and day. Further messages are refused with status 403. After a 429, a device would
    * delete the pictures of its message.
    */
   private readonly dailyLimiter: RateLimiter;
@@ -111,8 +111,8 @@ export class SupportTicketOutbox {
   }
 
   /**
-   * Sends the waiting messages to the admins, and stops at the first one that can't be sent. Also deletes messages that
-   * were sent long ago.
+   * Sends the waiting messages to the admins, and stops at the first one that can't be sent. Also deletes sent messages
+   * that are older than `KEEP_SENT_MS`.
    */
   sendPending(): Promise<void> {
     this.currentRun = this.currentRun.then(() => this.sendAllPending()).catch((error: unknown) => console.error(error));
@@ -125,8 +125,8 @@ export class SupportTicketOutbox {
   }
 
   /**
-   * Deletes old messages if the limit is exceeded. Messages that weren't sent yet are never deleted; a new one is then
-   * refused and stays on its device.
+   * Deletes the oldest sent messages while all stored messages together exceed the limit. Messages that weren't sent
+   * yet are never deleted. If they alone exceed the limit, a new message is refused and stays on its device.
    */
   private deleteOldest(): void {
     const { sql } = this.services;

@@ -48,7 +48,10 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
   return synchroniser.upload(options);
 }
 
-/** Removes the state of former synchronisations, because a new diary has nothing in common with the account's copy. */
+/**
+ * Removes the state of former synchronisations. Otherwise the entries that a new or damaged diary lacks would be
+ * deleted from the account's copy.
+ */
 function begunAnew(): void {
   removeSignedOutAccountRecord();
   synchroniser.startNewDiary();
@@ -68,12 +71,12 @@ export const cloud = {
   changed: synchroniser.handleDiaryChange.bind(synchroniser),
   /** Checks a reported change at once instead of after the delay `SETTLE`. */
   settle: synchroniser.checkPendingChange.bind(synchroniser),
-  /** Call this when a new diary is started. */
+  /** Call this when a new diary is started, or when the stored diary is damaged. */
   begunAnew,
   portfolioCreated: recordPortfolioCreatedWhileSignedOut,
   /**
-   * Call this when the diary is replaced or a portfolio is deleted. If nobody is signed in, the next sign-in then asks
-   * the user instead of merging.
+   * Call this when the diary is replaced or a portfolio is deleted. If nobody is signed in, the next sign-in doesn't
+   * merge the diary with the account's copy: if they differ, the user must choose one.
    */
   endAgreement: resetSignedOutAccountSyncState,
   /**
@@ -92,7 +95,7 @@ export const cloud = {
   restore: synchroniser.restore.bind(synchroniser),
   /** Replaces the account's copy with this device's diary. */
   keepLocal: synchroniser.keepLocal.bind(synchroniser),
-  /** Synchronises after the app has started, has become active again or is online again. */
+  /** Synchronises the diary. Automatic changes of the diary wait for this, a few seconds at most. */
   check: syncBeforeAutomaticEdits,
   /**
    * Whether the app may change the diary automatically now. False while a synchronisation must come first, for example

@@ -7,7 +7,7 @@ import type { ErrorCode } from '../foundation/network/error-codes';
  * apart by `code`.
  */
 export interface ServerError extends ResponseError {
-  /** Whether the request failed because this build has no server. */
+  /** Whether the request failed because neither this build nor the user has set a server address. */
   offline?: boolean;
 }
 

@@ -85,7 +85,10 @@ export const server = {
   login,
   resetPassword,
   ...providers,
-  /** Whether the sheet of an OAuth sign-in is open and waits for its code. */
+  /**
+   * Whether the sheet of an OAuth sign-in is open. If so, the sheet receives the code from a link that completes the
+   * sign-in.
+   */
   oauthWaiting: false,
   // account and its protection
   me,

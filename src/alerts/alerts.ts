@@ -56,16 +56,19 @@ const ruleQueries = {
   ofPortfolio: listPortfolioValueRules,
   list,
   rules,
-  /** The enabled rules, without the one that `myMoves` returns. */
+  /** Returns the enabled rules, without the rule "Sharp moves of my assets". */
   activeRules,
   /** The rule "Sharp moves of my assets", which watches every held asset; null when there is none. */
   myMoves,
   /**
-   * Returns the rules for which `myMoves` stands: one for each held asset and time window. Empty if `myMoves` is
-   * disabled.
+   * Returns the rules that are generated from the rule "Sharp moves of my assets": one for each held asset and time
+   * window. Empty if that rule is missing or disabled.
    */
   expand,
-  /** All rules, including disabled ones. `myMoves` is replaced by the rules for which it stands. */
+  /**
+   * Returns all rules, including disabled ones. The rule "Sharp moves of my assets" is replaced by the rules that are
+   * generated from it.
+   */
   active,
   watchedAssets: listAssetsOfEnabledRules,
   watchedShares: listWatchedStockTickers,
@@ -80,7 +83,7 @@ const ruleChanges = {
   remove,
   followAsset: updateAlertRulesOfAsset,
   setMyMoves,
-  /** Returns the fields of a rule on sharp moves of the whole portfolio. */
+  /** Returns the fields of a ready-made rule on sharp moves of the whole portfolio. Nothing is saved. */
   stormPreset,
   hasStorm,
   addStorm,
@@ -89,7 +92,10 @@ const drawingAlerts = {
   drawAlertOf,
   addDrawAlert,
   removeDrawAlerts,
-  /** Moves a drawing's alert to the chart on which the drawing is now, or deletes it with its drawing. */
+  /**
+   * Moves a drawing's alert to the chart on which the drawing is now, or deletes the alert if the drawing no longer
+   * exists.
+   */
   pruneDraw,
   /** Polls the markets on whose charts drawings have alerts. */
   watchDraw,

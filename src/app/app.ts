@@ -82,7 +82,7 @@ const shell = {
   onResume,
 };
 
-/** The shell's members come from three objects: the state, its functions and the live loops. */
+/** The app's shell as other modules use it: its state, its functions and its live loops. */
 export const app = Object.assign(state, shell, loop);
 QZ.app = app;
 

@@ -31,7 +31,7 @@ QZ.on('server:conn', (answers) => {
 
 interface WaitOptions {
   timeout?: EpochMilliseconds;
-  /** Whether all data sources have been requested since that moment without success. */
+  /** Whether all data sources have been requested since the given moment without success. */
   hasFailedSince?: (since: EpochMilliseconds) => boolean;
 }
 

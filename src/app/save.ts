@@ -13,8 +13,8 @@ export function save(): void {
  * a toast. Callers needn't report a failure, because the user has already seen an error message. After a failure the
  * change stays in the open diary and is saved with the next write.
  *
- * This is for changes that affect no figures, such as a setting or an alert. All others go through `afterDataChange`,
- * which calls this function.
+ * This is for changes that don't affect the portfolio's figures, such as a setting or an alert. After other changes,
+ * `afterDataChange` saves the diary with this function and also updates the figures.
  */
 export async function saveDiaryNow(successMessage?: string): Promise<boolean> {
   save();

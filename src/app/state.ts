@@ -42,9 +42,9 @@ export interface State {
   info: HostInfo;
   readonly SPLASH_MS: number;
 
-  /** The page shown now; null before the first one. */
+  /** The id of the page shown now; null before the first one. */
   view: string | null;
-  /** The main tab that was shown last. */
+  /** The id of the main tab that was shown last. Back leads to it from pages outside the tabs, such as the settings. */
   lastMain: string;
   /** The visible main tabs, in swipe order. */
   ORDER: string[];
@@ -81,7 +81,7 @@ export interface State {
 
   /** Whether the markets answer; null until the first response. */
   online: boolean | null;
-  /** When prices were last received. */
+  /** When prices were last received; 0 before the first time. */
   lastOk: EpochMilliseconds;
   lastErr: string | null;
   /** Whether the loops are paused, because the page is hidden on Android or in a browser. */
@@ -90,13 +90,10 @@ export interface State {
   closing: boolean;
   /** Whether "—" is shown in place of today's change, because it isn't known yet. */
   catchingUp: boolean;
-  /** The dates that the period pickers show at first. */
+  /** The dates of a custom period for which the user has chosen none; null is an open end. */
   period: { from: string | null; to: string | null };
 
-  /**
-   * A message that is shown at the end of the splash and then cleared. The four values below are cleared in the same
-   * way.
-   */
+  /** A message that is shown once at the end of the splash, for example about imported data. */
   firstRunToast: string | null;
   /** The message about a new season, which is shown after the splash. */
   seasonIntro: string | null;

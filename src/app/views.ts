@@ -7,7 +7,7 @@ export interface View {
   /** Draws the whole page into the empty `host` and adds its event handlers. */
   render(host: HTMLElement): void;
   /**
-   * Updates the figures in place. Called each time that today's figures have been calculated, but not while the page is
+   * Updates the figures in place, for example when today's figures have been calculated. Isn't called while the page is
    * hidden.
    */
   update(live: LiveView): void;

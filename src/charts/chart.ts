@@ -14,9 +14,12 @@ import { inkOf } from './paint/monochrome';
 import { ChartPainter } from './paint/chart-painter';
 import './chart.css';
 
-/** The shortest time between two paints for live prices, in milliseconds. */
+/**
+ * The shortest time between two paints for live prices, in milliseconds, unless the chart's `liveMs` option sets
+ * another.
+ */
 const LIVE_PAINT_INTERVAL_MS = 120;
-/** The width in pixels that is assumed while the element has no layout yet. */
+/** The width in pixels that a chart assumes while its element has no layout yet. */
 const FALLBACK_WIDTH = 360;
 
 export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> implements Chart<P> {

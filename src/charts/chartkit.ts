@@ -1,6 +1,6 @@
 /**
- * The module `chartkit` on `QZ`: indicators and drawing tools of price charts. It only collects what `kit/`,
- * `indicators/` and `drawings/` implement.
+ * The module `chartkit` on the app's global object `QZ`: the indicators and drawing tools of price charts. They are
+ * implemented in `kit/`, `indicators/` and `drawings/`.
  */
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';

@@ -1,4 +1,7 @@
-/** The module `charts` on `QZ`: it collects what the files of this folder implement. */
+/**
+ * The module `charts` on the app's global object `QZ`, which lets other parts of the app create charts and use their
+ * colours and number formats.
+ */
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { CanvasChart, create } from './chart';

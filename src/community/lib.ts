@@ -1,4 +1,4 @@
-/** The library: articles written by the project's admins, which every user can read, also offline. */
+/** The library: articles written by the project's admins. Articles that a user has opened can be read again offline. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { articlePage, view } from './library/article-page';

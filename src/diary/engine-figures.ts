@@ -144,7 +144,10 @@ const rates = {
     heardSoFar: listExchangerQuotes,
     keepHeard: (view: Settings) => archivePastExchangerQuotes(view, dayNow()),
   }),
-  /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
+  /**
+   * The codes of all national currencies whose exchange rates the diary needs: the ruble, the others in which amounts
+   * are shown, and those of the assets.
+   */
   fiatCodes: (): string[] => listRequiredFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
     rate: (computed: ComputedDiary, currency?: string | null) =>
@@ -268,5 +271,5 @@ const results = {
   },
 };
 
-/** The functions above, which become members of `engine`. */
+/** The engine's functions for staking, exchange rates, closed days and results. They become members of `engine`. */
 export const engineFigures = { ...staking, ...rates, ...days, ...results };

@@ -10,7 +10,10 @@ export interface CurrentRateSettings {
   fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
   /** Why rates couldn't be requested, by currency and source. */
   fxErr?: unknown;
-  /** Why the ruble's exchanger rate couldn't be requested. */
+  /**
+   * Why the ruble's exchanger rate couldn't be requested. If an earlier rate is stored, the reason is in `fxBest`
+   * instead.
+   */
   fxBestErr?: string;
 }
 
@@ -37,9 +40,12 @@ export interface Settings extends CurrentRateSettings {
   netRoute?: string;
   /** The source of the ruble rate: the central bank, exchangers listed on BestChange, or `fxManual`. */
   fxMode: 'cbr' | 'bestchange' | 'manual';
-  /** The user's manual ruble rate. */
+  /**
+   * The manual exchange rate in rubles for one dollar, set by the user or by an imported report. A new diary contains a
+   * default rate.
+   */
   fxManual: number;
-  /** The number of reviews that an exchanger must have to be used. */
+  /** The number of reviews that an exchanger must have for its exchange rate to be used. */
   fxBestMin: number;
   /** The rate settings of each currency, by code. */
   fiats: Record<string, FiatConfig>;
@@ -54,18 +60,18 @@ export interface Settings extends CurrentRateSettings {
   quotes: unknown[] | null;
 
   // Appearance and language
-  /** The color of gains. */
+  /** The color of gains. It is only kept in the document, and nothing reads it. */
   upColor: string;
   /** The currency in which amounts are shown. */
   displayCur: string;
   /** All currencies between which the user can switch. */
   curList: string[];
-  /** "dark", "light" or "system". */
+  /** Whether the app is shown in dark or light mode: "dark", "light", or "system" for the device's setting. */
   theme: string;
   /** The id of the visual theme. */
   skin?: string;
   lang: string;
-  /** The time zone in which times are shown. */
+  /** The time zone in which times are shown. Empty or absent means the device's time zone. */
   tz?: string;
   uiScale: number;
   keepScreenOn: boolean;
@@ -113,7 +119,7 @@ export interface Settings extends CurrentRateSettings {
   chartTrades?: boolean;
   /** Whether charts show the demo account's trades. Absent means yes. */
   chartPaper?: boolean;
-  /** The drawings of each instrument. */
+  /** The user's drawings on price charts, by instrument. */
   chartDraw?: unknown;
   /**
    * The instruments whose drawings were copied from the chart of a single exchange to the chart of the average price of
@@ -219,7 +225,7 @@ export interface Settings extends CurrentRateSettings {
   watchlist?: unknown;
 
   // Trading
-  /** The demo account. */
+  /** The stored data of the demo account for simulated trading. */
   paper?: unknown;
   /** The bot page that is open. */
   botTab?: string;
@@ -237,7 +243,7 @@ export interface Settings extends CurrentRateSettings {
 
   // Settings of the portfolio
   portfolioName: string;
-  /** Whether the first steps of a new portfolio are still to be done. */
+  /** "new" while the first steps of a new portfolio are still to be done, otherwise "done". */
   setup: 'new' | 'done';
   /** Whether the portfolio uses categories. Absent means yes. */
   useCats?: boolean;

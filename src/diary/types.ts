@@ -46,7 +46,7 @@ export interface Asset {
   logo?: string;
   /** The exchange on which the asset is assumed to be held if its operations name none. */
   ex?: string;
-  /** The average price in dollars that the user set, and when. */
+  /** The average purchase price in dollars that the user entered (`avg`), and when. */
   entry?: { avg: number; d: Day; t: EpochMilliseconds };
   /** When a logo was last searched for. */
   logoTried?: EpochMilliseconds;
@@ -76,9 +76,9 @@ export interface Category {
 /** A deleted category, with the data that is needed to replay operations from before its deletion. */
 export interface DeletedCategory {
   name: string;
-  /** The day of the deletion. */
+  /** The day on which the category was deleted. */
   d: Day;
-  /** The time of the deletion. */
+  /** When the category was deleted. */
   t: EpochMilliseconds;
   fund?: true;
   /**
@@ -98,13 +98,13 @@ export type Allocation = Record<string, { a: Amounts }>;
 /** The holdings on the day of the last imported report that contains quantities. The ledger starts from them. */
 export interface Baseline {
   d: Day;
-  /** The units of each asset. */
+  /** The units held of each asset, by asset id. */
   q: Amounts;
-  /** The units in each category. */
+  /** The units of each asset in each category. */
   alloc: Allocation;
   /**
-   * By how many dollars the value of the holdings exceeds the report's own total. This difference counts as money
-   * brought in on the next day.
+   * By how many dollars the value of the baseline's holdings exceeds the total that the imported report states. This
+   * difference counts as money brought in on the next day.
    */
   flow: number;
   /** Set in a combined portfolio if a member's reports have no quantities, so that its holdings are missing here. */
@@ -143,7 +143,10 @@ export interface Operation {
   ex?: string | null;
   /** Set on notes that come from an imported report. */
   imported?: true;
-  /** Set if the app created the operation, not the user. */
+  /**
+   * Set on operations that the app itself created, such as staking rewards. Operations from a linked account have `api`
+   * instead.
+   */
   auto?: true;
   /** Set on operations that the app generates and never stores, such as staking rewards. */
   gen?: true;
@@ -152,8 +155,9 @@ export interface Operation {
   /** In a combined portfolio: the id of the member to which the operation belongs. */
   pf?: string;
   /**
-   * Set on operations from a linked account. "trade", "move", "fee" and "adjust" are records of the account or
-   * corrections by it. "open", "gap" and "gapout" were added by the app to explain the account's balance.
+   * Set on operations from a linked account. "trade", "move" and "fee" are records of the account, and "adjust"
+   * corrects a quantity to the account's balance. "open", "gap" and "gapout" were added by the app to explain that
+   * balance.
    */
   api?: string;
   /**
@@ -170,7 +174,7 @@ export interface Operation {
   asset?: string;
   /** The units of `asset` that the operation adds, removes, converts or moves. */
   qty?: number;
-  /** Dollars for a unit. */
+  /** Dollars for one unit of `asset`. */
   price?: number;
   /**
    * The price that the app filled in because the user entered none. As long as `price` equals it, the user hasn't
@@ -197,15 +201,15 @@ export interface Operation {
   /** The category that pays for a purchase or receives the money of a sale, if it isn't `cat`. */
   payCat?: string;
   /**
-   * For a deposit that was paid in a national currency: the currency's code. The next three fields are named after the
-   * ruble but apply to any such currency.
+   * For a deposit that was paid in a national currency: the currency's code. The fields `rub`, `rubRate` and `rubFee`
+   * are in this currency, although they are named after the ruble.
    */
   cur?: string;
-  /** The total that was paid in `cur`, including the fee. */
+  /** For a deposit that was paid in a national currency: the total paid in this currency, including the fee. */
   rub?: number;
-  /** Units of `cur` for one unit of the asset. */
+  /** For a deposit that was paid in a national currency: the price of one unit of the asset in this currency. */
   rubRate?: number;
-  /** The fee in `cur`. */
+  /** For a deposit that was paid in a national currency: the fee in this currency. */
   rubFee?: number;
   /** For a conversion: the asset received. */
   toAsset?: string;
@@ -295,8 +299,9 @@ export interface DayRecord {
   /** For currencies other than the ruble, by code: units that exchangers charged for one dollar. */
   readonly fxb?: Readonly<Amounts>;
   /**
-   * For rates that were estimated from an exchanger quote of another day: how many days lie between, by currency. A
-   * value below 1 means that the rate was requested before its day was over everywhere.
+   * For exchange rates that may still be replaced by better ones, by currency: how many days lie between this day and
+   * the exchanger quote from which the rate was estimated. 100,000 means that there was no quote, and 0.5 that the rate
+   * was requested before the day was over everywhere.
    */
   readonly fxAway?: Readonly<Amounts>;
   /** The candle of the portfolio's value, in dollars. */
@@ -346,7 +351,8 @@ export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 export interface LiveRecord {
   d: Day;
   /**
-   * The candle of the portfolio's value today. Missing while a held asset that a data source quotes has no price yet.
+   * The candle of the portfolio's value today. It isn't updated while a held asset that a data source quotes has no
+   * price yet, and may be missing until then.
    */
   ohlc?: Ohlc;
   /**
@@ -445,7 +451,7 @@ export interface Stake {
   rates?: { d: Day; apr: number }[];
   /** The versions of the terms, each valid from its day on. The first one is valid from the start. */
   vers?: StakeVersion[];
-  /** The history of changes. */
+  /** The changes of the stake's terms, oldest first. */
   log?: StakeChange[];
   /** Only in a combined portfolio: the id of the member to which the stake belongs. */
   pf?: string;
@@ -542,9 +548,9 @@ export interface FiatConfig {
 
 /** The user's corrections of the money brought in, in dollars. */
 export interface InflowEdits {
-  /** The corrected amount of each entry of `flowItems`, by the entry's key. */
+  /** The corrected amounts, by the key of the entry in `flowItems` that each of them replaces. */
   items: Amounts;
-  /** Entries that the user added, with their amount `v`. */
+  /** Amounts (`v`) that were added to the money brought in and belong to no operation. */
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
@@ -562,7 +568,7 @@ export interface AccountConnection {
   hint?: string;
   /** Public information about the access key. */
   pub?: unknown;
-  /** The account's user id. */
+  /** The user id of the linked exchange account. */
   acct?: string;
   /** Only for a wallet: its blockchain. */
   chain?: string;
@@ -599,7 +605,7 @@ export interface AccountConnection {
   bal?: Amounts;
   /** Only for Binance: deposits and withdrawals since this time still have to be read. */
   unread?: EpochMilliseconds;
-  /** Only for wallets: the address's number of transactions. */
+  /** Only for Bitcoin and Litecoin wallets: the address's number of transactions at the last sync. */
   wtx?: number;
   /** Only for wallets: the last balances in each network. */
   wb?: Record<string, unknown>;
@@ -633,7 +639,7 @@ export interface Diary {
   /** The deleted categories, in the order of their deletion. */
   formerCats?: DeletedCategory[];
   lastBackup: EpochMilliseconds | null;
-  /** The id of the portfolio. */
+  /** The id of the portfolio. If it is missing, `DEFAULT_PORTFOLIO_ID` applies. */
   pfId?: string;
   /** Set on a document of the first version, whose reports have to be imported again. */
   needsReimport?: true;
@@ -665,7 +671,7 @@ export interface MemberInfo {
   ex?: string;
   chain?: string;
   lastOk?: EpochMilliseconds;
-  /** The number of stored operations. */
+  /** The member's number of stored operations. */
   n: number;
   /** Whether the member has a baseline. */
   base: boolean;
@@ -727,7 +733,9 @@ export interface ReplayInputs {
   assetKeys: readonly string[];
   /** The ids of assets that were looked up but don't exist. */
   missingAssetIds: Set<string>;
-  /** A text with all other inputs. */
+  /**
+   * A text with all other data that affects the replay, such as the baseline, the deleted categories and share splits.
+   */
   otherInputs: string;
 }
 
@@ -752,7 +760,10 @@ export interface LedgerReplay {
   lastRequested: { steps: number; state: LedgerState } | null;
   /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
   assetsAwaitingClose: ReadonlySet<string>;
-  /** The first day with an operation on an asset that has no price on any day. */
+  /**
+   * The first day with an operation on an asset that has no price on any day. Such an operation uses the live price.
+   * Later than all days if there is none.
+   */
   firstUnpricedDay: Day;
   /** The first day that differs from the earlier replay that this one continued. Empty if all days were replayed. */
   firstChangedDay: Day;
@@ -760,11 +771,11 @@ export interface LedgerReplay {
 
 /** The units held of an asset, with their price and value. */
 export interface ValuedHolding {
-  /** Units. */
+  /** The units held. */
   q: number;
-  /** Dollars for a unit. */
+  /** The price of one unit in dollars. */
   p: number;
-  /** The value in dollars. */
+  /** The value of the units held, in dollars. */
   v: number;
 }
 
@@ -772,7 +783,7 @@ export interface ValuedHolding {
 export interface CurrencyDayResult {
   /** The income, in units of the currency. */
   pnl: number | null;
-  /** The return, as a fraction. */
+  /** The return of the day, as a fraction. */
   ret: number;
 }
 
@@ -787,9 +798,15 @@ export interface DayView {
   btcPx: number | null;
   fxs: Amounts | null;
   fxb?: Amounts;
-  /** Set if a rate in `fxs` was copied from a later day. */
+  /**
+   * Set if a rate in `fxs` was unknown on this day and was copied from a later day, or from the current rate if no day
+   * has one.
+   */
   fxGuess?: true;
-  /** The currencies whose rates were copied from a later day. */
+  /**
+   * The currencies whose rate was unknown on this day. `fxs` contains their rate of a later day, or the current one if
+   * no day has any.
+   */
   fxGuessed?: string[];
   ohlc: Ohlc | null;
   /** The portfolio's value at the end of the day, in dollars. */
@@ -798,11 +815,11 @@ export interface DayView {
   rub: number | null;
   /** The portfolio's value at the end of the day, in bitcoin. */
   btc: number | null;
-  /** The value of each category in dollars. */
+  /** The value of each category in dollars. Null if an imported report doesn't contain it. */
   cats: Amounts | null;
-  /** The holdings by asset id. */
+  /** The holdings by asset id. Missing if an imported report doesn't contain them. */
   a?: Record<string, ValuedHolding>;
-  /** The total value of `a` in dollars. */
+  /** The total value of the holdings in `a`, in dollars. */
   assetSum?: number;
   /** Dollars brought in, less those taken out. */
   flow: number;
@@ -817,7 +834,7 @@ export interface DayView {
    * misleading.
    */
   passed?: number;
-  /** The income of the day in dollars. */
+  /** The income of the day in dollars. Null if the first day comes from an imported report that doesn't state it. */
   pnl: number | null;
   /**
    * The days since the previous view, if the change between the two doesn't count as income. This is so if too many
@@ -827,8 +844,8 @@ export interface DayView {
   /** The return of the day, as a fraction. */
   ret: number;
   /**
-   * The portfolio's value on the previous closed day, in dollars. Null if there is none. In today's figures of a
-   * portfolio without closed days, this is an estimate of the value 24 hours ago.
+   * The portfolio's value on the previous day that has figures, in dollars. Null if there is none to compare with. In
+   * today's figures of a portfolio without closed days, this is an estimate of the value at midnight.
    */
   prevUsd: number | null;
   /** Income and return by currency. */
@@ -837,11 +854,11 @@ export interface DayView {
 }
 
 export interface LiveHolding extends ValuedHolding {
-  /** The price on the last closed day, in current units. Null if the asset wasn't held then. */
+  /** The price on the last closed day, adjusted for share splits since then. Null if the asset wasn't held then. */
   prevP: number | null;
   /** Whether the price is current. This is also true for cash, which needs no quote. */
   live: boolean;
-  /** The price change within 24 hours, as a fraction. */
+  /** The price change since midnight, as a fraction. Null or missing if it is unknown. */
   ch24?: number | null;
 }
 
@@ -871,6 +888,7 @@ export interface LiveView extends DayView {
  */
 export interface PriceEntry {
   p: number;
+  /** The price change since midnight, as a fraction. Null or missing if it is unknown. */
   ch24?: number | null;
   ts?: EpochMilliseconds;
   src?: string;

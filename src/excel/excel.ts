@@ -36,7 +36,6 @@ export const zip = {
   canDeflate,
   crc32,
 };
-/** Reads Excel workbooks. */
 export const xlsx = { read: (bytes: Uint8Array) => readWorkbook(bytes), decodeEntities, colToIdx, idxToCol, splitRef };
 /** Writes Excel workbooks. */
 export const xlsxw = { Workbook, ref, quoteSheet, XLSX_TYPE };

@@ -16,7 +16,10 @@ interface ExportOptions {
   /** Today's figures, if today should be included. */
   live?: LiveView | null;
   charts?: boolean;
-  /** Whether `build` returns a promise of a compressed file. Otherwise it returns an uncompressed file at once. */
+  /**
+   * Whether `build` returns a promise of a file that is compressed if the browser supports this. Otherwise it returns
+   * an uncompressed file at once.
+   */
   async?: boolean;
 }
 

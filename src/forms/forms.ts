@@ -1,6 +1,6 @@
 /**
- * The module with the sheets that change the diary, on `QZ.forms`. Other folders add their own sheets to the same
- * object.
+ * Registers the sheets that change the diary, and functions that belong to them, on `QZ.forms`. Other folders add their
+ * own sheets to the same object.
  */
 import { QZ } from '../foundation/qz';
 import { assetForm } from './asset/asset-form';

@@ -39,7 +39,10 @@ export interface MissedSplit {
   ratio: number;
 }
 
-/** Returns the closing price of a day in today's units, in dollars. */
+/**
+ * Returns a share's closing price on a day in dollars, converted to the units after all later splits. Null if the price
+ * is unknown.
+ */
 function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
   const close = getUnconvertedStockPriceAtDayEnd(asset, day);
   if (!close) return null;
@@ -68,7 +71,10 @@ function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: D
   return false;
 }
 
-/** Whether the user has corrected the split by hand, either by setting the quantity or by entering the added units. */
+/**
+ * Whether the diary already has a correction of the split: an operation that sets the quantity, or one with as many
+ * units as the split has added.
+ */
 function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: string): boolean {
   const ops = engine.get()?.ops ?? [];
   return ops.some(({ asset, type, d: day, qty, pf = '' }) => {

@@ -30,11 +30,14 @@ export interface AssetBodyOptions {
    * deleted.
    */
   close?(): void;
-  /** Renders the sheet that contains the asset again. */
+  /**
+   * Renders the sheet or panel that contains the asset again, for example after one of the asset's operations was
+   * deleted.
+   */
   reopen?(): void;
-  /** Updates all figures with each price update, and not only the price. */
+  /** Whether each price update renders all figures of the asset again, and not only its price. */
   live?: boolean;
-  /** Whether the form polls the asset's price, which is the default. False if the caller polls it already. */
+  /** Whether the asset's view polls the asset's price, which is the default. False if the caller polls it already. */
   watch?: boolean;
 }
 
@@ -60,8 +63,8 @@ export interface DiaryForms {
   /** Opens the list of all assets. */
   assetsManager(): void;
   /**
-   * Renders the names of the exchanges that list the asset's pair. Empty for currencies and for TradingView's
-   * instruments.
+   * Renders the names of the exchanges that list the asset's pair. Empty if the asset has no such pair, as currencies
+   * and TradingView's instruments.
    */
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
   /** Lists the asset's units on each exchange, if it is held on more than one. */

@@ -24,7 +24,10 @@ function readStoredDrafts(): StoredDraft[] {
 }
 
 export class DraftStorage<Written> {
-  /** `parse` turns a stored value into a draft, and returns null for an invalid one. */
+  /**
+   * `kind` separates the drafts of different forms. `parse` turns a stored value into a draft, and returns null for an
+   * invalid one.
+   */
   constructor(
     private readonly kind: string,
     private readonly parse: (stored: unknown) => Written | null,

@@ -164,8 +164,8 @@ export const i18n = {
     return state.lang;
   },
   /**
-   * Part of a cache key for rendered texts: it changes with the language, and again when the language's dictionary has
-   * been loaded.
+   * Part of the cache key for rendered texts. Its value changes with the language, and whenever translations or a font
+   * have been loaded.
    */
   get wording(): string {
     return `${state.lang} ${state.arrivals}`;

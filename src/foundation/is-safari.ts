@@ -1,4 +1,4 @@
-/** Whether the browser uses Safari's engine, as every browser on an iPhone does. */
+/** Whether the browser uses Safari's engine, as browsers on an iPhone do. */
 export function hasSafariEngine(): boolean {
   return Boolean(globalThis.navigator?.vendor?.startsWith('Apple'));
 }

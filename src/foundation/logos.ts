@@ -24,7 +24,10 @@ export type { LogoAsset };
 
 /** An instrument in the list of quotes, the favourites or the search results. */
 export interface QuotedInstrument {
-  /** "tv" for an instrument of TradingView, else the id of the exchange. */
+  /**
+   * The source of the quotes: "tv" for TradingView, "cbr" for the official ruble rate, "aggregate" for the average of
+   * several exchanges, or the id of an exchange.
+   */
   src?: string;
   sym?: string;
   name?: string;

@@ -3,7 +3,8 @@ import { QZ } from './qz';
 
 /**
  * The result of an asynchronous call of the native host. `status` is 1 when done, 0 when cancelled or when there was
- * nothing to do, and negative after a failure, whose reason is in `text`.
+ * nothing to do, and negative after a failure, whose reason is in `text`. For a network request, `status` is the HTTP
+ * status and `text` the response.
  */
 export interface NativeCallResult {
   status: number;
@@ -104,8 +105,8 @@ function withHostTimeout(
 }
 
 /**
- * Calls a function of the host. After `timeoutMs` milliseconds the result has a negative status; 0 means no timeout.
- * The promise never rejects.
+ * Calls a function of the host. If the host doesn't respond within about `timeoutMs` milliseconds, the result has a
+ * negative status; 0 means no timeout. The promise never rejects.
  */
 export function callNativeWithTimeout(
   timeoutMs: number,

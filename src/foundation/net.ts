@@ -240,7 +240,10 @@ function changed(reason = ''): void {
   );
 }
 
-/** Whether the page should send fewer requests, because the app server is its only route and limits them. */
+/**
+ * Whether the page should send fewer requests, because the app server limits them. Always false in a native host, which
+ * can request the data sources directly.
+ */
 const isCrowded = (): boolean => !native.available && isThrottledByServer();
 
 export const net = { online: true, route, get, request, requestJson, json, changed, isCrowded };

@@ -51,7 +51,10 @@ export const store = {
   leads: isLeaderTab,
   load: () => tabStorage.load(),
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
-  /** Writes the whole file of the open diary at once. */
+  /**
+   * Saves all changes of the open diary now. The leader tab writes the whole file, any other tab only change notes.
+   * Returns false if that fails.
+   */
   saveNow: () => saves.saveNow(),
   /**
    * Saves all new changes. Must be called when the app is hidden, because the page may be closed at any time after
@@ -72,13 +75,19 @@ export const store = {
   },
   /** Saves the current diary and returns whether it is on the disk. */
   isKept: () => saves.isSavedToDisk(),
-  /** When the diary's file was last written, in milliseconds. */
+  /** The time in milliseconds at which the diary's file was last written; null if there is no readable file. */
   savedAt: () => tabStorage.savedAt(),
-  /** Saves a copy of the damaged diary file before it is overwritten. */
+  /**
+   * Saves a copy of the damaged diary file before it is overwritten, and tells the user. `partly` means that the diary
+   * could be opened without the damaged records.
+   */
   keepDamaged: (partly?: boolean) => tabStorage.backUpDamagedFile(partly),
   /** Saves a copy of a portfolio's file before it is opened without its damaged records. */
   putAuxAside: (name: string) => tabStorage.backUpDamagedPortfolio(name),
-  /** Deletes all diaries and the data stored with them. Returns whether everything is gone. */
+  /**
+   * Deletes the open diary and everything stored with `saveBig`, in a browser also the closed portfolios. Returns
+   * whether everything is gone.
+   */
   async clear() {
     const gone = await Promise.all([tabStorage.clear(), deleteAllBigRecords()]);
     return gone.every(Boolean);

@@ -61,7 +61,7 @@ export const ui = {
    * the same button: the click was then only meant to close it.
    */
   popGate,
-  /** Registers a popover that has opened. */
+  /** Registers a popover that has opened, so that it is closed when another one opens. */
   popSet,
   /** Must be called when a popover has closed. */
   popDone,
@@ -79,7 +79,7 @@ export const ui = {
   pick,
   langPick,
   langGrid,
-  /** Reduces the font size of a text until it fits into its element. */
+  /** Reduces the font size of a text that is too wide for its element, down to a minimum size. */
   fit,
   fitList,
   fitAll,

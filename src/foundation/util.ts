@@ -76,9 +76,9 @@ export const util = {
   /** Formats a fraction as a percentage. */
   pct,
   parseNum,
-  /** The number of decimals for a price of this size. */
+  /** Returns with how many decimals a price is shown. Small prices get more. */
   priceDec,
-  /** The number of decimals for a quantity of this size. */
+  /** Returns with how many decimals a quantity is shown. Small quantities get more, and 0 gets none. */
   qtyDec,
   fmtPrice,
   fmtPriceShort,
@@ -92,7 +92,7 @@ export const util = {
   curFirst,
   /** Whether a currency's unit has a low value, so that large amounts need no decimals. */
   curSmall,
-  /** The number of decimals for an amount in a currency. */
+  /** Returns with how many decimals an amount in a currency is shown. */
   curDec,
   money: formatMoney,
   usd: formatUsd,

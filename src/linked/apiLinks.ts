@@ -15,7 +15,7 @@ const CHANGE_DELAY = 1500;
 let started = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Schedules a report to the app server. Must be called after a key has changed. */
+/** Schedules a report of this device's exchange keys to the app server. Must be called after a key has changed. */
 function soon(): void {
   clearTimeout(timer);
   timer = setTimeout(() => report(true), CHANGE_DELAY);

@@ -40,7 +40,7 @@ export const candles = {
   /** Whether the table of price changes also calculates the relative strength index. */
   withRsi: false,
   analyze: (inst: Instrument) => calculatePriceChangeFractions(inst, candles.withRsi),
-  /** The progress of the running update; null while none is running. */
+  /** The progress of the candle archive's running update; null while none is running. */
   get progress() {
     return getSyncProgress();
   },

@@ -43,7 +43,7 @@ export const series = {
   fineRows,
   liveCandle,
   convert,
-  /** The market's last stored price of a day; null if there is none yet. */
+  /** Returns a market's closing price of a day from the stored hourly prices; null if it isn't known yet. */
   dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.getDayClose(key, day),
   /** The time of the price that `dayClose` returns. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),

@@ -11,7 +11,7 @@ import { isSplitSizedJump } from './archive/splits';
 import { align } from './bars/timeframes';
 import { candles } from './candles';
 
-/** Longer than an exchange is ever closed for holidays. */
+/** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /**
  * Exchanges are closed for longer than this overnight, and shares are split only then. So if an order or position is
@@ -66,7 +66,9 @@ export async function forceInstrumentCandleSync(instrumentKey: string): Promise<
 export class SplitPriceHoldTracker {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
-  /** After `maxHoldTime` milliseconds a price is used even if no split was reported. */
+  /**
+   * After `maxHoldTime` milliseconds, a price that looks like one after a split is used even if no split was reported.
+   */
   constructor(private readonly maxHoldTime = Infinity) {}
 
   isOnHold(key: string): boolean {

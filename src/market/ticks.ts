@@ -14,7 +14,7 @@ export type { LiveTrade } from './ticks/trades';
 
 export interface TradeSubscription {
   close(): void;
-  /** Returns the exchange from which the trades come; an empty text before the first one. */
+  /** Returns the id of the exchange from which the trades come, or an empty text before the first trade. */
   exchange(): string;
 }
 

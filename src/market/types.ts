@@ -2,7 +2,7 @@
 
 /**
  * Identifies a pair at an exchange: "BTCUSDT" at the default exchange, "<exchange>:<symbol>" at others, and
- * "aggregate:<BASE>USDT" for the average.
+ * "aggregate:<BASE>USDT" for the average price of several exchanges.
  */
 export type MarketKey = string;
 /** Identifies anything with candles: "<source>:<symbol>". Unlike a market key, it always has a source. */
@@ -41,11 +41,11 @@ export interface QuoteEntry {
   /** The change over 24 hours as a fraction. */
   ch24?: number | null;
   ts?: number;
-  /** For an average: the exchanges whose prices it includes. */
+  /** The exchanges whose prices are included, if the quote is an average of several exchanges. */
   venues?: string[];
-  /** For an average: the exchanges that were left out as outliers. */
+  /** The exchanges whose prices were left out as outliers, if the quote is an average of several exchanges. */
   excluded?: string[];
-  /** For an average: the exchanges that didn't respond. */
+  /** The exchanges that didn't respond, if the quote is an average of several exchanges. */
   failures?: string[];
   /** The hourly closes of the last day, oldest first. */
   spark?: number[];
@@ -58,7 +58,7 @@ export type ShareSplit = readonly [t: number, ratio: number];
 /** A quote from TradingView. Quotes from Yahoo Finance have the same form. */
 export interface TradingViewQuote {
   p: number | null;
-  /** The change since the previous day as a fraction. */
+  /** The change since the previous day's close as a fraction. */
   ch: number | null;
   chAbs: number | null;
   name: string;
@@ -67,7 +67,7 @@ export interface TradingViewQuote {
   hi: number | null;
   lo: number | null;
   open: number | null;
-  /** When the quote was requested. */
+  /** When the app received the quote, in milliseconds. */
   ts: number;
   /**
    * The time of the last trade; 0 if unknown. The price may then be from an earlier day, because a closed market still
@@ -116,7 +116,7 @@ export interface Instrument {
   name?: string;
   /** The id of the held asset that has this price. */
   assetId?: string;
-  /** The position in the quote list. */
+  /** The instrument's position in the user's quote list, if it comes from there. */
   quote?: number;
   yf?: string | null;
   alt?: string[];

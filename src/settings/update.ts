@@ -25,7 +25,10 @@ import { sheet } from './update/update-sheet';
 import { cmp } from './update/versions';
 
 const FIRST_CHECK_MS = 4000;
-/** The delay before the sheet opens when the user has clicked the notification. */
+/**
+ * The delay before the update sheet opens if the user has started the app by clicking the notification of a new
+ * version.
+ */
 const SHEET_DELAY_MS = 1500;
 
 function start(): void {

@@ -12,7 +12,10 @@ import { DEFAULTS, LEVS, settings, TFS } from './liqbot/bot-settings';
 
 const openPanels = new Map<AssetChart, LiquidationBotPanel>();
 
-/** Opens the bot's panel on a chart. If the chart already has one, that panel is shown. */
+/**
+ * Opens the liquidation bot's panel on a chart. If the chart already has one, that panel is shown. Returns null if
+ * there is no chart or it was removed.
+ */
 function open(widget: AssetChart | null | undefined): LiquidationBotPanel | null {
   if (!widget || widget.chart.dead) return null;
   const existing = openPanels.get(widget);

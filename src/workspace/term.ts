@@ -27,7 +27,7 @@ import { $ } from '../foundation/ui/elements';
 
 let screen: WorkspaceScreen | null = null;
 
-/** Must be called whenever the app's frame has been drawn again. */
+/** Inserts the workspace into the app's frame. Must be called whenever the frame has been drawn again. */
 function mount(): void {
   const main = $('#app .main');
   if (main && !isWorkspaceDisabledByFlag()) (screen ??= new WorkspaceScreen()).mount(main);
@@ -103,8 +103,8 @@ export const workspaceModule = {
   enabled,
   isOn,
   /**
-   * Whether a chart tab covers the diary. The app's Back handler asks this, because Back then leaves the tab instead of
-   * a page of the diary.
+   * Whether a chart tab covers the diary. Back then doesn't change the diary's page: in a browser it leaves the tab,
+   * and in a native host it does nothing.
    */
   back: isOn,
   state: getLoadedWorkspace,

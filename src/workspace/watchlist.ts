@@ -12,7 +12,7 @@ function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel
   return new FavouritesPanel(host, hooks);
 }
 
-/** The functions of `favourites/changes.ts` are members under their own names. */
+/** The public functions and constants of the favourites, including all functions of `favourites/changes.ts`. */
 export const watchlistModule = {
   MARKS,
   MAX_GROUPS,

@@ -1,7 +1,7 @@
 /**
  * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the key of the
- * user's data, encrypts it with the new password and sends it back. With end-to-end encryption, the server has no such
- * key, so the account's copy of the diary is deleted.
+ * user's data, encrypts it with the new password and sends it back. With end-to-end encryption the server has no such
+ * key. The account's cloud copies can't be decrypted any more then, and are deleted.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
@@ -16,8 +16,8 @@ import type { AccountServices } from '../services';
 const PROOF_FIELDS = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
 
 /**
- * Whether the server gave the device the data key. This is stored with the code, because end-to-end encryption may be
- * switched on or off between the two requests.
+ * The note that is stored with a reset code: whether the server has sent the data key to the device. End-to-end
+ * encryption may be switched on or off before the device sends the new password.
  */
 const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 

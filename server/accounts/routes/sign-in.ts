@@ -11,10 +11,16 @@ import { completeSignIn, createSignInDeduplicator } from '../complete-sign-in';
 import { AuthKey, EmailAddressText, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
-/** How many rounds the app uses to derive the key of a new password. */
+/**
+ * How many rounds the app uses to derive the key of a new password. The server also returns this number for addresses
+ * without an account, so that they look like the others.
+ */
 const DEFAULT_ROUNDS = 600_000;
 
-/** Accounts have no user names to sign in with. A name is treated as an unknown e-mail address. */
+/**
+ * The e-mail address can be in either of these fields. Accounts have no user names to sign in with, so a name in
+ * `login` is treated as an unknown e-mail address.
+ */
 const ADDRESS_FIELDS = { email: OptionalOrNull(EmailAddressText), login: OptionalOrNull(EmailAddressText) };
 const SIGN_IN_FIELDS = {
   ...ADDRESS_FIELDS,

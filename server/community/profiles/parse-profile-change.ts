@@ -62,8 +62,8 @@ function parseNameChange(
 }
 
 /**
- * Checks a change of badge and highlight. A badge that the user already has stays allowed, even if the rating has
- * fallen below the needed one.
+ * Checks a change of badge and highlight, which isn't possible while the rating is negative. Otherwise the user may
+ * keep the present badge, even if the rating has fallen below the one that the badge needs.
  */
 function parseBadgeAndGlowChange(
   profile: Profile,

@@ -10,11 +10,11 @@ export interface Profile {
   /** When the name was last changed; null if it is still the first one. */
   renamed_at: number | null;
   about: string;
-  /** The tickers as a JSON array. */
+  /** The tickers of the user's favourite coins, as a JSON array. */
   tickers: string;
   badge: string | null;
   glow: string | null;
-  /** The random digits at the end of the photo's URL. */
+  /** The random digits at the end of the photo's URL; null if the profile has no photo. */
   photo: string | null;
   hidden: number;
   deposit_show: number;

@@ -157,7 +157,10 @@ export class FeedRecordStore {
     this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(isOn), id);
   }
 
-  /** Deletes a post or reply with its replies, reactions, reports and pictures. */
+  /**
+   * Deletes a post or reply with its reactions, reports and pictures. The replies to a post are deleted with it;
+   * answers to a reply stay.
+   */
   remove(id: number): void {
     this.store.sql('DELETE FROM records WHERE id = ?').run(id);
   }

@@ -5,5 +5,4 @@ import { gateStream } from './gate';
 import { htxStream } from './htx';
 import { okxStream } from './okx';
 
-/** The streams of all exchanges from which the server records liquidations. */
 export const LIQUIDATION_STREAMS = [binanceStream, bybitStream, okxStream, bitgetStream, htxStream, gateStream];

@@ -39,8 +39,9 @@ export function getRequestRateLimitKey(ip = ''): string {
 }
 
 /**
- * Returns the address by which all other limits count clients: an IPv4 address, or the first 48 bits of an IPv6
- * address. An IPv6 customer can have thousands of 64-bit networks and could use a new one for each attempt.
+ * Returns the address by which most limits count clients: an IPv4 address, or the first 48 bits of an IPv6 address. 64
+ * bits wouldn't be enough, because an IPv6 customer can have thousands of 64-bit networks and could use a new one for
+ * each attempt.
  */
 export function getClientNetwork(ip = ''): string {
   return truncateIpAddress(ip, 3);

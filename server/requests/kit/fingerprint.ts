@@ -1,6 +1,6 @@
 /**
- * Recognises repeated requests. A device that got no response may repeat its request within `RETRY_WINDOW_MS`, and then
- * gets the result of the first one.
+ * Recognises requests that a device repeats because it got no response. The device then gets the result of the first
+ * request. Most repetitions are only recognised within `RETRY_WINDOW_MS`.
  */
 import { MINUTE } from '../../../src/foundation/time/durations';
 import { hashSecret } from '../../secrets';
@@ -8,8 +8,8 @@ import { hashSecret } from '../../secrets';
 export const RETRY_WINDOW_MS = 10 * MINUTE;
 
 /**
- * Returns a hash of what a request has sent. It is stored with the request's result, so that a repetition is recognised
- * even after a restart.
+ * Returns a hash of what a request has sent. A repeated request has the same hash, by which the result of the first one
+ * is found.
  */
 export function createFingerprint(...values: unknown[]): string {
   return hashSecret(JSON.stringify(values));

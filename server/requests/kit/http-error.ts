@@ -14,8 +14,8 @@ export class HttpError extends Error {
 }
 
 /**
- * Refuses a large upload, because the client already has too many others under way. The rest of its body isn't read, so
- * the device may report a network error instead.
+ * Thrown to refuse a large upload while the client has too many others under way. The server then closes the connection
+ * without reading the rest of the body, so the device may report a network error instead.
  */
 export class ConcurrentUploadLimitError extends HttpError {}
 

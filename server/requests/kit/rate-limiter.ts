@@ -33,7 +33,7 @@ export class RateLimiter {
     throw new HttpError(this.error.status, this.error.code, 'Not so often', { retryAfter });
   }
 
-  /** Counts `weight` events for the key. */
+  /** Counts `weight` events for the key, even if this exceeds the limit. */
   add(key: string, weight = 1): void {
     if (this.maxCount === Infinity) return;
     const times = this.getRecentTimes(key).concat(Array<number>(weight).fill(Date.now()));

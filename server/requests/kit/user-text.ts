@@ -1,10 +1,13 @@
-/** Checks and cleans texts that users have typed. */
+/** Checks the length of texts that users have typed, and removes line breaks from them for e-mails and the console. */
 import { HttpError } from './http-error';
 
 /** Spaces and invisible characters. A text of only these characters would look empty. */
 const INVISIBLE_CHARACTERS = /[\s\p{Cc}\p{Cf}]/gu;
 
-/** Returns the trimmed text. Throws when it is too short or too long. */
+/**
+ * Returns the trimmed text. Throws when it is too long or too short; a text of only invisible characters counts as
+ * empty.
+ */
 export function parseUserText(
   typedText: string | null | undefined,
   minLength: number,

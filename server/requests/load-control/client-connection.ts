@@ -23,7 +23,10 @@ interface Exchange {
   response: ServerResponse;
 }
 
-/** The complete body of a response. Several responses can share the same one, which is in memory only once. */
+/**
+ * The size of a complete response body that is held in memory. Connections that send the same body share one object, so
+ * that the memory is counted only once.
+ */
 export interface BufferedResponse {
   bytes: number;
 }
@@ -46,10 +49,13 @@ export class ClientConnection {
   private readonly queue: Exchange[] = [];
   /** How many bytes this connection had received when its last request ended. */
   private previousBytes = 0;
-  /** The response's body until it is sent. It may still be waiting to be compressed. */
+  /**
+   * The complete body of the latest response, which may still be waiting to be compressed. Undefined for a streamed
+   * response.
+   */
   bufferedResponse: BufferedResponse | undefined;
 
-  /** `minBytes` is the memory that the connection takes without a request. */
+  /** `minBytes` is the memory, in bytes, that is counted for the connection even without a request. */
   constructor(
     readonly socket: Socket,
     private readonly listener: RequestListener,
@@ -57,8 +63,8 @@ export class ClientConnection {
   ) {}
 
   /**
-   * The request that is being processed; undefined between two requests, when a proxy's connection belongs to no
-   * client.
+   * The request that is being processed; undefined while there is none. A proxy's connection then belongs to no
+   * particular client.
    */
   get currentRequest(): IncomingMessage | undefined {
     return this.current?.request;
@@ -136,8 +142,9 @@ export class ClientConnection {
   }
 
   /**
-   * Processes a request with the header "Expect: 100-continue", but never sends "100 Continue": some proxies, such as
-   * Caddy 2.6, crash when it arrives after their client has disconnected. Clients send the body anyway after a moment.
+   * Processes a request with an "Expect" header, normally "Expect: 100-continue", but never sends "100 Continue": some
+   * proxies, such as Caddy 2.6, crash when it arrives after their client has disconnected. Clients send the body anyway
+   * after a moment.
    * The request isn't processed before its body begins, because a proxy could otherwise reuse the connection, and the
    * next request would be read as the body.
    */

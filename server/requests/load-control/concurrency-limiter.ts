@@ -2,10 +2,10 @@ import { FairQueue } from './fair-queue';
 import { SharedTask, type Waiter, getCurrentTask } from './server-task';
 
 interface Limits {
-  /** How many jobs may run at the same time. */
+  /** How many jobs of all clients together may run at the same time. */
   maxRunning: number;
   maxRunningPerClient: number;
-  /** How many more jobs one client may have waiting. By default 20. */
+  /** How many jobs one client may have in the queue, besides its running ones. By default 20. */
   maxWaitingPerClient?: number;
 }
 
@@ -15,7 +15,9 @@ interface Limits {
  */
 export class ConcurrencyLimiter {
   private readonly queue: FairQueue;
-  /** For each running job, the client that waits for it. */
+  /**
+   * One entry for each running job: the client that waits for the job, or the server's own task that needs its result.
+   */
   private readonly running: Waiter[] = [];
 
   constructor(private readonly limits: Limits) {
@@ -24,8 +26,8 @@ export class ConcurrencyLimiter {
 
   /**
    * Waits until the limits allow another job, then runs the job. Throws if the client has too many waiting jobs
-   * already, unless the current task may already have written something. Also throws if all clients of the task
-   * disconnect while the job waits.
+   * already, unless the current task is a write request or has begun to send its response. Also throws if all clients
+   * of the task disconnect before the job starts.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
     const task = getCurrentTask();

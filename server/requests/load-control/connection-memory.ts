@@ -1,8 +1,8 @@
 /**
  * Limits how much memory clients can make the server use. Everything that a client causes belongs either to one of its
  * connections or to a request that the server sends for it, so these are measured.
- * When they exceed the limit together, the clients that use most are disconnected: first their largest requests to data
- * sources are cancelled, then their oldest connections are closed.
+ * When they exceed the limit together, clients that use more than a fair share are disconnected: first their largest
+ * requests to data sources are cancelled, then their oldest connections are closed.
  */
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { Socket } from 'node:net';
@@ -17,9 +17,9 @@ import { ChunkCoalescingRequest } from './chunk-coalescing-request';
 import { RateLimiter } from '../kit/rate-limiter';
 import { getCurrentClientNetwork } from './server-task';
 
-/** The limit for all clients together, in bytes. */
+/** The default limit for the memory that all clients together use, in bytes. */
 const MAX_TOTAL_BYTES = getHeapStatistics().heap_size_limit / 6;
-/** The memory that a connection with a short request takes. */
+/** The least memory that is counted for each connection. Even one with a short request takes this much. */
 const MIN_CONNECTION_BYTES = 10 * 1024;
 /**
  * After a client was disconnected for using too much memory, it may open only `MAX_NEW_CONNECTIONS` connections per
@@ -30,7 +30,8 @@ const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
 const USUAL_CONNECTIONS = 20;
 
 /**
- * Returns how many connections the system allows. Each needs a file descriptor, and the server needs some for itself.
+ * Returns how many connections the system allows; Infinity if no limit is known. Each connection needs a file
+ * descriptor, and the server needs some for itself.
  */
 function getMaxConnections(): number {
   const { userLimits } = process.report.getReport() as { userLimits?: { open_files?: { soft: unknown } } };
@@ -38,8 +39,8 @@ function getMaxConnections(): number {
 }
 
 /**
- * Returns how much each client may hold when all together may hold `maxBytes`. What some clients don't use is shared
- * among the others.
+ * Returns how much each client may hold when all together may hold `maxBytes`; Infinity if they don't exceed that. What
+ * some clients don't use is shared among the others.
  */
 function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
   let bytesLeft = maxBytes;
@@ -53,15 +54,17 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 
 interface Client {
   network: string;
-  /** The client's requests and connections, in the order in which they are closed. */
+  /**
+   * The client's connections and the requests to data sources that the server sends for it, in the order in which they
+   * are closed.
+   */
   items: (ClientConnection | DataSourceRequestForClient)[];
   totalBytes: number;
 }
 
 /**
  * Sorts clients in the order in which they are disconnected. First come those with more connections than a household
- * normally has, the most connections first, then those that hold the most memory, then those with the most recent
- * requests.
+ * normally has, the most connections first, then those that hold the most memory.
  */
 function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
   const crowd = ({ items: own }: Client): number => Math.max(USUAL_CONNECTIONS, own.length);
@@ -70,7 +73,7 @@ function sortClientsToDisconnect(clients: readonly Client[]): Client[] {
 }
 
 export class ClientMemoryLimiter {
-  /** Ordered by their latest request; the most recent one is last. */
+  /** The open connections. The one that was opened or sent a request most recently is last. */
   private readonly connections = new Map<Socket, ClientConnection>();
   private readonly fetches = new Set<DataSourceRequestForClient>();
   private readonly sharedResponses = new WeakMap<Buffer, BufferedResponse>();
@@ -147,8 +150,9 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * Measures requests to data sources. They are counted separately from the client's connection, because they continue
-   * after the client has disconnected.
+   * Returns a function that works like `source` and also measures the memory of the requests that are sent for clients.
+   * These requests are counted separately from the client's connection, because they can continue after the client has
+   * disconnected.
    */
   trackFetches(source: DataSourceFetcher): DataSourceFetcher {
     return async (request) => {
@@ -178,8 +182,8 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * Disconnects the clients that hold most when the limit is exceeded. Their oldest connections are closed first, so
-   * that another user behind the same address can still open a new one.
+   * If the memory limit is exceeded, disconnects clients that use more than their fair share. A client's oldest
+   * connections are closed first, so that another user behind the same address can still open a new one.
    */
   private enforceLimit(): void {
     this.newBytes = 0;

@@ -3,7 +3,10 @@ import { ClientsDisconnectedError, type Waiter, type ServerTask } from './server
 
 interface QueueEntry {
   task: ServerTask;
-  /** How many entries had been started when this one was added. */
+  /**
+   * The queue's `turnCount` when this entry was added. For a client that had no turn yet, it counts as the client's
+   * last turn.
+   */
   turnsBefore: number;
   start(waiter: Waiter): void;
   reject(reason: ClientsDisconnectedError): void;

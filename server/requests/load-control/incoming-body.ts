@@ -2,12 +2,12 @@ import type { IncomingMessage } from 'node:http';
 import { MINUTE, SECOND } from '../../../src/foundation/time/durations';
 
 export const MEGABYTE = 1024 * 1024;
-/** How long a device waits for an upload to finish. */
+/** How long a device waits for a large upload to finish. For videos and some pictures it waits longer. */
 const UPLOAD_TIMEOUT_MS = MINUTE;
 
 interface Progress {
   at: number;
-  /** How many megabytes the connection had received at this time. */
+  /** How many megabytes the connection had received at the time of this measurement. */
   megabytes: number;
 }
 
@@ -21,7 +21,7 @@ function measureProgress({ socket: { bytesRead = 0 } }: IncomingMessage): Progre
  */
 export class RequestBodyProgress {
   private readonly start: Progress;
-  /** The last two measurements, at least a second apart, from which the speed is computed. */
+  /** The two latest earlier measurements. The speed is computed from the progress since the first of them. */
   private lastMeasured: readonly [Progress, Progress];
 
   constructor(
@@ -37,7 +37,10 @@ export class RequestBodyProgress {
     return Math.min(this.announcedMegabytes, Math.ceil(measureProgress(this.request).megabytes - this.start.megabytes));
   }
 
-  /** The current speed relative to the needed one. Below 1 the body won't be complete before the device gives up. */
+  /**
+   * The current speed relative to the needed one; Infinity once the body is complete. Below 1 the body won't be
+   * complete before the device gives up.
+   */
   get relativeSpeed(): number {
     if (this.request.complete) return Infinity;
     const now = measureProgress(this.request);

@@ -54,8 +54,8 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
     status: 403,
   };
   /**
-   * The large bodies that are in memory. They stay in this set until the handler has finished, even if the client
-   * disconnects.
+   * The large bodies that are being received or processed. They stay in this set until the handler has finished, even
+   * if the client disconnects.
    */
   const arriving = new Set<RequestBodyProgress>();
   const handlerResults = new WeakMap<FastifyRequest, unknown>();

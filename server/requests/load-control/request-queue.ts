@@ -22,8 +22,8 @@ export const getConnectionCount = (): number => connectionCount;
 
 interface QueuedStart {
   /**
-   * Undefined after the client has disconnected. The entry stays in the queue, so that the order of the others doesn't
-   * change.
+   * Starts the request; undefined after the client has disconnected. The entry then stays in the queue, so that the
+   * order of the others doesn't change.
    */
   start: (() => void) | undefined;
 }
@@ -41,7 +41,8 @@ class RequestQueue {
   private startUntil: number | undefined;
 
   /**
-   * Starts a request at once if there is time, otherwise queues it. It is skipped if its client disconnects meanwhile.
+   * Starts a request at once if no other waits and this turn of the event loop has time left; otherwise queues it. A
+   * queued request is skipped if its client disconnects.
    */
   startOrEnqueue(network: string, response: ServerResponse, start: () => void): void {
     if (this.waiting.size === 0 && this.hasTimeLeft()) return start();

@@ -10,7 +10,7 @@ import { HttpError } from '../kit/http-error';
  * the clock was set back.
  */
 class FixedWindowStore implements FastifyRateLimitStore {
-  /** The oldest window is first. */
+  /** The current time window of each client, the oldest window first. */
   private readonly windows = new Map<string, { startedAt: number; count: number }>();
 
   incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], windowMs: number): void {

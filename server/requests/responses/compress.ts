@@ -7,7 +7,7 @@ import { SECOND } from '../../../src/foundation/time/durations';
 import { AsyncCache } from '../../async-cache';
 import { ConcurrencyLimiter } from '../load-control/concurrency-limiter';
 
-/** Shorter responses aren't compressed. */
+/** Shorter responses aren't compressed, except streams, whose length isn't known in advance. */
 const MIN_BYTES = 1024;
 /** The gzip level. This one takes little more time than the fastest level, and its result is a fifth smaller. */
 const GZIP_LEVEL = 4;

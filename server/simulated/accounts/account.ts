@@ -56,7 +56,7 @@ export interface Position {
 export interface NewOrder {
   pair: Pair | undefined;
   side: TradeSide;
-  /** The amount of coins. A market purchase has the amount of money in `sum` instead. */
+  /** The amount of coins. Undefined if the order gives the amount of money in `sum` instead. */
   qty?: number | undefined;
   sum?: number | undefined;
   limit?: number | undefined;

@@ -1,6 +1,6 @@
 /**
- * Simulates OKX's private API. As in the original, all values are texts, lists begin with the newest row, and most
- * errors have status 200.
+ * Simulates OKX's private API. As in the original, all values are texts, lists begin with the newest row, and refused
+ * orders have status 200.
  */
 import { DAY } from '../../../src/foundation/time/durations';
 import { findPairOnExchange } from '../coins';

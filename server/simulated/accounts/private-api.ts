@@ -1,4 +1,4 @@
-/** Types and functions that both simulated private APIs use. */
+/** The type of a signed request, and the formats that the simulated private APIs of OKX and Binance share. */
 import type { ServiceResponse } from '../service';
 import type { SpotAccount } from './account';
 import type { DemoKeyStatus } from './demo-keys';

@@ -26,8 +26,8 @@ function openAccount(ex: DemoExchange): SpotAccount {
 }
 
 /**
- * Determines how long a transfer takes and whether it is refused. A refusal takes 14 hours, any other transfer less
- * than an hour.
+ * Returns a random outcome of a transfer: refused after 14 hours, or done within one hour. For deposits the caller uses
+ * only the duration, because they are never refused.
  */
 function createTransferOutcome(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
   const refused = next() < 0.25;

@@ -26,8 +26,8 @@ const INTERVALS: Readonly<Record<string, string>> = {
 const PAGES: Readonly<Record<string, number>> = { '1D': 300, '1W': 100 };
 const HISTORY_PAGE = 200;
 /**
- * How many days back the path for recent candles reaches, by timeframe; 30 for the others. Older candles are available
- * only from the path for history.
+ * How many days back Bitget's endpoint for recent candles reaches, by timeframe; 30 for the others. Older candles are
+ * available only from its endpoint for historical candles.
  */
 const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
 

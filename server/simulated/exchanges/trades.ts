@@ -37,7 +37,7 @@ function generateTradesOfSecond(pair: Pair, start: number): SimulatedTrade[] {
   });
 }
 
-/** The latest trades, oldest first. */
+/** Returns up to `limit` of the latest trades, oldest first. Trades older than half an hour are left out. */
 export function generateLatestTrades(pair: Pair, now: number, limit: number): SimulatedTrade[] {
   const found: SimulatedTrade[][] = [];
   let count = 0;

@@ -16,12 +16,12 @@ const DOLLARS_PER_HOUR = 7e6;
 const BATCH_SIZE = 500;
 
 interface DetailLevel {
-  /** The length of the periods for which liquidations are generated together. */
+  /** The length of the periods for which liquidations are generated together, in milliseconds. */
   interval: number;
   perHour: number;
   /** How much the sizes of the liquidations differ. */
   spread: number;
-  /** The length of the candles from which prices are estimated. */
+  /** The length of the candles from which prices are estimated, in milliseconds. */
   candleLength: number;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Simulates the liquidation streams of six exchanges, each in the exchange's own format. A stream sends only what was
- * subscribed to.
+ * Simulates the liquidation streams of six exchanges, each in the exchange's own format. Binance's stream sends all
+ * liquidations, the others only those that were subscribed to.
  */
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
@@ -11,7 +11,10 @@ import { generateLiquidations } from './liquidations';
 
 interface StreamFormat {
   ex: string;
-  /** The text that a subscription has to contain to receive this liquidation. */
+  /**
+   * Returns the text that a subscription has to contain to receive this liquidation. Missing if the exchange sends all
+   * liquidations without a subscription.
+   */
   getTopic?(liquidation: ReportedLiquidation): string;
   pong?: unknown;
   createMessage(liquidation: ReportedLiquidation): unknown;

@@ -30,7 +30,10 @@ export function generateTransfers(wallet: string, coin: string, now: number): Co
   }
 }
 
-/** The balance in the coin's smallest unit. */
+/**
+ * Returns the address's balance of a coin at the time `now`. The result is an integer, so with 8 `decimals` one coin is
+ * 100,000,000.
+ */
 export function calculateBalanceInSmallestUnits(wallet: string, coin: string, decimals: number, now: number): bigint {
   const units = generateTransfers(wallet, coin, now).reduce((sum, one) => sum + one.units, 0);
   return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;

@@ -9,7 +9,7 @@ import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { calculateBalanceInSmallestUnits, holdsToken } from './holdings';
 
-/** Runs a method with its first parameter. Returns undefined for invalid parameters. */
+/** Runs a method with its first parameter. Returns undefined for an unknown method or invalid parameters. */
 type RunMethod = (method: unknown, first: unknown, now: number) => unknown;
 
 function createRpcNode(run: RunMethod): SimulatedService {

@@ -31,7 +31,7 @@ interface SamplePost {
   symbols?: string[];
   important?: boolean;
   reactions?: [SampleName, ReactionKind][];
-  /** Each reply refers to the one before. */
+  /** The author and text of each reply to the post. From the second one on, each answers the reply before it. */
   replies?: [SampleName, string][];
 }
 

@@ -14,7 +14,7 @@ export interface User {
   /** A user is signed in only if the kind is "account". */
   kind: string;
   mail?: string;
-  /** The login of accounts of the oldest kind, which have no email address. */
+  /** The login name of an account that has no email address. */
   login?: string;
   nick?: string;
   avatar?: string | null;
@@ -32,8 +32,8 @@ export interface AccountRecord {
   /** The state of the synchronisation with the account (see `SyncState`). */
   sync: Record<string, unknown>;
   /**
-   * The account that was signed in here last. If the same account signs in again, its copy and this device's diary are
-   * merged.
+   * The last account that was signed in on this device, stored when its session ended. If the same account signs in
+   * again, its copy of the diary and this device's diary can be merged.
    */
   former?: SignedOutAccount;
 }
@@ -100,8 +100,8 @@ function writeAccountRecord(newRecord: AccountRecord): boolean {
 }
 
 /**
- * Stores the account record and returns whether that succeeded. If another tab has ended or replaced the session, its
- * record is loaded instead.
+ * Stores the account record and returns whether that succeeded. If another tab has ended or replaced the session,
+ * nothing is stored, and the other tab's record is loaded instead.
  */
 export function saveAccount(): boolean {
   const newRecord = account();
@@ -152,8 +152,8 @@ export function signOut(): void {
 }
 
 /**
- * Signs out after the account was deleted. The alerts, favourites and demo account that stay on this device then belong
- * to the next account, because no other copy of them exists.
+ * Signs out after the account was deleted. The alerts, favourites and demo account stay on this device even if another
+ * user signs in, because no other copy of them exists.
  */
 export function signOutAfterAccountDeletion(): void {
   signOut();

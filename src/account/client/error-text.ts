@@ -78,7 +78,7 @@ const ERROR_TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string
  */
 const TEXTS_BY_CODE: ReadonlyMap<unknown, string> = new Map(Object.entries(ERROR_TEXTS));
 
-/** The field of the response that contains the reason, by error code. */
+/** For some error codes, the field of the response that explains the error, such as the reason for a ban. */
 const DETAIL_FIELDS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],

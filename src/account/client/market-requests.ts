@@ -24,7 +24,7 @@ async function requestMarketData<Answer>(path: string, timeout: number): Promise
   return response !== null && typeof response === 'object' ? response : {};
 }
 
-/** Rounds to whole milliseconds. Returns null for a missing bound of a period. */
+/** Rounds one end of a period down to whole milliseconds. Returns null if it is missing. */
 function toWholeMilliseconds(ms: number | undefined): number | null {
   return ms ? Math.floor(ms) : null;
 }

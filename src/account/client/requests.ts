@@ -11,13 +11,14 @@ import { account, handleSessionEnded, signedIn } from './account-record';
 export const API = 'v1';
 const USUAL_TIMEOUT = 15_000;
 /**
- * The timeout for all addresses but the last, so that an unreachable one costs little time. Requests with a large body
- * always get the full timeout.
+ * The default timeout for all server addresses but the last, so that an unreachable one costs little time. Requests
+ * with a large body get `USUAL_TIMEOUT` at every address.
  */
 const FIRST_ADDRESS_TIMEOUT = 8000;
 const LARGE_BODY_LENGTH = 65_536;
 /**
- * Statuses with which a gateway reports that the server can't be reached. The server's own errors always have a code.
+ * HTTP statuses with which a gateway reports that the server behind it can't be reached. Errors of the server itself
+ * also have an error code.
  */
 const GATEWAY_ERROR_STATUSES = new Set([502, 503, 504]);
 /**
@@ -75,7 +76,10 @@ export function buildRequestHeaders(token = account().token): Record<string, str
   };
 }
 
-/** Whether the server gave no response, or only a gateway responded in its place. */
+/**
+ * Whether a request failed without a response, or with a status that gateways use (502 to 504). The server may have
+ * received the request nevertheless.
+ */
 export function isServerUnreachable({ status }: ServerError): boolean {
   return status === undefined || GATEWAY_ERROR_STATUSES.has(status);
 }

@@ -70,7 +70,7 @@ function getCooldownEnd(address: string): number {
   return isCoolingDown(until, MAX_COOLDOWN_MS) ? until : 0;
 }
 
-/** The addresses that have no cooldown. */
+/** The server's addresses that aren't in a cooldown after a failure. */
 export function liveBases(): string[] {
   return bases().filter((address) => getCooldownEnd(address) === 0);
 }
@@ -83,7 +83,10 @@ export function tryBases(): string[] {
   return bases().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));
 }
 
-/** The address that responded last. Null if none has responded yet, or if that address has failed since. */
+/**
+ * The server address that responded last. Null if none has responded yet, if that address has failed since, or after
+ * `resetHealth`.
+ */
 export function lastBase(): string | null {
   return lastWorkingAddress;
 }

@@ -117,8 +117,8 @@ export function hasAvg(): boolean {
 }
 
 /**
- * The providers of the quick sign-in (OAuth) that the server supports. Null before the server's first response, and if
- * it supports no quick sign-in.
+ * The providers of the quick sign-in (OAuth), each with whether the server supports it. Null before the server's first
+ * response, or if the response doesn't list them.
  */
 export function oauthProviders(): OAuthProviders | null {
   return cachedFeatures?.oauth ?? null;

@@ -13,7 +13,10 @@ const RECENT_RESPONSE_MS = 45_000;
 let pendingProbe: Promise<string | null> | null = null;
 let isWatching = false;
 
-/** Checks one address. An error response also counts as reachable; without a response this fails. */
+/**
+ * Returns the address if the server responds there, even with an error. Fails without a response, or if only a gateway
+ * responds.
+ */
 async function probeAddress(address: string): Promise<string> {
   try {
     await net.requestJson('GET', `${address}/${API}/health`, buildDeviceHeaders(), '', PROBE_TIMEOUT);

@@ -1,6 +1,6 @@
 /**
- * The account page of the settings: the user, the state of the synchronisation, and buttons to sign out or delete the
- * account.
+ * The account page of the settings: the user, the state of the synchronisation, and buttons to restore data, to change
+ * the email address or the password, to sign out and to delete the account.
  */
 import {
   renderSettingContentRow,
@@ -103,7 +103,6 @@ function accountPageMarkup(accountState: AccountStateOrNone): Markup {
   ]}`;
 }
 
-/** Opens a sheet that explains the synchronisation. */
 export function syncHelp(): void {
   const what = T(
     'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.',

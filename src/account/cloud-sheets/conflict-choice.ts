@@ -17,7 +17,10 @@ import { $$ } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-/** The account's copy that the sheet shows. `canRestore` is false if the copy can't be decrypted or doesn't exist. */
+/**
+ * The account's copy of the diary, as offered in the sheet for a sync conflict. `canRestore` is false if the copy can't
+ * be decrypted or doesn't exist.
+ */
 interface DisplayedCopy {
   rev: number;
   canRestore: boolean;
@@ -39,8 +42,9 @@ function comparisonMarkup(lead: Markup, inAccount: string): Markup {
 }
 
 /**
- * Loads the account's copy and describes both sides. If the copy is missing or can't be decrypted, the user can still
- * upload this device's data. After any other error the second value is null, and the caller tries again.
+ * Loads the account's copy of the diary, and describes it beside this device's data. If the copy is missing or can't be
+ * decrypted, the user can still upload this device's data. After any other error the second value is null, and the
+ * caller tries again.
  */
 async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
   try {
@@ -94,7 +98,7 @@ export function cloudChoice(): Sheet {
     void choose('take', (rev) => synchroniser.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
   const chooseDeviceData = () =>
     void choose('publish', (rev) => synchroniser.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
-  /** Loads the copy again after an error, for example a lost connection or maintenance of the server. */
+  /** Loads the account's copy again after an error, for example a lost connection or maintenance of the server. */
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
     title: T('Какие данные оставить?'),

@@ -1,6 +1,6 @@
 /**
- * Two lists from which the user can restore data: copies that this device saved before its diary was replaced, and the
- * revisions in the account.
+ * Two lists of copies for restoring data: the recovery copies, which this device saved before its diary or the
+ * account's copy was replaced, and the revisions in the account.
  */
 import { renderClickableSettingRow, renderSettingIcon } from '../../app/kit/setting-rows';
 import { utf8Encode } from '../../foundation/bytes';
@@ -60,7 +60,10 @@ async function saveRecoveryCopyToFile(id: string): Promise<void> {
   }
 }
 
-/** Opens the list of copies that were saved before the diary was replaced. */
+/**
+ * Opens the list of recovery copies, which were saved on this device before its diary or the account's copy was
+ * replaced. A click saves a copy to a file.
+ */
 export function cloudRecoveries(): Sheet {
   const lead = T(
     'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
@@ -72,7 +75,10 @@ export function cloudRecoveries(): Sheet {
   return openListSheet(T('Копии перед заменой'), listRecoveryCopies(syncPorts).then(body), saveRecoveryCopyToFile);
 }
 
-/** The first row has no revision number, so it restores whatever revision is the latest when it is clicked. */
+/**
+ * Returns the row for one revision of the diary in the account. The first row has no revision number, so a click
+ * restores the revision that is the latest at that moment.
+ */
 function revisionRow({ rev, at, size }: BackupMeta, index: number): Markup {
   const title = index === 0 ? T('Последняя копия') : T('Предыдущая копия');
   const row = {
@@ -103,7 +109,10 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
   }
 }
 
-/** Opens the list of revisions in the account. */
+/**
+ * Opens the list of revisions in the account. A click replaces this device's diary with the revision after a
+ * confirmation.
+ */
 export function cloudRestore(): Sheet {
   return openListSheet(T('Восстановить из аккаунта'), backupVersions().then(revisionList), restoreRevision);
 }

@@ -1,4 +1,4 @@
-/** Signs out on this device or on all devices. */
+/** Asks the user to confirm, uploads the last changes if possible, and signs out on this device or on all devices. */
 import { T } from '../../foundation/i18n';
 import { SECOND } from '../../foundation/time/durations';
 import { waitAtMost } from '../../foundation/time/waiting';
@@ -27,7 +27,7 @@ const MAX_SIGN_OUT_DELAY = 35 * SECOND;
  */
 const hasUnsentChanges = (): boolean => synchroniser.hasUnsentChanges() && !synchroniser.getStatus().skipped;
 
-/** Tells the user where the data will remain. A copy in the account is mentioned only if there is one. */
+/** Returns the text that tells the user, before a sign-out, where the data will remain. */
 function describeRemainingData(onAllDevices: boolean): string {
   const { conflict, savedAt } = synchroniser.getStatus();
   const isBehind = hasUnsentChanges();
@@ -47,7 +47,10 @@ function confirmSignOut(onAllDevices: boolean): Promise<boolean> {
     : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
 }
 
-/** Tells the user why the changes aren't in the account. An upload that is still running counts as failed. */
+/**
+ * Returns the text that tells the user why the changes aren't in the account. An upload that is still running counts as
+ * failed.
+ */
 function describeUploadFailure(): string {
   const { busy, error } = synchroniser.getStatus();
   return busy

@@ -7,8 +7,8 @@ import { formatDateAndTime } from './copy-texts';
 export type AccountStateOrNone = AccountState | null | undefined;
 
 /**
- * Returns when the diary was last synchronised, and whether it has changed since. The text is empty if the account has
- * no copy.
+ * Returns a text that says when the diary was last synchronised, and whether it has changed since. The text is empty if
+ * no synchronisation is known.
  */
 export function describeLastSync(accountState?: AccountStateOrNone): string {
   const { savedAt, dirty } = synchroniser.getStatus();

@@ -6,7 +6,10 @@ import { omitMemberDataIfCombined } from '../../diary/registry/combined-portfoli
 import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, BackupData } from '../merge/backup-data';
 
-/** Returns the live documents without derived data, as they are written to their files. They change with the diary. */
+/**
+ * Returns the diary's portfolios in the form in which they are written to their files. The records aren't copied, so
+ * they change with the diary.
+ */
 export function getBackupDataWithoutCopying(): BackupData {
   const portfolios = pf.others();
   return { db: omitMemberDataIfCombined(requireOpenDiary()), ...(portfolios.length > 0 && { portfolios }) };

@@ -56,8 +56,8 @@ function check(): Promise<void> {
 }
 
 /**
- * Called when the app has started, has become active again or is online again. Automatic changes of the diary wait
- * until this synchronisation has ended.
+ * Synchronises the diary, for example when the app has started, has become active again or is online again. Automatic
+ * changes of the diary wait for this, a few seconds at most.
  */
 export function syncBeforeAutomaticEdits(): Promise<void> {
   synchroniser.initialSync.restart();

@@ -12,8 +12,8 @@ import { getBackupDataWithoutCopying } from './backup-object';
 import { synchroniser } from './live-sync';
 
 /**
- * Returns the data that may be removed from this device before another user signs in. Returns nothing if the account
- * doesn't have all of them, because this device then has the only copy.
+ * Returns the alerts, favourites and demo account, which may be removed from this device before another user signs in.
+ * Returns undefined if the account doesn't have all of them, because this device then has the only copy.
  */
 export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
   if (!get() || !synchroniser.getStatus().rev) return undefined;
@@ -23,8 +23,8 @@ export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
 }
 
 /**
- * Removes the data that the last user left, except what was changed after that user had signed out. If there is a
- * diary, nothing is removed, because the next user sees the diary anyway.
+ * Removes the alerts, favourites and demo account that the last user left, except what was changed after that user had
+ * signed out. If there is a diary, nothing is removed, because the next user sees the diary anyway.
  */
 export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
   const doc = get();

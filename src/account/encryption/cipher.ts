@@ -69,7 +69,10 @@ export async function decrypt(key: Bytes, encrypted: Bytes): Promise<Bytes> {
   );
 }
 
-/** Turns any failure into the error "decrypt", because a wrong key and damaged data can't be told apart. */
+/**
+ * Runs `decryptData` and turns any failure of it into the error "decrypt", because a wrong key and damaged data can't
+ * be told apart.
+ */
 export async function rethrowAsDecryptError<Value>(decryptData: () => Promise<Value>): Promise<Value> {
   getCrypto();
   try {

@@ -36,7 +36,7 @@ const DATA_LABEL = 'jovimar/data-key/v01';
 export interface PasswordKeys {
   /** The key that the server gets instead of the password, as hexadecimal digits. */
   auth: string;
-  /** The key that encrypts the data key. */
+  /** The key that encrypts the data key, with which the diary's copy in the account is encrypted. */
   data: Bytes;
 }
 
@@ -48,7 +48,10 @@ export interface PasswordRecord {
   keyPw: string;
 }
 
-/** Derives both keys from a password. */
+/**
+ * Derives two keys from a password: one that the server gets instead of the password, and one that encrypts the data
+ * key. Fails if the number of iterations is outside the allowed range.
+ */
 export async function keys(password: string, salt: string, iterations: number): Promise<PasswordKeys> {
   if (
     typeof salt !== 'string' ||

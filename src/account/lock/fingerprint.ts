@@ -5,8 +5,8 @@ import { stopAppHiddenStopwatch } from './inactivity-stopwatch';
 import { updatePinRecord, bio, on } from './pin-record';
 
 /**
- * "none": no fingerprint is enrolled; "nohw": the device has no sensor; "old": Android is too old; "off": the native
- * host has no such prompt.
+ * Whether the app can ask for a fingerprint. "none": no fingerprint is enrolled; "nohw": the device has no sensor;
+ * "old": Android is too old; "off": the native host has no such prompt.
  */
 export type BiometricStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
 
@@ -44,7 +44,10 @@ export async function askForFingerprint(message = T('Приложите пале
   return status === 1;
 }
 
-/** Turns unlocking by fingerprint on or off. Returns whether the setting now has the wanted value. */
+/**
+ * Turns unlocking by fingerprint on or off, and returns whether that succeeded. To turn it on, the user must confirm
+ * with a fingerprint.
+ */
 export async function setBio(isWanted: boolean): Promise<boolean> {
   if (!isWanted) return updatePinRecord({ bio: false });
   if (!on() || bioStatus() !== 'ok') return false;

@@ -19,8 +19,9 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Texts for a device on which nobody has signed in to an account. They explain why the PIN can't be reset there, and
- * what the user can do instead. The security page shows them too, so that users know this before they forget the PIN.
+ * The texts for a device that knows no account whose password could reset the PIN. They explain why the PIN can't be
+ * reset, and what the user can do instead. The security page shows them too, so that users know this before they forget
+ * the PIN.
  */
 export function explainPinResetWithoutAccount(): [why: string, wayOut: string] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');

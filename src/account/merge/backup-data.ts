@@ -68,15 +68,15 @@ export function counts(backup: BackupData): DiaryCounts {
   return total;
 }
 
-/** Whether a backup has no days and no operations. */
+/** Whether a backup has no days and no operations. Notes don't count as operations. */
 export function isEmpty(backup: BackupData): boolean {
   const { days, ops } = counts(backup);
   return days + ops === 0;
 }
 
 /**
- * Whether a backup contains anything that would be lost if another copy replaced it: days, operations, assets, stakes,
- * drawings or a second portfolio. Settings alone don't count.
+ * Whether a backup contains days, operations, assets, stakes, drawings or a second portfolio. Settings, alerts and
+ * favourites alone don't count as a diary.
  */
 export function hasDiaryContent(backup: BackupData): boolean {
   const entries = listPortfolioRecords(backup);

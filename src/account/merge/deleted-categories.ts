@@ -99,7 +99,8 @@ function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRec
 
 /**
  * Restores categories that are still used. One side may have deleted a category that the other side used afterwards, or
- * may have restored an older file without it. Categories unknown to both sides are added when the diary opens.
+ * may have restored an older file without it. A used category that neither side lists is added later, when the diary
+ * opens.
  */
 export function restoreDeletedCategoriesInUse(
   merged: UnknownRecord,

@@ -23,7 +23,7 @@ import {
 
 /** Settings that don't count for the fingerprint: those of this device alone, and current exchange rates. */
 const VOLATILE_SETTINGS: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
-/** Fields that change with every price or save. */
+/** Fields of a portfolio's document that change with every price update, save or backup. */
 export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBackup'];
 
 /**
@@ -50,8 +50,9 @@ function omitReadingFields(link: unknown): UnknownRecord {
 }
 
 /**
- * Returns the data that belong to this portfolio alone. For a combined portfolio, the record of its last update is left
- * out, because each device updates it itself.
+ * Returns a portfolio's own data, without data shared by all portfolios and without values that change by themselves,
+ * such as current prices. For a combined portfolio, the record of its last update is left out, because each device
+ * updates it itself.
  */
 export function extractNonVolatilePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);

@@ -12,8 +12,8 @@ import type { BackupData } from './backup-data';
 const getSettings = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
 /**
- * Adds the last quote of a day to the history, if that day is over and has no quote there yet. Backups from newer
- * versions are returned unchanged.
+ * Adds the last quote of a day to the history, if that day is over and neither the backup's history nor this device's
+ * has a quote for it. Backups from newer versions are returned unchanged.
  */
 export function addLastExchangerQuotesToHistory(
   backup: BackupData & { closes?: unknown },

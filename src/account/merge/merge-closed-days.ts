@@ -16,7 +16,7 @@ function parseDayRecord(value: unknown): DayRecord {
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }
 
-/** Removes prices that only the other side has changed since the last synchronisation. */
+/** Removes a day's outdated prices: those that only the other device has changed since the last synchronisation. */
 function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
   const isOutdated = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];

@@ -10,8 +10,8 @@ import { type UnknownRecord } from './backup-data';
 export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 
 /**
- * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. A value that is missing in
- * the last common copy counts as null.
+ * Creates a rule that takes the value of the side that has changed it since the last common copy. If both sides have,
+ * `resolveConflict` decides. A value that is missing in the last common copy counts as null.
  */
 export function createChangedSideMergeRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
@@ -86,7 +86,7 @@ export function mergeRecordFields(
 
 export interface ListMergeRule<Item> {
   keyOf(item: Item): string | undefined;
-  /** Merges an item that both sides have. */
+  /** Merges the two versions of an item that is in both lists. */
   both: MergeRule<Item>;
   /**
    * Whether an item hasn't changed since the last common copy. If the other side has deleted such an item, it is
@@ -96,8 +96,9 @@ export interface ListMergeRule<Item> {
 }
 
 /**
- * Merges two lists: this device's items in their order, then the items that only the other side has. Items without a
- * key stay only if they are this device's.
+ * Merges two lists: this device's items in their order, then the items that only the other side has. An item that one
+ * side has deleted is left out, unless the other side has changed it. Items without a key stay only if they are this
+ * device's.
  */
 export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], rule: ListMergeRule<Item>): Item[] {
   const indexOf = (items: Item[]): Map<string | undefined, Item> => {
@@ -147,7 +148,7 @@ function isReordered(base: unknown[], now: unknown[], keyOf: ItemKeyGetter): boo
   return before.filter((key) => left.has(key)).some((key, place) => key !== kept[place]);
 }
 
-/** Sorts the merged items as in `list`. Items that it doesn't contain come last. */
+/** Sorts the merged items as in `list`. Items that `list` doesn't contain come last. */
 function sortLike(list: unknown[], merged: unknown[], keyOf: ItemKeyGetter): unknown[] {
   const places = new Map(list.map((item, place) => [keyOf(item), place]));
   const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
@@ -190,8 +191,8 @@ function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
 }
 
 /**
- * The rule for lists. If both sides changed a list, it is merged item by item. Without `getItemKey`, the id, the name
- * or the hash identifies the items.
+ * Creates the rule for lists. A list that both sides changed is merged item by item. Without `getItemKey`, the id, the
+ * name or the hash identifies the items; if they can't be told apart, this device's list wins.
  */
 export function createListRule(getItemKey?: ItemKeyGetter): MergeRule {
   return createChangedSideMergeRule((base, local, remote) => {
@@ -202,8 +203,8 @@ export function createListRule(getItemKey?: ItemKeyGetter): MergeRule {
 }
 
 /**
- * The rule for values without a rule of their own. Records that both sides changed are merged key by key down to
- * `maxDepth` levels.
+ * Creates a rule for values of any kind. Records that both sides changed are merged key by key down to `maxDepth`
+ * levels, and lists item by item.
  */
 export function createDeepMergeRule(maxDepth: number): MergeRule {
   if (maxDepth === 0) return mergeAsWhole;
@@ -215,7 +216,7 @@ export function createDeepMergeRule(maxDepth: number): MergeRule {
   );
 }
 
-/** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
+/** Creates a rule for records in which one list has its own rule. All other keys use `otherRule`. */
 export function createRuleForRecordWithList(
   listKey: string,
   listRule: MergeRule,

@@ -37,7 +37,10 @@ const mergeDrawings = createListMerger(
   createUserPriorityMergeRule(extractUserEnteredDrawingFields),
 );
 
-/** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
+/**
+ * Merges the drawings on one instrument's chart. Returns undefined instead of an empty list, because an instrument
+ * without drawings has no entry.
+ */
 const instrumentDrawingsRule = createChangedSideMergeRule((base, local, remote) => {
   const drawings = mergeDrawings(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;

@@ -34,7 +34,10 @@ function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecor
   return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
 }
 
-/** Merges two diaries. The result shares records with the given ones. */
+/**
+ * Merges two versions of the diary by what each has changed since `base`, the last copy that both had. The result
+ * shares records with the given versions.
+ */
 export function merge(base: OptionalBackup, local: OptionalBackup, remote: OptionalBackup): BackupObject {
   const localPortfolios = listPortfolioRecords(local);
   // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without

@@ -11,7 +11,10 @@ import { sortPortfoliosById, extractNonVolatilePortfolioData } from './fingerpri
 
 export const isImportedDayRecord = (day: unknown): boolean => isImportedDay(recordOrEmpty(day));
 
-/** For an operation read from a linked account, the user can change only the categories. */
+/**
+ * Returns the fields of an operation that the user can change. For an operation read from a linked account, these are
+ * only the categories.
+ */
 export function extractUserEnteredOperationFields(operation: unknown): UnknownRecord {
   const { api, ...fields } = recordOrEmpty(operation);
   return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(operation);

@@ -1,4 +1,6 @@
-/** Stores the pictures of unfinished messages and posts as big records. */
+/**
+ * Stores the pictures of unfinished messages and posts, apart from their texts, because pictures need much more space.
+ */
 import { store } from '../../foundation/store';
 import { isFiniteNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import type { Picture } from './outbox';

@@ -30,7 +30,10 @@ export function diagnostics(): object {
   };
 }
 
-/** Queues a message to the support. */
+/**
+ * Queues a message to the support, which is sent as soon as the server can be reached. Pictures beyond `MAX_PICTURES`
+ * are left out.
+ */
 export function support(
   topic: string,
   text: string,
@@ -48,7 +51,7 @@ export function support(
   });
 }
 
-/** Queues an idea for the project. */
+/** Queues an idea for the project, which is sent as soon as the server can be reached. */
 export function idea(title: string, text: string): Promise<OutboxMessage> {
   return queue('idea', { title, text });
 }

@@ -35,7 +35,10 @@ export interface OutboxMessage {
   /** The account of the message's author, or null if nobody was signed in. Missing in messages from older versions. */
   by?: Pick<User, 'id' | 'mail'> | null;
   payload: MessagePayload;
-  /** Whether the message has pictures. They are stored as a big record, so that they take no space from the diary. */
+  /**
+   * Whether the message has pictures. They are stored in a record of their own, so that they take no space from the
+   * diary.
+   */
   pictured?: boolean;
   createdAt: number;
   tries: number;

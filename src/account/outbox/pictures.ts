@@ -1,4 +1,4 @@
-/** The pictures attached to a message or a post. */
+/** Adds pictures to a message or a post, and shows them in its form. */
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

@@ -13,7 +13,7 @@ export interface SupportDraft {
   contact: string;
   withFacts: boolean;
   pictures: Picture[];
-  /** The name under which the draft's pictures are stored. */
+  /** The id under which the draft's pictures are stored. */
   id: string;
 }
 

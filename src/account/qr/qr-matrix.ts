@@ -4,7 +4,7 @@ import { toBinaryDigits } from './codewords';
 /** The modules of a QR code in rows: 0 is light, 1 is dark. The quiet zone isn't included. */
 export type QrMatrix = number[][];
 type ModulePosition = readonly [row: number, column: number];
-/** A matrix in which the data modules are still null. */
+/** The modules of a QR code while it is drawn. Those that will contain data are still null. */
 type PartialMatrix = (number | null)[][];
 
 /** For each version: the rows and columns in which alignment patterns are centred. */

@@ -1,4 +1,4 @@
-/** The card with the settings of the app's PIN. */
+/** The card of the security page with the settings for the app's PIN. */
 import { renderSettingContentRow, renderSettingRow, renderSettingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

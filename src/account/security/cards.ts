@@ -1,6 +1,6 @@
 /**
- * The cards of the security page, and the data about the account that they load from the server each time the page
- * opens.
+ * The markup that all cards of the security page share, and a class that loads the account's data for them from the
+ * server.
  */
 import { app } from '../../app/app';
 import { renderSettingContentRow, renderSettingCard } from '../../app/kit/setting-rows';
@@ -20,14 +20,14 @@ export interface SecurityCard {
   rows(): MarkupPart;
 }
 
-/** Data from the server that one or more cards show. The cards are redrawn when the data change. */
+/** Loads the data that one or more cards of the security page show, and redraws these cards when the data change. */
 export class SecurityCardDataLoader<Data> {
   data: Data | null = null;
   error = '';
-  /** The latest request. Responses to earlier ones are ignored. */
+  /** The latest request while it is running, otherwise null. Responses to earlier requests are ignored. */
   private pendingRequest: Promise<Data> | null = null;
 
-  /** `unsupportedText` is shown if the server is too old for this request. */
+  /** `unsupportedText` is the error message for a server that is too old to know this request. */
   constructor(
     private readonly fetchData: () => Promise<Data>,
     private readonly cards: readonly SecurityCard[],
@@ -67,7 +67,7 @@ export class SecurityCardDataLoader<Data> {
     this.cards.forEach(redrawCard);
   }
 
-  /** Shown in the card while there are no data: the error, or that the data are loading. */
+  /** Returns the content of a card that has no data yet: the error message, or a note that the data are loading. */
   placeholderMarkup(): Markup {
     return renderSettingContentRow(this.error ? renderWarningBox(this.error) : renderTextWithSpinner(T('Загрузка…')));
   }

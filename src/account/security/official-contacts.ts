@@ -87,7 +87,7 @@ function contactRows(): MarkupPart[] {
   ].filter(Boolean);
 }
 
-/** Returns the warning and a card with the official contacts. Contacts that this build doesn't have are left out. */
+/** Returns a warning against scammers and, if any official contacts are known, a card that lists them. */
 export function renderOfficialContactCards(): MarkupPart[] {
   const rows = contactRows();
   const named = rows.length > 0;

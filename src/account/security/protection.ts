@@ -1,4 +1,7 @@
-/** Two cards that share one response of the server: the authenticator and the end-to-end encryption. */
+/**
+ * The cards of the security page for the authenticator and for end-to-end encryption. Both show data from the same
+ * server response.
+ */
 import { renderSettingContentRow, renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';

@@ -111,9 +111,7 @@ export async function confirmAndEndOtherSessions(): Promise<void> {
   }, showRequestError);
 }
 
-/**
- * Changes the time after which unused sessions end. The choice is shown at once and undone if the server refuses it.
- */
+/** Changes the time after which unused sessions end. The choice is shown at once and undone if the request fails. */
 export async function changeSessionInactivityTimeout(days: number): Promise<void> {
   const before = sessionsData.data?.ttl;
   sessionsData.update({ ttl: days });

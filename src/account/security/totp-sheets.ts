@@ -29,7 +29,10 @@ interface TotpSecret {
   uri: string;
 }
 
-/** Returns nothing if the link is too long for a QR code. The user then types the key. */
+/**
+ * Returns the authenticator's setup link as a QR code, or null if the link is too long for one. The sheet also shows
+ * the key as text.
+ */
 function qrCodeMarkup(uri: string): MarkupPart {
   try {
     return qr.svg(uri, { size: 200 });

@@ -1,4 +1,4 @@
-/** Requests that change the signed-in account: its password, email address and deletion. */
+/** Requests about the signed-in account: its protection, password and email address, signing out and deletion. */
 import { T } from '../../foundation/i18n';
 import {
   account,
@@ -26,7 +26,9 @@ export interface AccountSecurity {
   totp?: { on: boolean; since?: string; recoveryLeft?: number };
   /** Whether end-to-end encryption is on. Missing if the server doesn't support it. */
   e2e?: boolean;
-  /** Whether the server stores the data key, so that a password reset by email keeps the data. */
+  /**
+   * Whether the server stores the data key, so that the account's copy of the diary survives a password reset by email.
+   */
   recovery?: boolean;
 }
 
@@ -36,8 +38,8 @@ export function security(): Promise<AccountSecurity> {
 }
 
 /**
- * Derives the keys from a password. Only the server can tell whether the password is correct, when a request sends one
- * of these keys.
+ * Derives the keys of the signed-in account from a password. The password is checked only when a request sends the key
+ * `auth` to the server.
  */
 export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();
@@ -130,7 +132,10 @@ export async function changeMail(email: string, code: string, password: string):
   return updateStoredUser(answer);
 }
 
-/** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */
+/**
+ * Signs out on this device, with `onAllDevices` also on all others. This device is signed out even if the request
+ * fails. Returns whether the server has ended the sessions.
+ */
 export async function logout(onAllDevices = false): Promise<boolean> {
   const { token } = account();
   const body = { all: onAllDevices, deviceKey: onAllDevices ? getTrustedDeviceKey(user()?.mail) : undefined };

@@ -1,6 +1,6 @@
 /**
- * Signs in through an OAuth provider such as Google. The provider's page shows an eight-digit code or returns it in a
- * link.
+ * Signs in through an OAuth provider such as Google. After the provider has confirmed the user, a page of the app's
+ * server shows an eight-digit code. The user types the code, or a link on the page returns it to the app.
  */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -48,7 +48,7 @@ function createExpiredError(): Error {
   return createErrorWithCode('expired', T('Вход устарел — начните его заново'));
 }
 
-/** Returns the running sign-in, unless it is too old. */
+/** Returns the running OAuth sign-in. Returns null if there is none, or if it began more than 15 minutes ago. */
 export function oauthFlow(): OAuthFlow | null {
   const found = currentFlow ?? store.loadAux<OAuthFlow>(RECORD_NAME);
   return isRecord(found) && found.id && !isOlderThan(found.at, MAX_FLOW_AGE_MS) ? found : null;
@@ -76,7 +76,10 @@ export interface RestoreCredentials {
   password: string;
 }
 
-/** Completes the sign-in with the code from the provider's page, or returns what the server needs next. */
+/**
+ * Completes an OAuth sign-in with the code that the user got in the browser. If the server needs more, for example an
+ * authenticator code, returns what is missing.
+ */
 export async function oauthFinish(
   code: string,
   totp?: string | null,
@@ -119,7 +122,7 @@ export async function oauthUnlock(password: string): Promise<AccountSession> {
   return replaceAccountSession(session, b64url(key));
 }
 
-/** Ends a session that still waits for the password. */
+/** Ends the session of an OAuth sign-in that still waits for the account's password, if there is one. */
 export async function oauthCancel(): Promise<void> {
   const token = lockedSession?.token;
   lockedSession = null;
@@ -133,7 +136,7 @@ export async function oauthRegister(code: string, password: string): Promise<Acc
   return session;
 }
 
-/** Handles a link from the provider's page. Returns whether it contained the code of the running sign-in. */
+/** Handles a link that has opened the app. Returns whether the link contained the code of the running OAuth sign-in. */
 export function oauthLink(link: string): boolean {
   const query = new URLSearchParams(/\?([^#]*)/.exec(link)?.[1]);
   const code = query.get('code') ?? '';

@@ -14,7 +14,7 @@ export interface SessionEntry extends SignIn {
 export interface SessionList {
   /** The number of days after which an unused session ends. */
   ttl?: number;
-  /** The numbers of days from which the user can choose. */
+  /** The times in days from which the user can choose how long an unused session lasts. */
   ttls?: number[];
   sessions?: SessionEntry[];
 }
@@ -46,8 +46,8 @@ export function setSessionTtl(days: number): Promise<EndedSessions> {
 }
 
 /**
- * Turns end-to-end encryption on or off. When it is on, the server deletes its copy of the data key; when it is turned
- * off, the server gets the key again.
+ * Turns end-to-end encryption on or off. When it is turned on, the server deletes its copy of the data key. When it is
+ * turned off, the server gets the key again.
  */
 export function setE2E(on: boolean, password: string): Promise<AccountSecurity> {
   return requestWithPassword('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW_REQUEST);

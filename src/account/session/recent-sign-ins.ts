@@ -25,7 +25,7 @@ export interface SignIn {
 export interface AccountState {
   user?: User;
   backup?: BackupMeta | null;
-  /** The number of signed-in devices. */
+  /** The number of the account's sessions, including the one of this device. */
   sessions?: number;
   recent?: SignIn[];
 }
@@ -34,10 +34,7 @@ let newSignInList: SignIn[] = [];
 let listUserId: string | undefined;
 let checkedAt = -Infinity;
 let isChecking = false;
-/**
- * The ids of sign-ins that the user has already checked, if they couldn't be stored. They are used until the app is
- * closed.
- */
+/** The ids of sign-ins about which the user needn't be asked again. Null unless the latest ids couldn't be stored. */
 let unsavedSeenIds: unknown[] | null = null;
 
 function readSeenIds(): unknown[] {
@@ -62,7 +59,7 @@ export async function me(): Promise<AccountState> {
   return answer;
 }
 
-/** Returns sign-ins on other devices about which the user must still be asked. */
+/** Returns up to three new sign-ins on other devices that the user hasn't confirmed yet. */
 export function newSignIns(): SignIn[] {
   return signedIn() ? newSignInList : [];
 }

@@ -54,14 +54,16 @@ export interface SignInStep {
   token?: undefined;
 }
 
-/** If this is a session, it has already been stored on this device. */
+/**
+ * The result of a sign-in: either a session, which is already stored on this device, or what the server still needs.
+ */
 export type SignInOutcome = AccountSession | SignInStep;
 
 export function isSession(outcome: SignInOutcome): outcome is AccountSession {
   return outcome.token !== undefined;
 }
 
-/** Returns the next step if the response asks for one of the given kinds, otherwise null. */
+/** Returns the response as a `SignInStep` if one of the given fields is set in it, otherwise null. */
 export function parseSignInStep(response: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
   const step = response as SignInStep | null;
   return kinds.some((kind) => step?.[kind]) ? { ...step, token: undefined } : null;

@@ -9,7 +9,7 @@ import { createInvalidResponseError } from '../server-error';
 
 const RECORD_NAME = 'qz-device';
 
-/** Options of requests for which the server needs more time, because it derives keys or sends emails. */
+/** Options of requests to which the server may respond slowly, for example because it sends an email first. */
 export const SLOW_REQUEST = { timeout: 30_000 };
 
 export interface AccountSession {
@@ -25,7 +25,10 @@ export interface AccountSession {
   restored?: boolean;
 }
 
-/** Device keys that couldn't be stored. They are used until the app is closed. */
+/**
+ * Keys that prove to the server that an account trusts this device, by the account's email address. Only keys that
+ * couldn't be stored yet are here.
+ */
 const unsavedDeviceKeys = new Map<string, string>();
 
 function readDeviceKeys(): Map<string, unknown> {
@@ -34,8 +37,8 @@ function readDeviceKeys(): Map<string, unknown> {
 }
 
 /**
- * Returns the key that proves to the server that this device was confirmed by an email code before. It stays after a
- * sign-out.
+ * Returns the key that proves to the server that the account trusts this device, so that a sign-in needs no email code.
+ * The key stays after a sign-out. Undefined if there is none.
  */
 export function getTrustedDeviceKey(email = ''): string | undefined {
   const key = readDeviceKeys().get(email.trim().toLowerCase());

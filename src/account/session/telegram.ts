@@ -24,13 +24,16 @@ export function isTelegramHandle(name: unknown): name is string {
   return typeof name === 'string' && HANDLE_PATTERN.test(name);
 }
 
-/** Fetches whether the account is linked to the support's Telegram bot. */
+/** Fetches whether the support's Telegram bot is available, and whether the account is linked to it. */
 export async function telegram(): Promise<TelegramState> {
   const told = (await authed<TelegramState | null>('GET', '/account/telegram')) ?? {};
   return told.available && !isTelegramHandle(told.bot) ? { available: false, linked: Boolean(told.linked) } : told;
 }
 
-/** Returns a link to the bot that works once within `ttl` seconds. */
+/**
+ * Returns a link to the support's Telegram bot that links the account to the user's Telegram. The link works once,
+ * within `ttl` seconds.
+ */
 export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
   const answer = await requestWithPassword<{ url: string } | null>('/account/telegram/link', password);
   if (answer && LINK_PATTERN.test(answer.url)) return answer;

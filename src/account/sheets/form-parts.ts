@@ -1,6 +1,6 @@
 /**
- * Markup for the fields and texts of the account's sheets. A field is identified by its `data-f` attribute. Typed text
- * is never part of the markup.
+ * Markup for the fields and texts of the account's sheets. A field is identified by its `data-f` attribute, by which
+ * `FormSheet` keeps the typed text.
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -81,7 +81,7 @@ export function renderPasswordField(
   );
 }
 
-/** The fields for a new password (`pw`) and its repetition (`pw2`). */
+/** Returns the fields for a new password (`pw`) and its repetition (`pw2`). */
 export function renderNewPasswordFields(label: string, repeatLabel: string, isVisible: boolean): Markup[] {
   return [
     renderPasswordField('pw', label, { isNew: true, isVisible, hasToggle: true }),

@@ -14,7 +14,7 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface FormOptions {
   title: string;
-  /** A "danger" button can't be pressed with Enter unless `enter` is set. */
+  /** The main button. With `danger`, it can't be pressed with Enter unless `enter` is set. */
   button?: { danger?: boolean; enter?: boolean; icon?: string };
   label(form: FormSheet): string;
   body(form: FormSheet): MarkupPart;
@@ -22,7 +22,10 @@ export interface FormOptions {
   footer?(): MarkupPart;
   onSubmit(form: FormSheet): unknown;
   isBlocked?(): boolean;
-  /** Handlers for other buttons, by the value of their `data-au` attribute. */
+  /**
+   * Click handlers of the form's other buttons, by the value of their `data-au` attribute. The handler `mode` is for
+   * elements with `data-mode`.
+   */
   clickHandlers?: Readonly<Record<string, (form: FormSheet, pressed: HTMLElement) => unknown>>;
   /** Fields that submit the form when their last digit is typed. */
   autoSubmitFields?: readonly string[];
@@ -122,7 +125,7 @@ export class FormSheet {
     this.focus(name);
   }
 
-  /** Shows an error message or removes it. Returns whether there is one. */
+  /** Shows an error message, or removes it if `problem` is empty. Returns whether there is one. */
   showProblem(problem: string): boolean {
     this.error = problem;
     this.draw();
@@ -165,7 +168,7 @@ export class FormSheet {
 
   /**
    * Focuses the named field. Without a name, focuses the first field unless the user is already typing in one. Does
-   * nothing if another sheet is open above this one.
+   * nothing while the focus is outside this sheet, for example in a sheet above it.
    */
   private focus(name?: string): void {
     const now = document.activeElement;

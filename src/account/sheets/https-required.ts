@@ -2,7 +2,10 @@ import { T } from '../../foundation/i18n';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderIntroParagraph } from './form-parts';
 
-/** Explains that accounts need https. Shown before the user enters anything. */
+/**
+ * Opens instead of the sign-in sheet if the page was opened without https, because the browser then offers no
+ * encryption.
+ */
 export function openHttpsRequiredSheet(): Sheet {
   const text = T(
     'По адресу без https браузер не даёт шифрования, а аккаунту оно нужно. Откройте приложение по https или продолжайте без аккаунта: дневник хранится на этом устройстве.',

@@ -1,6 +1,6 @@
 /**
- * The sheet for a sign-in through an OAuth provider. The provider's page opens in the browser, and the sheet waits for
- * its code.
+ * The sheet for a sign-in through an OAuth provider. The user confirms the sign-in in the browser, and the sheet waits
+ * for the code that is shown there.
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';

@@ -25,7 +25,10 @@ interface PasswordResetState extends AfterSignInOptions {
    * confirms this.
    */
   dropCopy?: boolean;
-  /** Whether the warning has just appeared. The button is disabled meanwhile. */
+  /**
+   * Whether the warning that the account's copy of the diary will be deleted has just appeared. The main button is
+   * disabled meanwhile.
+   */
   isWarningUnread?: boolean;
 }
 

@@ -1,7 +1,10 @@
 import { T } from '../../foundation/i18n';
 import { $ } from '../../foundation/ui/elements';
 
-/** Counts down on the button that requests another code. Returns a function that stops the countdown. */
+/**
+ * Disables the button that requests another code and counts down on it, by default for a minute. Returns a function
+ * that stops the countdown.
+ */
 export function startCodeResendCountdown(container: HTMLElement, seconds?: number): () => void {
   const end = performance.now() + (seconds || 60) * 1000;
   const tick = (): void => {

@@ -47,7 +47,10 @@ export interface AuthOptions extends Pick<AfterSignInOptions, 'done'> {
 
 interface SignInFormState extends AuthOptions {
   step: 'form' | 'code' | 'totp';
-  /** The address to which the code was sent, as the server returns it. */
+  /**
+   * The email address to which the sign-in code was sent, partly hidden by the server. Empty if the server hasn't
+   * returned it.
+   */
   codeRecipient: string;
   canSendEmail: boolean;
   oauth: OAuthProviders | null;

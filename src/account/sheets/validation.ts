@@ -61,7 +61,10 @@ export function validateEmailCodeFormat(code: string): string {
   return /^\d{6}$/.test(code) ? '' : T('Введите 6 цифр из письма');
 }
 
-/** Checks an authenticator code of six digits or a recovery code. */
+/**
+ * Returns a message for the user if the text is neither an authenticator code of six digits nor a recovery code,
+ * otherwise an empty text.
+ */
 export function validateTotpOrRecoveryCodeFormat(code: string): string {
   const isValid = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
   return isValid ? '' : T('Введите 6 цифр аутентификатора или резервный код');

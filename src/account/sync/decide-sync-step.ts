@@ -53,8 +53,9 @@ export function shouldMergeAtSignIn({ rev, legacy, conflict, unrelated }: SyncSt
 }
 
 /**
- * Decides by the account's latest revision, before its copy is downloaded.
- * "rest": both sides are the same, or neither has a diary.
+ * Decides what a sync pass does next by the number of the account's latest revision, before the account's copy is
+ * downloaded.
+ * "rest": the diary and the account's copy are the same, or neither has any entries.
  * "upload": only this device has changed, or the account has no copy yet.
  * "publish": the server has lost the copies, so this device uploads its own.
  * "download": the account's copy is needed for the decision.
@@ -77,15 +78,15 @@ export function decideSyncStepBeforeDownload(
 }
 
 /**
- * Decides once the account's copy is downloaded.
- * "agree": both sides are the same.
- * "take": the account's copy replaces the diary.
- * "merge": the changes of both sides are merged.
+ * Decides what a sync pass does with the account's copy after downloading it.
+ * "agree": the diary and the copy are the same.
+ * "take": the copy replaces the diary.
+ * "merge": the changes of both are merged.
  * "publish": the server was restored from an older backup, and this device has all of its data and more.
  * "join": the copy doesn't include all earlier uploads, so it is merged without treating missing entries as deleted.
- * "unite": both sides are merged although they have no common copy.
- * "adopt": the account's copy has no diary, so this device's stays.
- * "yield": the user has changed nothing here, so the account's copy wins.
+ * "unite": the diary and the copy are merged although they have no common history.
+ * "adopt": the copy has no diary, so this device's stays.
+ * "yield": the user has changed nothing here, so the copy replaces the diary.
  * "conflict": the user must choose.
  */
 export function decideSyncStepAfterDownload(

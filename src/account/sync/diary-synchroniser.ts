@@ -56,7 +56,7 @@ export class DiarySynchroniser {
   readonly session: SyncSession;
   readonly initialSync: AutomaticChangeGate;
   private pendingPass: Promise<void> | null = null;
-  /** Cancels the check of a reported change. Null if none is waiting. */
+  /** Cancels the delayed check for changes to upload. Null if no check is waiting. */
   private cancelChangeCheck: CancelTimer | null = null;
 
   /**
@@ -106,8 +106,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Call this when the user starts a new diary. The new diary has no common history with the account's copy. If the two
-   * differ, they aren't merged, and the user must choose one.
+   * Call this when the user starts a new diary. The new diary has no common history with the account's copy. If both
+   * have different entries, the user must usually choose one of them.
    */
   startNewDiary(): void {
     const { session } = this;
@@ -125,8 +125,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Starts a sync pass if the announced revision is new for this device. The back-off ends, because the server is
-   * evidently available again.
+   * Schedules a sync pass if the server has announced a revision that is newer than this device's. The back-off ends,
+   * because the server is evidently available again.
    */
   handleAnnouncedRevision(rev: number): void {
     if (rev <= (this.session.state.rev ?? 0)) return;

@@ -14,7 +14,10 @@ const SLEEP_THRESHOLD_MS = 1.4 * MINUTE;
 
 export class AutomaticChangeGate {
   private currentWait = { since: 0, begun: false, over: false };
-  /** The session at the last check; null before the first one. */
+  /**
+   * The id of the account's session at the last check. Null before the first check, and empty if the diary wasn't
+   * synchronised.
+   */
   private session: string | null = null;
   private lastCheckAt = 0;
 
@@ -35,7 +38,10 @@ export class AutomaticChangeGate {
     this.startWaiting(false);
   }
 
-  /** Called after a sign-in, which has already synchronised the diary. */
+  /**
+   * Allows automatic changes of the diary at once. Called after a sign-in, when its first synchronisation has ended or
+   * failed.
+   */
   finish(): void {
     this.session = this.ports.account.getSessionId();
     this.startWaiting(true);

@@ -21,8 +21,8 @@ export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
   /**
-   * The fingerprint of the account's copy that replaces the portfolios with unreadable files. Undefined if all files
-   * can be read.
+   * The fingerprint of the account's copy from which the portfolios with unreadable files are taken. Undefined if all
+   * files can be read.
    */
   replacementsHash: string | null | undefined;
 

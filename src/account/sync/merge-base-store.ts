@@ -88,7 +88,7 @@ export class MergeBaseStore {
     return storedBase !== null && storedBase.rev < (this.ports.account.getState().rev ?? 0);
   }
 
-  /** Stores the merge base. If this fails, no data are lost, but changes on both sides become a conflict. */
+  /** Stores the merge base. If this fails, no data are lost, but changes on both sides may become a conflict. */
   async save({ rev, hash, data }: StoredMergeBase): Promise<void> {
     const stamp = this.buildStamp({ rev, hash });
     const [base, sent] = this.getRecordNames();

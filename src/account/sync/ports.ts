@@ -6,7 +6,7 @@ export interface AccountPort {
   /** A text made of the user, the session and the data key. Empty if the diary isn't synchronised. */
   getSessionId(): string;
   getUserId(): string;
-  /** Whether this tab is the leader. Only the leader tab synchronises the diary. */
+  /** Whether this tab is the leader and has an open diary. Other tabs don't synchronise. */
   isLeader(): boolean;
   getState(): SyncState;
   save(): void;
@@ -25,7 +25,7 @@ export interface ServerPort {
 export interface DiaryPort {
   /** Returns the live documents, which change with the diary. Don't keep them. */
   getLiveData(): BackupData;
-  /** Returns a copy that later changes don't affect. */
+  /** Returns a copy of the diary that later changes don't affect. */
   createBackup(): BackupObject;
   /** The ids of all portfolios, including unreadable ones. Null if the list of portfolios isn't stored. */
   listPortfolioIds(): string[] | null;
@@ -55,8 +55,8 @@ export interface ClockPort {
 
 export interface PagePort {
   /**
-   * Whether the diary can be replaced without disturbing the user. False while the user is typing, dragging or using a
-   * sheet.
+   * Whether the diary can be replaced without disturbing the user. False, for example, while the user is typing,
+   * dragging or using a sheet.
    */
   canReplaceDiary(): boolean;
   /** Whether the app is locked, so the user can't see the diary or answer questions. */

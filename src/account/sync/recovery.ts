@@ -1,6 +1,6 @@
 /**
- * Stores encrypted copies of this device's diary and of the account's copy before one of them replaces the other, so
- * that the user can restore them.
+ * Stores encrypted copies of this device's diary and of the account's copy before either is replaced, so that the user
+ * can restore them.
  */
 import { uid } from '../../foundation/helpers';
 import { arrayOrEmpty } from '../../foundation/type-guards';
@@ -22,8 +22,8 @@ export interface RecoveryCopyInfo {
 interface StoredRecoveryCopy extends RecoveryCopyInfo {
   data: string;
   /**
-   * Whether the copy belongs to the user's last choice in a conflict. It is kept until the next choice, however many
-   * automatic copies follow.
+   * Whether this copy was made when the user last chose between the diary and the account's copy. It is kept until the
+   * next choice, however many automatic copies follow.
    */
   chosen?: boolean;
 }

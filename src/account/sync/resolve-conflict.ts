@@ -67,8 +67,8 @@ export async function restoreFromAccount(
 }
 
 /**
- * Returns null if the account has no copy, or if its copy can't be decrypted. Such a copy is useless and may be
- * replaced.
+ * Downloads the account's copy before this device's diary replaces it. Returns null if the account has no copy, or if
+ * the copy can't be decrypted and is therefore useless.
  */
 async function downloadCopyToReplace(job: QueuedSyncJob, rev: number): Promise<CloudRevision | null> {
   try {

@@ -13,8 +13,8 @@ const MESSAGES = {
 };
 
 /**
- * An error found by this device. For the codes "conflict" and "decrypt", `body` contains the account's revision, as in
- * the server's errors.
+ * A synchronisation error that this device has found itself. For the codes "conflict" and "decrypt", `body` contains
+ * the account's revision, as in the server's errors.
  */
 export class SyncError extends Error {
   constructor(

@@ -13,10 +13,12 @@ import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from
 
 /** A revision of the account's copy, decrypted. */
 export interface CloudRevision extends RevisionInfo {
-  /** `uploads` contains the mark of each device's last upload that this copy includes. */
+  /**
+   * The decrypted diary. Its field `uploads` contains the mark of each device's last upload that this copy includes.
+   */
   obj: BackupData & { uploads?: unknown };
   hash: string;
-  /** The encrypted copy. */
+  /** The same copy in encrypted form, as it was uploaded or downloaded. */
   data: string;
 }
 

@@ -37,8 +37,8 @@ function describeLocalDiary({ session, state }: QueuedSyncJob, hash: string): Lo
 }
 
 /**
- * Ends a pass in which both sides are the same. If the merge base couldn't be stored earlier, it is made from the
- * diary.
+ * Ends a sync pass that found no difference between the diary and the account's copy. If the merge base is missing, it
+ * is made from the diary.
  */
 async function finishInSync(job: QueuedSyncJob): Promise<void> {
   const { session } = job;

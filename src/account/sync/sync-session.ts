@@ -12,7 +12,10 @@ import type { SyncState } from './sync-state';
 
 export const MAX_SYNC_BACKOFF = 5 * MINUTE;
 
-/** One piece of work in the queue. It becomes invalid if the account, the leader tab or the diary changes. */
+/**
+ * One piece of work in the queue. It becomes invalid if the account or the leader tab changes, or if the user starts a
+ * new diary.
+ */
 export class QueuedSyncJob {
   private readonly owner: string;
   /** Whether this job has begun to upload the diary, even if the upload has failed. */
@@ -106,7 +109,10 @@ export class SyncSession {
     return done;
   }
 
-  /** The rest of the back-off in milliseconds. Setting the device's clock back doesn't make it longer. */
+  /**
+   * The rest of the back-off in milliseconds, or 0 if there is none. A back-off that seems longer than
+   * `MAX_SYNC_BACKOFF` is ignored, because the device's clock was set back.
+   */
   getRemainingBackoff(): number {
     const left = this.backoff.until - this.ports.clock.now();
     return left > MAX_SYNC_BACKOFF ? 0 : Math.max(0, left);

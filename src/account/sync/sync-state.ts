@@ -9,7 +9,7 @@ export interface RevisionInfo {
   size: number;
 }
 
-/** An upload that got no response, so the account may have accepted it or not. */
+/** An upload that has got no response yet, so the account may have accepted it or not. */
 export interface UnansweredUpload {
   /** The revision on which the upload was based. */
   over: number;
@@ -24,7 +24,7 @@ export interface UnansweredUpload {
 export interface PendingReplace {
   /** The revision of the account that the new diary contains. */
   rev: number;
-  /** The fingerprints of the old diary. */
+  /** The fingerprints of the diary that is being replaced. */
   over: DiaryFingerprints;
   /** The sync state before the replacement, which is restored if the device still has the old diary. */
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
@@ -37,13 +37,16 @@ export interface PendingReplace {
 
 export interface SyncState extends Partial<RevisionInfo> {
   protocol?: number;
-  /** The fingerprint of the last copy that both sides had. */
+  /** The fingerprint of the last copy that both the account and this device had. Null or missing if there is none. */
   hash?: string | null;
   /** The fingerprint of the user's entries in the last common copy. */
   hand?: string | null;
   /** The fingerprint of the non-diary data in the last common copy: alerts, favourites and the demo account. */
   beside?: string;
-  /** Whether the state comes from an older version of the app. The next difference is then a conflict. */
+  /**
+   * Whether the state comes from an older version of the app. The next difference between the diary and the account's
+   * copy is then a conflict.
+   */
   legacy?: boolean;
   /** When the last synchronisation succeeded, by this device's clock. */
   savedAt?: number;
@@ -70,14 +73,15 @@ export interface SyncState extends Partial<RevisionInfo> {
    */
   unrelated?: boolean;
   /**
-   * Whether neither side had a diary at the sign-in. All entries are new then, so missing ones don't count as deleted.
+   * Whether neither this device nor the account had a diary at the sign-in. All entries are new then, so missing ones
+   * don't count as deleted.
    */
   fromNothing?: boolean;
   placing?: PendingReplace | null;
   sent?: UnansweredUpload[];
   /** This device's id in upload marks (see `version-vector.ts`). */
   tag?: string;
-  /** The marks of all uploads that the diary includes. */
+  /** The mark of the last upload of each device whose data the diary includes (see `version-vector.ts`). */
   marks?: string[];
 }
 

@@ -53,7 +53,10 @@ export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: 
   return { ...revision, obj, hash: fingerprint(obj), data: answer.data };
 }
 
-/** The server keeps only the latest revisions and responds with these codes for others. */
+/**
+ * The server keeps only the latest revisions of the account's copy. A request for any other fails with one of these
+ * error codes.
+ */
 const MISSING_REVISION_CODES = new Set<unknown>(['conflict', 'not_found']);
 
 /** Downloads a revision, or returns null if the server no longer has it. */
@@ -67,9 +70,9 @@ export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: 
 }
 
 /**
- * Replaces portfolios whose files can't be read by their versions in the last common copy, or in the account's latest
- * copy if the common one isn't stored. Call this before the diary is compared or uploaded, because missing portfolios
- * count as deleted.
+ * Portfolios whose files can't be read are replaced with their versions in the last common copy, or in the account's
+ * latest copy if the common one isn't stored. Call this before the diary is compared or uploaded, because missing
+ * portfolios count as deleted.
  */
 export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
@@ -124,8 +127,8 @@ async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boo
 }
 
 /**
- * Uploads the diary if it has changed, or in any case with `force`. Returns nothing if no upload was needed or allowed.
- * With `throw`, an unresolved conflict causes an error instead.
+ * Uploads the diary if it has changed, with `force` even if it hasn't. Returns nothing if no upload was needed or
+ * allowed. With `throw`, an unresolved conflict causes an error instead.
  */
 export async function uploadIfNeeded(
   job: QueuedSyncJob,

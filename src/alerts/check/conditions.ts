@@ -28,7 +28,8 @@ function isChangeLargeEnough({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' |
 }
 
 /**
- * A condition on the whole portfolio. It never holds for an empty portfolio or while alerts wait for missing prices.
+ * Creates a condition on the whole portfolio. It never holds for an empty portfolio, or while the portfolio's value
+ * isn't complete enough for alerts.
  */
 function createPortfolioCondition(
   evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: RuleCheckContext) => NotificationText | null,
@@ -40,7 +41,7 @@ function createPortfolioCondition(
 }
 
 /**
- * Creates a condition on today's change. The condition returns null while the closing prices of the day before are
+ * Creates a condition on today's change. The condition returns null while the closing prices of the day before may be
  * missing. It evaluates the change even then, because a large change starts the check for a share split.
  */
 function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
@@ -133,8 +134,9 @@ const jump: RuleCondition = (rule, context) => {
 };
 
 /**
- * Null for types that aren't checked here. A drawing's alert also needs the previous price. Alerts on liquidations and
- * market data are checked when new data arrive. For `myMoves`, rules of the type `jump` are generated before the check.
+ * The condition of each type of alert rule. Null for types that aren't checked here: a drawing's alert also needs the
+ * previous price, and alerts on liquidations and market data are checked when new data arrive. For `myMoves`, rules of
+ * the type `jump` are generated before the check.
  */
 const CONDITIONS_BY_TYPE: ReadonlyMap<string, RuleCondition | null> = new Map(
   Object.entries({

@@ -26,8 +26,8 @@ export function findLatestPriceEntry(asset: Asset): PriceEntry | null {
 }
 
 /**
- * Returns null if the price is missing or too old. The price of an asset that only an exchange account reports always
- * counts as recent, because there is no newer one.
+ * Returns an asset's price in dollars, or null if it is missing or too old for alerts. A price that only an exchange
+ * account reports may be older, because there is no newer one.
  */
 export function getFreshPriceInDollars(asset: Asset | null): number | null {
   const entry = asset && findLatestPriceEntry(asset);

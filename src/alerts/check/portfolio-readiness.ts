@@ -77,8 +77,8 @@ function listLastSplitTimes(live: LiveView): (number | undefined)[] {
 }
 
 /**
- * A text that changes when the value changes for another reason than the market: a deposit, a correction, an asset's
- * first price, or a split that has become known.
+ * Returns a text that changes when the portfolio's value may have changed for another reason than the market, for
+ * example a deposit, a correction, an asset's first price, or a split that has become known.
  */
 export function getNonMarketChangesSignature(live: LiveView): string {
   return [getOpenPortfolioId(), getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');

@@ -15,7 +15,7 @@ export interface PriceMove {
 
 /** The current prices of a drawing's lines, and the current market price. */
 export interface DrawingLines {
-  /** A text that changes when the drawing is moved. */
+  /** A text that changes when the drawing is moved, or when the prices of its lines are calculated in another way. */
   shape: string;
   prices: number[];
   price: number;
@@ -34,25 +34,28 @@ export interface RuleCheckContext {
   now: EpochMilliseconds;
   /** The id of the open portfolio. */
   portfolioId: string;
-  /** Null for an empty diary, and until today's figures are calculated after a start. */
+  /** Today's figures of the portfolio. Null for an empty diary, and until the figures are calculated after a start. */
   live: LiveView | null;
   /** Whether the portfolio's value is complete enough for alerts. */
   isPortfolioValueReady: boolean;
   /** Whether the change of the day is still unknown, for example because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;
-  /** The change since midnight on the asset's market, as a fraction. */
+  /**
+   * Returns the change since midnight on the market of the rule's asset, as a fraction. Null if the change is zero or
+   * unknown.
+   */
   getMarketDayChange(rule: StoredAlertRule): number | null;
   getMove(rule: StoredAlertRule): PriceMove | null;
   getDrawingLines(rule: StoredAlertRule): DrawingLines | null;
-  /** Whether the share's price has jumped so far that the share may have been split. */
+  /** Whether the price of the rule's share has jumped so far that the share may have been split. */
   isStockSplitSuspected(rule: StoredAlertRule): boolean;
   /** Converts a share's last closing price to the new units if the share has been split since. */
   adjustClosingPriceForSplit(rule: StoredAlertRule, close: number): number;
   listPlanRows(live: LiveView): readonly PlanRow[];
 }
 
-/** On which side of each line the price was: 1 above, −1 below, 0 unknown. */
+/** On which side of each line of a drawing the price was: 1 above, −1 below, 0 unknown. */
 export interface LineSides {
   shape: string;
   s: number[];

@@ -88,7 +88,10 @@ export function addWatchedValueSample(
   while ((series[0]?.[0] ?? now) < now - MAX_SAMPLE_AGE) series.shift();
 }
 
-/** Removes all samples from memory, so that the values of a deleted portfolio aren't stored again. */
+/**
+ * Removes all samples from memory. Called when there are no alert rules, so that samples that nobody needs aren't
+ * stored again.
+ */
 export function clearWatchedValueSamples(): void {
   if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
 }

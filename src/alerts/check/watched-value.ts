@@ -29,8 +29,8 @@ export interface WatchedValue {
 }
 
 /**
- * A ruble rate that is older than this counts as outdated. The limit is long because the sources of exchange rates are
- * polled less often than markets.
+ * A ruble rate that is older than this counts as outdated, unless it is the central bank's official rate. The limit is
+ * long because the sources of exchange rates are polled less often than markets.
  */
 const MAX_EXCHANGER_QUOTE_AGE = 30 * MINUTE;
 const MAX_OFFICIAL_RATE_AGE = 4 * HOUR;
@@ -82,8 +82,8 @@ const getReceivedRubleRate = (): LatestRate | null => {
 };
 
 /**
- * The ruble's exchange rate and its source. Until the source has answered, a substitute rate is used, which has a
- * source of its own.
+ * Returns the ruble's exchange rate and its source. A rate that the user has entered, or that is used until the data
+ * source responds, counts as a source of its own. Null if there is no rate.
  */
 export function getWatchedRubleRate(): WatchedValue | null {
   const value = engine.fxNow();
@@ -102,7 +102,10 @@ function isRubleRateOutdated(): boolean {
   return isOlderThan(at, by === 'cbr' ? MAX_OFFICIAL_RATE_AGE : MAX_EXCHANGER_QUOTE_AGE);
 }
 
-/** Returns null while the value is missing, outdated or incomplete. */
+/**
+ * Returns the current value that a rule on sharp moves watches. Returns null while the value is missing, outdated or
+ * incomplete.
+ */
 export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
   if (sharpMoveRule.target === 'asset') return getWatchedAssetPrice(sharpMoveRule);
   if (sharpMoveRule.target === 'index') return getWatchedIndexValue(sharpMoveRule);

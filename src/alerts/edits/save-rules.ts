@@ -22,10 +22,7 @@ import type { Asset, EpochMilliseconds } from '../../diary/types';
 export interface SaveRuleOptions {
   /** The toast that is shown once the rule is stored. The default is "Оповещение сохранено"; null shows none. */
   done?: string | null;
-  /**
-   * Whether a disabled rule stays disabled. Otherwise saving enables the rule, unless it fires only once and has fired
-   * while its form was open.
-   */
+  /** Whether a disabled rule stays disabled when it is saved. Otherwise saving usually enables the rule. */
   keepSwitch?: boolean;
   /** When the form was opened, and the fields that it had then. */
   opened?: { at: EpochMilliseconds; fields: AlertRuleFields } | undefined;

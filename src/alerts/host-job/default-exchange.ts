@@ -9,8 +9,8 @@ export function isTradingPairSymbol(symbol: string): boolean {
 
 /**
  * Returns the asset's symbol on the default exchange, the only one that the background job and the server poll. A USDT
- * pair whose price is the average of all exchanges has such a symbol, too. Null when the asset's price comes from
- * elsewhere.
+ * pair whose price is the average of all exchanges has such a symbol, too. Null when the asset has no symbol or its
+ * price comes from elsewhere.
  */
 export function getDefaultExchangeSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};

@@ -39,7 +39,10 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
   return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isRuleForOtherPortfolio(rule);
 }
 
-/** Sets the rule's asset to its id in the open diary, by which the job finds it in `syms`. */
+/**
+ * Returns the rule with the asset id under which the job finds the asset's symbol in `syms`. In the open diary, the id
+ * that is stored in the rule may be that of another asset.
+ */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
   const asset = getCollisionFreeRuleAssetId(rule);
   return asset ? { ...rule, asset } : rule;
@@ -68,8 +71,8 @@ function listRubleRates(): number[][] {
 }
 
 /**
- * Splits the portfolio into holdings that the job can price and the remaining dollars (`cash`), which the job treats as
- * constant. `adj` is the difference between the portfolio's value in the app and the sum of its assets.
+ * Splits the portfolio into holdings that the job can price and the dollar value of all others (`cash`), which the job
+ * treats as constant. `adj` is the difference between the portfolio's value in the app and the sum of its assets.
  */
 function createPortfolioFields({ a, usd, assetSum = usd }: LiveView) {
   const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
@@ -96,8 +99,8 @@ function getPreviousClose(id: string, lastClosedDay: DayView | null): number | n
 }
 
 /**
- * The value that the job uses as yesterday's close. It is corrected for deposits and withdrawals of today, so that the
- * job finds the same change of the day as the app.
+ * The portfolio's value that the job uses as yesterday's close. It is corrected for deposits and withdrawals of today,
+ * so that the job finds the same change of the day as the app. Null when the portfolio is empty.
  */
 function calculateValueAtDayStart({ usd, ret }: LiveView): number | null {
   return usd > 0 ? usd / (1 + ret) : null;

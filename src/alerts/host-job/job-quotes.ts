@@ -12,7 +12,10 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 
 const RECORD_NAME = 'qz-job-unquoted';
 
-/** Symbols without a quote when prices were last available. A start without a connection uses them. */
+/**
+ * The symbols that had no quote on the default exchange when prices were last available. They are used after a start,
+ * until the first prices arrive.
+ */
 let unquotedSymbols: Set<unknown> | null = null;
 
 const getUnquotedSymbols = (): Set<unknown> => (unquotedSymbols ??= new Set(arrayOrEmpty(store.loadAux(RECORD_NAME))));
@@ -25,14 +28,14 @@ function saveQuoteStatus(symbol: string, isQuoted: boolean): void {
   store.saveAux(RECORD_NAME, [...storedSymbols]);
 }
 
-/** Whether the market is closed: its price is no longer updated, while others are. */
+/** Whether an asset's market is closed: the asset's price is no longer updated, while prices of other assets are. */
 function isMarketClosed(isLate: boolean | undefined): boolean {
   return Boolean(isLate) && Object.values(state.prices).some((price) => price?.src !== 'api' && !price?.late);
 }
 
 /**
- * Whether the exchange was unreachable when the average price was made. It then gave no prices at all, so the missing
- * quote doesn't mean that it lacks this pair.
+ * Whether the default exchange was unreachable when the average price was made. It then gave no prices at all, so the
+ * missing quote doesn't mean that it lacks this pair.
  */
 function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined): boolean {
   const hasAnswered = Object.values(state.quotes).some(
@@ -42,8 +45,8 @@ function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined
 }
 
 /**
- * Whether the default exchange has a quote of the asset. Before the first prices after a start, this is true if the
- * asset has a last known price and its symbol isn't stored as one without a quote.
+ * Whether the default exchange has a quote of the asset. While this can't be checked, for example before the first
+ * prices after a start, the result of the last check is used.
  */
 export function isQuotedOnDefaultExchange(assetId: string, symbol: string): boolean {
   if (Object.keys(state.prices).length === 0)

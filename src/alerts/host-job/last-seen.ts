@@ -28,9 +28,9 @@ function createLastSeenStore<Value>(name: string, emptyValue: Value | null): Las
 }
 
 export interface LastSeenMarketNews {
-  /** The last adjustment of Bitcoin's mining difficulty. */
+  /** The block height or the date of the last adjustment of Bitcoin's mining difficulty; null if it is unknown. */
   diff: string | null;
-  /** The last day for which the funds' flows are known. */
+  /** The last day for which the flows of the Bitcoin funds are known; null if there is none. */
   etf: string | null;
 }
 

@@ -47,7 +47,7 @@ export function serverRules(): ServerRule[] {
   return active().flatMap(toServerRules).slice(0, MAX_SERVER_RULES);
 }
 
-/** Returns whether the server has accepted a new list of rules. */
+/** Uploads the rules if the server can check them and doesn't have them yet. Returns whether they were uploaded. */
 async function uploadRules(): Promise<boolean> {
   const { server } = QZ;
   if (!server || !isSignedIn() || !(await server.features()).alerts) return false;

@@ -15,7 +15,7 @@ const MOVE_WINDOWS = [
   { mark: 'd', window: 1440, threshold: 'h24' },
 ] as const;
 
-/** Returns the stored rule on all held assets, or null. */
+/** Returns the stored rule "Sharp moves of my assets", or null if there is none. */
 export function myMoves(): StoredAlertRule | null {
   return list().find(({ type }) => type === 'myMoves') ?? null;
 }
@@ -41,8 +41,8 @@ function createAssetKey(assetId: string, usedKeys: Set<string>): string {
 }
 
 /**
- * Generates the rules for the held assets, without stablecoins. The list is empty if the stored rule is missing or
- * disabled.
+ * Generates the rules on sharp moves of the held assets, except stablecoins. The list is empty if the stored rule
+ * "Sharp moves of my assets" is missing or disabled.
  */
 export function expand(): StoredAlertRule[] {
   const parentRule = myMoves();

@@ -1,4 +1,4 @@
-/** What a rule watches: an asset, an index, a portfolio or a drawing. */
+/** Determines what an alert rule watches, for example an asset, an index, a portfolio or a drawing. */
 import { quoteList } from '../../app/quotes/quote-list';
 import { pf } from '../../app/pf';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
@@ -11,7 +11,10 @@ import { list } from './rule-list';
 
 const DEFAULT_WINDOW = 15;
 
-/** A rule on sharp moves fires if the value changes enough within this time. */
+/**
+ * Returns the time within which a value must change enough for a rule on sharp moves to fire. The default is 15
+ * minutes.
+ */
 export function getRuleWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
   return window || DEFAULT_WINDOW;
 }

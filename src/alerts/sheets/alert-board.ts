@@ -31,7 +31,10 @@ export type BoardTab = 'active' | 'history' | 'setup';
 
 export interface BoardOptions {
   tab?: BoardTab;
-  /** Shows only the two lists, and marks the history as read shortly after it is shown. */
+  /**
+   * Whether the board shows only the rules and the history, without the settings. Such a board marks the history as
+   * read shortly after showing it.
+   */
   compact?: boolean;
   /**
    * Opens a chart when the user clicks a rule or an entry of the history. A rule without a chart opens its form. If
@@ -41,7 +44,7 @@ export interface BoardOptions {
   /** Adds a rule. With this option, the list of rules ends with a button for it. */
   add?(redraw: () => void): void;
   onTab?(tab: BoardTab): void;
-  /** Called after the user has enabled, disabled or deleted a rule. */
+  /** Called after the user has enabled, disabled or deleted a rule with the buttons in the list of rules. */
   changed?(): void;
 }
 

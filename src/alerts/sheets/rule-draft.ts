@@ -12,7 +12,7 @@ function hasAssetField({ type, target }: StoredAlertRule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 
-/** Whether the rule compares a price or a value with a bound. */
+/** Whether the rule compares an asset's price or the portfolio's value with a bound. */
 export function isThresholdRule({ type }: StoredAlertRule): boolean {
   return type === 'price' || type === 'value';
 }
@@ -62,7 +62,7 @@ export function setDraftType(draft: StoredAlertRule, type: AlertType): void {
   fillInMissingFields(draft);
 }
 
-/** Returns the first problem that prevents saving. */
+/** Returns the first problem that prevents saving the rule; null if it can be saved. */
 export function findDraftError(draft: StoredAlertRule): { field: string; text: string } | null {
   const { type, target, asset, quote, cond, value = NaN } = draft;
   if (hasAssetField(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };

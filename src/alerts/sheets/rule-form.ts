@@ -1,4 +1,7 @@
-/** The sheet in which a rule on a price, the portfolio or a sharp move is added or edited. */
+/**
+ * The sheet in which an alert rule is added or edited. Rules on liquidations, Bitcoin news and drawings have sheets of
+ * their own.
+ */
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { FormFields } from '../../forms/fields/form-fields';
 import { NumberFields } from '../../forms/fields/number-field';

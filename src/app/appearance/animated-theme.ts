@@ -5,7 +5,7 @@ import type { Markup } from '../../foundation/text/markup';
 export interface AnimatedTheme {
   /** Resumes the animation after a sheet that covered it has closed, or when the window is visible again. */
   wake(): void;
-  /** Shows the animation if its theme is active, in light or dark colours; hides it otherwise. */
+  /** Shows the animation in the current light or dark colours if its theme is active, and hides it otherwise. */
   apply?(): void;
   splash?(host: HTMLElement): void;
   /** Receives the progress of the splash screen, from 0 to 1. */
@@ -17,15 +17,18 @@ export interface AnimatedTheme {
   LINES?: readonly (readonly [string, string, string])[];
   /** The preview image in the list of themes. */
   thumb?(): Markup;
-  /** The current state of the animation; null when there is none. */
+  /** The market's mood that the animation shows now, for example "rain". */
   mode?(): string | null;
-  /** The phrase that names each state of the animation. */
+  /** The theme's own name for each mood of the market, as a Russian phrase to translate. */
   NAMES?: Readonly<Record<string, string>>;
   /** The market's mood: "gold", "sun", "clouds", "rain" or "storm". Null while the theme doesn't show the mood. */
   badgeMode?(): string | null;
   /** The label of the market's mood on the overview's main card. */
   tag?(): string | null;
-  /** The mood that the label of `tag` describes. */
+  /**
+   * The mood that the label on the overview's main card names. It may differ from the mood of the animation, because
+   * the label has to fit the change that is shown below it.
+   */
   tagMode?(): string;
   TAG_COLORS?: Readonly<Record<string, string>>;
   /** One line about the assets that rose and fell today. */

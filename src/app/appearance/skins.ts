@@ -115,7 +115,7 @@ export function offSeason(id: string): boolean {
   return Boolean(QZ.cond?.seasonal(id) && QZ.cond.season() !== id);
 }
 
-/** The themes that can be chosen now. */
+/** The themes that this account can choose in the current season. */
 export function skinsShown(): Skin[] {
   return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
 }

@@ -9,8 +9,8 @@ import { fetchPastExchangeRates } from '../rates/past-rates';
 
 /**
  * The exchange rates with which a day is closed, in units for one dollar. `fx` and `fxBuy` are for the ruble, `fxs` and
- * `fxb` for the other currencies. `fxBuy` and `fxb` are what exchangers charged for a dollar. `fxAway` contains
- * `KnownRate.away` by currency.
+ * `fxb` for the other currencies. `fxBuy` and `fxb` are what exchangers charged for a dollar. `fxAway` tells by
+ * currency how uncertain an estimated rate is (see `KnownRate.away`).
  */
 export interface ClosingExchangeRates {
   fx: number | null;
@@ -28,8 +28,9 @@ function nullIfEmpty(rates: Amounts): Amounts | null {
 const TIMEOUT = 20 * SECOND;
 
 /**
- * Fetches the rates of all given days at once. The returned function gives the rates of one day. A rate that isn't
- * available yet is left out. The current rate can't replace it, because it may differ from that day's rate.
+ * Fetches the exchange rates of all given days at once. The returned function gives the rates of one day. If a national
+ * currency's rate isn't available yet, it is left out, because the current rate may differ from that day's. Coins that
+ * are display currencies get their current rates.
  */
 export async function fetchClosingExchangeRates(days: readonly Day[]): Promise<(day: Day) => ClosingExchangeRates> {
   await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnightRates());

@@ -77,8 +77,8 @@ async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
 }
 
 /**
- * Looks for the prices that closed days lack, and saves those that it finds. Returns 0 if no day has changed, if there
- * was no new data to search, or if another search is still running.
+ * Looks for the prices that closed days lack, and saves those that it finds. Returns how many corrections it has made
+ * to days; 0 also if there was no new data to search, or if another search is still running.
  */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();

@@ -43,17 +43,17 @@ const RETRY_INTERVAL = 10 * MINUTE;
 const FIRST_RETRY_DELAY = MINUTE;
 const MAX_PARALLEL_REQUESTS = 3;
 /**
- * How long the closing of a day waits for these prices, in milliseconds. The day is then closed with what is known, and
- * improved later.
+ * How long the closing of a day waits for the midnight prices of stocks, in milliseconds. The day is then closed with
+ * what is known, and improved later.
  */
 const TIMEOUT = 20_000;
 
 /**
- * The fetched prices. `on` is the day of the request: later splits aren't applied to the price. `sure` is false if the
- * price of a metal or of oil was calculated from a quote that may be outdated.
+ * The fetched midnight prices. `on` is the day of the request: later splits aren't applied to the price. `sure` is
+ * false if the price of a metal or of oil was calculated from a quote that may be outdated.
  */
 const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
-/** The last request of each price. `failed`: how many requests in a row got no answer. */
+/** The last request of each midnight price. `failed`: how many requests in a row got no answer. */
 const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>();
 // Requests that failed without a connection don't count.
 QZ.on('net:online', () => lastRequests.clear());

@@ -20,7 +20,9 @@ const RETRY_INTERVAL = 10 * MINUTE;
 interface HistoricalClose {
   /** The closing price in the stock's own currency and in today's units, which means after all splits. */
   p: number;
-  /** The stock's splits since that day. */
+  /**
+   * The stock's splits. The list contains all since the day of the price, and may contain some from the days before it.
+   */
   splits: readonly ShareSplit[];
 }
 

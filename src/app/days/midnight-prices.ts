@@ -50,8 +50,8 @@ function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
 }
 
 /**
- * Estimates the price from the hourly candle around midnight, else the last one before. A candle outside the day's
- * price range is ignored, because it is in units from before a split.
+ * Estimates the price from the hourly candle around midnight, else the last one before. A candle far outside the day's
+ * price range is ignored, because it is probably in units from before a split.
  */
 function estimateFromHourlyCandle(
   stock: Asset,

@@ -58,8 +58,8 @@ function getMarketOrTicker(asset: Asset): string | null | undefined {
 }
 
 /**
- * Whether the asset's price dates from before the app started or the device slept, and its market hasn't been requested
- * since.
+ * Whether the asset's price is missing or more than five minutes old, and its market hasn't been requested in that time
+ * either. This is so after a start, or when the device has slept.
  */
 function isQuoteOutdated(id: string, market: string): boolean {
   return (

@@ -50,8 +50,8 @@ export interface SplitAdjustment {
    */
   enteredFactor: number;
   /**
-   * The same factor for splits that the user hasn't entered. Only the diary's prices show whether its quantities take
-   * them into account.
+   * By how much the splits that the user hasn't entered have multiplied the number of shares since the day. Only the
+   * diary's prices show whether its quantities take these splits into account.
    */
   missingFactor: number;
   /**
@@ -78,8 +78,8 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 
 /**
  * The price in the asset's last operation up to the day, which shows in which units the diary counts. If there is none,
- * for example for a gift, the first stored closing price is used. Null if that price is of a later day, or if the user
- * has entered a split since `day`.
+ * for example for a gift, the first stored closing price is used. It isn't used if it is of a later day, or if the user
+ * has entered a split since `day`; the result is then null.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);

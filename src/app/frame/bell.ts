@@ -1,4 +1,4 @@
-/** Updates the number of unread alerts on the logo and in the side menu. */
+/** Updates the number of unread alerts on the logo and in the side menu, and emits `alerts:changed`. */
 import { QZ } from '../../foundation/qz';
 import { setText, $$ } from '../../foundation/ui/elements';
 

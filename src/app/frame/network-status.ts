@@ -25,7 +25,10 @@ export function isServerConnected(): boolean | null | undefined {
   return QZ.server?.enabled() ? QZ.server.connected() : undefined;
 }
 
-/** The state that the network indicator shows. */
+/**
+ * The state that the network indicator shows. "part" means that the device is online, but the app's server doesn't
+ * answer.
+ */
 export function netState(): NetworkStatus {
   const { online } = state;
   if (!navigator.onLine) return 'off';
@@ -56,7 +59,7 @@ export function netHtml(): Markup {
   return html`<span class="net-ind net-wait" data-net role="img" aria-label="${text}" title="${text}"><svg viewBox="0 0 24 24" aria-hidden="true"><path class="n3" d="M3 9.5a13 13 0 0 1 18 0"/><path class="n2" d="M6.2 13a8.4 8.4 0 0 1 11.6 0"/><path class="n1" d="M9.3 16.3a4 4 0 0 1 5.4 0"/><circle cx="12" cy="19.3" r="1.3"/><path class="nx" d="M4 4l16 16"/></svg></span>`;
 }
 
-/** Updates the indicators after the connection to the app's server has changed. */
+/** Updates everything on the page that shows whether the app's server answers. */
 export function updateServerDot(): void {
   $('#app')?.classList.toggle('srv-on', isServerConnected() === true);
   updateNet();

@@ -8,7 +8,7 @@ export interface SideMenuItem {
   icon: string;
   /** The label as a phrase to translate. */
   label: string;
-  /** Only administrators see the item. */
+  /** Whether only administrators see the item. */
   hidden?: boolean;
   open(): void;
 }

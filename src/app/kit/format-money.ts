@@ -17,7 +17,10 @@ export type Amount = number | null | undefined;
 export type RatesOfDay = DayRates | null | undefined;
 export type MoneyFormatOptions = NonNullable<Parameters<typeof formatMoney>[2]>;
 
-/** Units of the currency for one dollar on that day; null or 0 when the rate is unknown. */
+/**
+ * Units of the currency for one dollar, at the rate of the given day or else the current one; null or 0 when the rate
+ * is unknown.
+ */
 function getUnitsPerDollar(currency: string, dayRates: RatesOfDay): number | null {
   switch (currency) {
     case 'USD':

@@ -2,7 +2,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
-/** The page numbers to show: the first, the last, and the current one with its neighbours. Null stands for a gap. */
+/**
+ * The page numbers to show, counted from 0: the first, the last if it is known, and the current one with its
+ * neighbours. Null stands for a gap.
+ */
 function listPageNumbers(current: number, count: number, isLastPageUnknown: boolean): (number | null)[] {
   const from = Math.max(0, current - 1);
   const to = Math.min(count - 1, current + 1);

@@ -3,7 +3,7 @@ import type { Day } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
 import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';
 
-/** `from`: null for the first day. `to`: null for today. */
+/** A range of days. `from` is null for the first day of the diary, and `to` is null for today. */
 export interface DatePeriod {
   from: Day | null;
   to: Day | null;
@@ -32,7 +32,10 @@ export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
 }
 
 const CODES = ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'] as const;
-/** Not translated: the labels by language. All languages other than Russian and Chinese use the English ones. */
+/**
+ * Not translated: the labels of the periods by language. All languages other than Russian and Chinese use the English
+ * ones.
+ */
 const LABELS = {
   en: ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'],
   ru: ['1Д', '1Н', '1М', '3М', '6М', '1Г', 'ВСЁ'],

@@ -1,8 +1,8 @@
 const VOWEL = /[аеёиоуыэюя]/i;
-/** Letters that can't begin a line. */
+/** Letters that can't follow a hyphen at the beginning of a line. */
 const NOT_AT_LINE_START = /[ьъй]/i;
 const HYPHEN = '\u00ad';
-/** The fewest letters on either side of a break. */
+/** The fewest letters of a word on either side of a line break. */
 const MIN_LETTERS = 3;
 
 function hyphenate(word: string): string {

@@ -8,15 +8,15 @@ import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 
 export interface TodayChange {
-  /** The amount in the requested currency; null until it is known. */
+  /** Today's change as an amount in the requested currency; null until it is known. */
   income: number | null;
-  /** The return as a fraction; null until it is known. */
+  /** Today's change as a fraction; null until it is known. */
   ret: number | null;
 }
 
 const UNKNOWN: TodayChange = { income: null, ret: null };
 
-/** Whether the asset's value depends on a market quote. Money has none. */
+/** Whether the asset's value depends on a market quote. Currencies need none. */
 function needsQuote(id: string): boolean {
   const asset = engine.asset(id);
   return asset?.kind === 'market' && !getNonDollarFiatCurrency(asset);
@@ -34,7 +34,7 @@ export function calculateTodayChange(live: LiveView, currency: string): TodayCha
   return { income, ret: engine.retIn(live, currency) };
 }
 
-/** Whether the change is shown, and not "—". */
+/** Whether today's change of the portfolio is shown as a number. Until it is known, "—" is shown instead. */
 export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayChange(live, displayCur()).ret !== null;
 
 const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });

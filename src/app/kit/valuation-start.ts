@@ -11,8 +11,8 @@ export function findFirstDiaryDay(): Day {
 }
 
 /**
- * Explains that operations are older than the first valued day. Null when they aren't, when the period begins later, or
- * while today's change isn't known yet.
+ * Explains to the user that some operations are older than the first valued day. Null when there are none, when the
+ * displayed period begins after that day, or while today's change isn't known yet.
  */
 export function explainOperationsBeforeFirstValuedDay(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();

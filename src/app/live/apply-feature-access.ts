@@ -19,7 +19,7 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-/** The features that were available when the frame was last drawn. */
+/** Identifies the features that were available when the page's frame was last updated; null before the first time. */
 let shownFeatures: string | null = null;
 
 /** Remembers what is on the screen, to detect the next change. */

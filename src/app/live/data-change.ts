@@ -21,8 +21,8 @@ const CANDLE_SYNC_DELAY = 1500;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Moves drawings from single exchanges' charts to the charts of the average price. Returns how many lists of drawings
- * moved.
+ * Copies drawings from the charts of single exchanges to the charts of the average price, once for each chart. Returns
+ * how many charts were copied now.
  */
 export function syncSources(): number {
   const settings = engine.get()?.settings;

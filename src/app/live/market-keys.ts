@@ -32,7 +32,10 @@ function listWatchedMarkets(): MarketKey[] {
   });
 }
 
-/** The keys of all markets to poll, without duplicates. */
+/**
+ * The keys of all crypto markets whose prices are needed now: for held assets, the quote list, open charts, favourites,
+ * alerts and exchange rates.
+ */
 export function symbolsToPoll(): MarketKey[] {
   const keys = new Set<MarketKey | null>([
     ...marketAssets().map((asset) => engine.mk(asset)),

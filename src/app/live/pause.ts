@@ -73,7 +73,7 @@ export function onResume(): void {
   ]);
 }
 
-/** Is called when the user taps a notification while the app runs. */
+/** Opens the history of alerts. Called when the user taps a notification while the app runs. */
 export function openAlerts(): void {
   QZ.alerts?.pullNative();
   updateBell();

@@ -17,7 +17,10 @@ import { pull24 } from './tickers';
 import { toast } from '../../foundation/ui/toasts';
 
 const INTERVAL = 60_000;
-/** The first run delays the sparklines, to leave the network to the first screen. */
+/**
+ * How long the first run waits before it fetches the sparklines, in milliseconds. Until then, the first screen has the
+ * network to itself.
+ */
 const FIRST_SPARKLINES_DELAY = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
 const RUNS_PER_SPARKLINES = 5;
 const RUNS_PER_STAKING_RATES = 180;

@@ -41,7 +41,10 @@ const STOCKS_TIMEOUT = 3000;
  */
 const HELD_STOCKS_TIMEOUT = 15_000;
 const TRAY_INTERVAL_SEC = 15;
-/** In milliseconds. A timer can fire a little before the clock reaches its time. */
+/**
+ * The update at midnight runs this many milliseconds late, because a timer can fire a little before the clock reaches
+ * its time.
+ */
 const TIMER_TOLERANCE = 20;
 
 let currentRun: Promise<void> | null = null;
@@ -72,7 +75,10 @@ function scheduleNextRun(tookMs: number): void {
   );
 }
 
-/** Pairs on open charts are requested one by one, because an exchange's complete price list is some seconds old. */
+/**
+ * Tells the exchange client which pairs are on open charts. Their prices are requested one by one, because an
+ * exchange's complete price list is some seconds old.
+ */
 function updateChartPairs(): void {
   const markets = Object.keys(state.watch).map((key) => ex.parse(key));
   ex.hot = Object.fromEntries(markets.filter((market) => market.ex === 'aggregate').map(({ sym }) => [sym, 1]));
@@ -138,7 +144,7 @@ function storePrices({ askedAt, prices }: PriceResponses): void {
   }
 }
 
-/** Fetches one market's price at once, for a trade in an instrument that isn't polled. */
+/** Fetches one market's price at once, for example when the user enters a trade in an instrument that isn't polled. */
 export async function updateMarketPriceNow(marketKey: MarketKey): Promise<void> {
   storePrices(await fetchPrices([marketKey]));
   mapPrices();

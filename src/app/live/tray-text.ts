@@ -22,7 +22,10 @@ function getTrayText(): string {
   return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
 }
 
-/** Called whenever today's figures are calculated, but updates the text at most every few seconds. */
+/**
+ * Writes the portfolio's value and today's change to the tray icon, at most once in five seconds. Called whenever
+ * today's figures are calculated.
+ */
 export function updateTrayText(): void {
   if (!state.live || !isOlderThan(updatedAt, INTERVAL)) return;
   updatedAt = Date.now();

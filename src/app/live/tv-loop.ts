@@ -35,7 +35,7 @@ const FIRST_RETRY_DELAY = 5000;
 
 let currentRun: Promise<void> | null = null;
 let ranAt = 0;
-/** The tickers of the last run. */
+/** The TradingView tickers that the last run requested. */
 let lastTickers: ReadonlySet<string> = new Set();
 /** How many runs in a row ended without a recent quote. */
 let failedRuns = 0;
@@ -146,8 +146,8 @@ async function runOnce(): Promise<void> {
 }
 
 /**
- * Fetches quotes at once if a screen or another portfolio needs tickers that the last run didn't request. Their last
- * prices may be hours old.
+ * Fetches quotes at once if tickers are needed that the last run didn't request, for example for a new asset or after
+ * another portfolio was opened. Their last prices may be hours old.
  */
 export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
   if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
@@ -163,7 +163,7 @@ export async function tvTick(): Promise<void> {
   await currentRun;
 }
 
-/** Whether TradingView or Yahoo Finance has answered recently. */
+/** Whether TradingView or Yahoo Finance has sent a quote in the last three minutes. */
 export function hasRecentStockQuotes(): boolean {
   return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, LONG_ABSENCE));
 }

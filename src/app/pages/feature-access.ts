@@ -42,12 +42,12 @@ export function showFeatureUnavailableToast(featureName: string): void {
   toast(T('Раздел «{n}» сейчас недоступен', { n: T(featureName) }), '', 3000);
 }
 
-/** Whether the tool's button is shown. */
+/** Whether the button of a chart tool is shown. The server's owner can hide it. */
 export function toolSeen(tool: string): boolean {
   return isFeatureVisible(tool);
 }
 
-/** Whether the tool may be used now. A tool that is running has to stop when this becomes false. */
+/** Whether a chart tool may be used now. A tool that is running has to stop when this becomes false. */
 export function toolOk(tool: string): boolean {
   return isFeatureVisible(tool);
 }

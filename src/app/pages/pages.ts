@@ -58,7 +58,7 @@ export const PLACES = listPagesAt('outside');
 /** Pages without the tab bar. */
 export const ENVS = listPagesAt('own');
 
-/** The page above a page; null for a top-level one. */
+/** The id of the page to which a subpage belongs in the navigation; null for a top-level page. */
 export function parentView(id: string): string | null {
   const [place = ''] = pages.get(id) ?? [];
   return pages.has(place) ? place : null;

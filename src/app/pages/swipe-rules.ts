@@ -3,7 +3,7 @@ import { ENVS, parentView, PLACES } from './pages';
 export interface SwipeContext {
   view: string | null;
   lastMain: string;
-  /** The visible main tabs. */
+  /** The ids of the visible main tabs, from left to right. */
   order: readonly string[];
 }
 

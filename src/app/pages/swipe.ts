@@ -13,7 +13,7 @@ interface Swipe {
   start: number;
   dx: number;
   horizontal: boolean;
-  /** Removes the touch listeners. */
+  /** Removes the touch listeners of this swipe when it is aborted. */
   stop: AbortController;
 }
 

@@ -17,7 +17,9 @@ export interface FoundInstrument {
   badge: string;
   /** The letters in the round icon. The logo covers them once it has loaded. */
   mark: string;
-  /** The id of a logo, or the ticker of a coin. */
+  /**
+   * What the logo is found by: the ticker of a coin, or else TradingView's id of the logo. Null if there is no logo.
+   */
   logo: string | null;
   coin: boolean;
 }

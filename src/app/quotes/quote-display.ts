@@ -20,11 +20,14 @@ export interface QuoteDisplay {
   /** Prices for the sparkline, the oldest first. */
   spark: number[] | null;
   text: string;
-  /** The text below the name, if it differs from the item's own. */
+  /** The text below the instrument's name. Without it, the text stored in the quote list is shown. */
   sub?: string | null;
   /** Whether the first quote is still expected. */
   isPending?: boolean;
-  /** The TradingView ticker whose quote is shown. */
+  /**
+   * The ticker whose quote is shown. It begins with "YF:" if the quote is from Yahoo Finance, otherwise it is
+   * TradingView's.
+   */
   ticker?: string;
 }
 

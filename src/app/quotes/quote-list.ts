@@ -4,7 +4,7 @@ import type { Settings } from '../../diary/settings';
 import type { QuoteItem } from '../../market/types';
 import { deepCopy } from '../../foundation/helpers';
 
-/** The official exchange rate of the dollar in rubles. */
+/** The official exchange rate of the dollar in rubles, as an item of the quote list. */
 export const CBR_QUOTE: Readonly<QuoteItem> = {
   src: 'cbr',
   sym: 'USDRUB',
@@ -13,7 +13,7 @@ export const CBR_QUOTE: Readonly<QuoteItem> = {
   tr: true,
 };
 
-/** The list of a new diary. */
+/** The quote list of a new diary. */
 export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
   {
     src: 'tv',

@@ -33,7 +33,7 @@ export function quotesHtml(): Markup {
   return html`${quoteList().map(row)}`;
 }
 
-/** Draws the sparklines. The rows have to be on the page. */
+/** Draws the sparklines of the quote list's rows, which have to be on the page already. */
 export function drawSparks(root: ParentNode): void {
   const list = quoteList();
   for (const canvas of $$<HTMLCanvasElement>('canvas[data-spark]', root)) {

@@ -22,8 +22,9 @@ function isDue(quote: OfficialDollarRate | null): boolean {
 }
 
 /**
- * Fetches the official exchange rate if the quote list contains it and the stored rate is more than an hour old.
- * Returns the latest known rate, or null if there is none. Never fails.
+ * Fetches the official exchange rate of the dollar in rubles if the quote list contains it and the stored rate is
+ * missing or more than an hour old. After a failure, the next try is possible after five minutes. Returns the latest
+ * known rate, or null if there is none. Never fails.
  */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRateInRubles();

@@ -66,7 +66,7 @@ async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Pr
   });
 }
 
-/** Returns how many quotes were adjusted. */
+/** Adjusts quotes to midnight and stores them in the diary. Returns how many were adjusted. */
 async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<number> {
   const codes = [...new Set(quotes.map(({ code }) => code))];
   const quotesIn = (code: string): DatedQuote[] => quotes.filter((quote) => quote.code === code);

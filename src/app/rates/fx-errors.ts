@@ -6,7 +6,7 @@ import type { ResponseError } from '../../foundation/net';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
-/** "cb" is an official or market rate, "best" one of exchangers. */
+/** "cb" is an official rate or the market's, "best" is a rate of exchangers. */
 export type RateSourceKind = 'cb' | 'best';
 
 const MAX_AGE = HOUR;
@@ -37,8 +37,8 @@ export function recordExchangeRateError(currency: string, kind: RateSourceKind, 
 }
 
 /**
- * Returns why the exchange rate last couldn't be fetched. Returns null if that was before `since` or longer ago than
- * `MAX_AGE`.
+ * Returns why a currency's exchange rate couldn't be fetched. Returns null if there was no failure, or if the last one
+ * was before `since` or more than an hour ago.
  */
 export function fxError(code: string, kind: RateSourceKind, since = 0): string | null {
   const settings = engine.get()?.settings;

@@ -25,7 +25,7 @@ import { archiveExchangerQuotesOfPastDays } from './exchanger-quotes';
 import { estimateCurrentExchangerRate } from './past-rates';
 import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getBankOrMarketRateSource } from './rate-source';
 
-/** How long an official rate is used before it is fetched again. A bank sets one rate a day. */
+/** How long an official rate is used before it is fetched again on the same day. A bank sets one rate a day. */
 const OFFICIAL_RATE_MAX_AGE = 180 * MINUTE;
 /** How long a rate of the market or of exchangers is used before it is fetched again. These rates change all day. */
 const MARKET_RATE_MAX_AGE = 15 * MINUTE;

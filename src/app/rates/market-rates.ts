@@ -77,7 +77,7 @@ async function fetchFromHourlyRates(code: string, days: readonly Day[]): Promise
   );
 }
 
-/** Whether the day is also over in London. */
+/** Whether the day is over in London, and not only in the user's time zone. */
 const isOver = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
 async function fetchFromDailyRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {

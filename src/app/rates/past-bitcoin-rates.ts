@@ -17,7 +17,10 @@ async function fetchCloses(first: EpochMilliseconds, end: EpochMilliseconds): Pr
   return new Map([...earlier.map(([t, , , , c]) => [t, c] as const), ...fromExchanges]);
 }
 
-/** The given days have to be in ascending order. Days without a price are missing in the result. */
+/**
+ * Returns the price of one dollar in bitcoin for each of the given days, which have to be in ascending order. Days
+ * without a price are missing in the result.
+ */
 export async function fetchPastDollarRatesInBitcoin(
   _currency: string,
   days: readonly Day[],

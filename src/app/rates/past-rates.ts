@@ -82,8 +82,8 @@ export function hasNewerCentralBankRate(currency: string, day: DayRecord): boole
 }
 
 /**
- * Returns a function that tells whether a closed day can now get a better rate than its stored one: a currency-exchange
- * quote from a nearer day, or a rate that was published since.
+ * Returns a function that tells whether a closed day can now get a better rate than its stored one: one based on an
+ * exchangers' quote from a nearer day, or one that was published since.
  */
 export function createMoreReliableRateCheck(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')
@@ -159,9 +159,9 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**
- * `away` is the number of days between an estimated rate's day and the exchangers' quote on which the estimate is
- * based. This number is added to `away` if the estimate uses a bank's rates, so that any estimate based on the market
- * replaces it. A bank sets its rate only once a day and not at midnight.
+ * This number is added to `away` of rates that are estimated from a bank's rates instead of the market's. `away` is the
+ * number of days between the estimated rate and the exchangers' quote on which it is based. Estimates with a smaller
+ * `away` replace others, so any estimate based on the market replaces these.
  */
 const BANK_ESTIMATE_AGE = 1000;
 

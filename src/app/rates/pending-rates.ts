@@ -36,7 +36,10 @@ function isRateHoursOld({ settings }: Diary, currency: string): boolean {
   return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
 }
 
-/** Whether the rate has to be fetched again before it is used for a payment. */
+/**
+ * Whether a currency's exchange rate has to be fetched again before amounts are converted with it. Also true if no rate
+ * was ever received.
+ */
 export function isRateStale(currency: string): boolean {
   const doc = engine.get();
   return (

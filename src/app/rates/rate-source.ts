@@ -9,8 +9,8 @@ import { cb, type OfficialRate } from '../../market/rates/cb';
 
 export const MARKET_RATE_SOURCE = 'yahoo';
 /**
- * How long a source may fail before another one replaces it. It is more than a day, so that users who open the app
- * every morning always see rates from the same source.
+ * How long a source may fail before another one replaces it. It is more than a day, so that a single failure doesn't
+ * change the source for users who open the app once a day.
  */
 const MAX_FAILURE_TIME = 1.5 * DAY;
 /**

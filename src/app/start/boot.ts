@@ -89,7 +89,7 @@ function getNoticeDelay(): number {
   return Number((globalThis as { QZ_NOTICE_DELAY?: unknown }).QZ_NOTICE_DELAY ?? 1500);
 }
 
-/** Runs when the splash has ended and the first screen is visible. */
+/** Shows what follows the splash: the setup for new users, or else the news of this version. */
 function showWelcome(): void {
   setTimeout(() => QZ.notice?.start(), getNoticeDelay());
   runOrLogError('shown', () => state.view !== null && views[state.view]?.shown?.());

@@ -32,7 +32,10 @@ function isTyping(): boolean {
   return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
 }
 
-/** Shows a change that another browser tab has made to the diary, and applies its settings here without saving them. */
+/**
+ * Shows a change of the diary that another browser tab has made, or that has undone a failed restore. The diary's
+ * settings are applied here without saving them.
+ */
 function applyOtherTabsChange(): void {
   if (state.view === null) return;
   applySettings();

@@ -33,7 +33,10 @@ function importHistory(bundledHistory: ImportResult): void {
   markBundledPortfolioHistoryImported();
 }
 
-/** The imported days that are older than the diary, with their notes and reports; null when there are none. */
+/**
+ * The days of the included history that are older than the diary, with their notes and reports; null when there are
+ * none.
+ */
 function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult | null {
   const first = doc.days
     .filter(({ src }) => !src || src === 'excel')

@@ -1,5 +1,6 @@
 /**
- * The drawings of one chart: the chart's kit creates one layer and forwards painting, pointer events and keys to it.
+ * The drawings of one chart. The chart's plugin for indicators and drawings creates one layer and forwards painting,
+ * pointer events and keys to it.
  */
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -78,8 +79,8 @@ export class DrawingLayer extends DrawingEditor {
   }
 
   /**
-   * Paints the coloured labels on the price scale: first those of the indicators, then those of drawings where there is
-   * room. Returns the vertical centres of the labels.
+   * Paints the coloured labels of the indicators and drawings on the price scale. A label that would overlap another is
+   * left out; those of the indicators take precedence. Returns the vertical centres of the painted labels.
    */
   drawAxis(
     ctx: CanvasRenderingContext2D,
@@ -105,7 +106,10 @@ export class DrawingLayer extends DrawingEditor {
    */
   onDbl = (point: Point): boolean => handleDoubleClick(this, point);
   onContext = (point: Point): boolean => handleRightClick(this, point);
-  /** Handles a key that was pressed anywhere on the page while this chart is the active one. */
+  /**
+   * Runs the shortcut of a key that was pressed anywhere on the page while this chart is the active one. Returns
+   * whether there was one.
+   */
   onKey = (event: KeyboardEvent): boolean => handleDrawingKey(this, event);
 
   add = (sketch: DrawingSketch): Drawing => addDrawing(this, sketch);
@@ -126,7 +130,10 @@ export class DrawingLayer extends DrawingEditor {
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
     levelAlertSheet(this, fmt, options);
 
-  /** Creates the toolbar. The caller must add it to the page. Only the toolbar that was created last is updated. */
+  /**
+   * Creates the toolbar with the drawing tools. The caller must add it to the page. Only the toolbar that was created
+   * last is updated.
+   */
   toolbar(options: DrawingToolbarOptions = {}): HTMLElement {
     this.drawingToolbar = new DrawingToolbar(this, options);
     return this.drawingToolbar.element;

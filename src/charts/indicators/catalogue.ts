@@ -16,7 +16,7 @@ export const STUDY_GROUPS = [
 
 export interface StudyDefinition {
   id: string;
-  /** The name, which is the same in every language. */
+  /** The indicator's name, which is the same in every language. */
   name: string;
   /** The first part of a name that continues with the parameters, such as "SMA" in "SMA 20". */
   family?: string;
@@ -24,7 +24,7 @@ export interface StudyDefinition {
   kind: StudyKind;
   /** The indicator's parameters with their default values, in the order of the settings form. */
   defaults: Partial<ParamValues>;
-  /** The CSS variable of the theme that holds the main colour. */
+  /** The CSS variable of the theme that holds the indicator's main colour. */
   token: `--${string}`;
   /** If set, the indicator is only available for instruments of this data source. */
   only?: string;

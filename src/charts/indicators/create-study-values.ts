@@ -59,8 +59,8 @@ function createHeatMapValues(candles: readonly Candle[]): UpdatableStudyValues {
 }
 
 /**
- * Returns the values, which are empty until the first update. Returns null for indicators that aren't computed from
- * candles.
+ * Returns the values of an indicator, which are empty until the first update. Returns null for indicators that aren't
+ * computed from candles.
  */
 export function createStudyValues(id: string, candles: readonly Candle[]): UpdatableStudyValues | null {
   if (id === 'liqheat') return createHeatMapValues(candles);

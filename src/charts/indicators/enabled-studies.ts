@@ -57,7 +57,10 @@ export function toggleStudyFavorite(id: string): void {
   updateStudyList('chartStudyFav', id, !studyFavorites().includes(id));
 }
 
-/** The indicators that the server's owner can block, each with the name of its feature. */
+/**
+ * The indicators that the server's owner can block. Each id has the name under which the server's settings list the
+ * indicator.
+ */
 export const GATES: Readonly<Record<string, string>> = {
   bigtrades: 'ind-bigtrades',
   liqheat: 'ind-liqheat',

@@ -12,7 +12,11 @@ import { studyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
 import type { HorizontalBand, ChartStudyState } from './types';
 
-/** The stored fields are `ratio`, `weights` and `ranges`. They can be invalid, so each is checked when it is read. */
+/**
+ * The stored layout of an instrument's indicator panes: `ratio` is their part of the chart's height, `weights` divide
+ * it among them, and `ranges` are the value ranges that the user has set. Each field can be invalid and is checked when
+ * it is read.
+ */
 export type PaneLayout = Readonly<SettingsRecord>;
 
 export interface PaneGeometry extends HorizontalBand {
@@ -21,14 +25,14 @@ export interface PaneGeometry extends HorizontalBand {
 
 type PlotHeights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
 
-/** The layout at the moment when the user began to drag a border. */
+/** The layout of the indicator panes at the moment when the user began to drag a border. */
 export interface PaneResizeStart {
   paneLayout: PaneLayout;
   rows: PaneGeometry[];
   layout: PlotHeights;
 }
 
-/** The height in pixels below which panes aren't painted. */
+/** If an indicator pane would be lower than this height in pixels, none of the panes is painted. */
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
@@ -154,7 +158,8 @@ function setPaneValueRange(
 }
 
 /**
- * Scales the values of the pane at the height `y`. Dragging down, which is a positive distance, shows a wider range.
+ * Scales the values of the indicator pane at the vertical position `y`. Dragging down, which is a positive distance,
+ * shows a wider range.
  */
 export function scalePaneValues(studyState: ChartStudyState, y: number, dragPixels: number, shouldSave: boolean): void {
   const id = findPaneAt(studyState, y)?.id ?? '';
@@ -174,7 +179,9 @@ export function resetPaneScale(studyState: ChartStudyState, y: number): void {
   if (pane) setPaneValueRange(studyState, pane.id, null, true);
 }
 
-/** Returns the value at a height of the canvas, or null if no pane is painted there. */
+/**
+ * Returns the indicator's value at a vertical position of the canvas, or null if no indicator pane is painted there.
+ */
 export function getPaneValueAtY(
   { paneScales }: ChartStudyState,
   y: number,

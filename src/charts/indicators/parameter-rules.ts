@@ -5,7 +5,7 @@ export interface NumberRule {
   label: string;
   min: number;
   max: number;
-  /** With a step of 1 only whole numbers are valid. */
+  /** The step of the number field. With a step of 1 only whole numbers are valid. */
   step: number;
   /**
    * Whether the value is a large amount, which users type with thousands separators. A browser's number field can't
@@ -113,7 +113,7 @@ export function parseStudyParameter(rule: ParameterRule, value: unknown): number
   return rule.options.find(([option]) => option === value)?.[0];
 }
 
-/** The first value of each pair must be less than the second. */
+/** Pairs of an indicator's parameters of which the first must be less than the second. */
 const ORDERED_PAIRS = [
   ['fast', 'slow'],
   ['lower', 'upper'],

@@ -3,7 +3,10 @@ import { QZ } from '../../foundation/qz';
 
 const listeners = new Set<() => void>();
 
-/** Registers a listener and returns a function that removes it. */
+/**
+ * Calls the listener whenever the charts must update their indicators. Returns a function that unsubscribes the
+ * listener.
+ */
 export function onStudiesRefresh(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

@@ -25,7 +25,7 @@ const STUDY_THEME_FALLBACK: Readonly<Record<string, string>> = {
 
 const RGB_PATTERN = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/][^)]*)?\)$/i;
 
-/** Returns the colour as "#RRGGBB", the form that a colour input needs, or null if the value is no colour. */
+/** Returns a hex or RGB colour as "#RRGGBB", the form that a colour input needs. Returns null for any other value. */
 export function convertToHexColor(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim().toUpperCase() : '';
   if (/^#[0-9A-F]{6}$/.test(text)) return text;

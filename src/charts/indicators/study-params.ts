@@ -13,7 +13,10 @@ import {
   LINE_WIDTH_RULE,
 } from './parameter-rules';
 
-/** The type lists the parameters of all indicators, but an indicator has only those in its `defaults`. */
+/**
+ * The parameters of an indicator, with its colours and line width. The type lists the parameters of all indicators, but
+ * an indicator has only those in its `defaults`.
+ */
 export type StudyParams = Readonly<ParamValues & StudyPalette & { width: number }>;
 
 export function getStoredStudyParams(id: string): Readonly<SettingsRecord> {
@@ -34,7 +37,7 @@ function readParams(id: string): SettingsRecord {
   return params;
 }
 
-/** Returns the current parameters; for an unknown indicator, an empty object. */
+/** Returns the current parameters of an indicator; for an unknown one, an empty object. */
 export function studyParams(id: string): StudyParams {
   return cachePerFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
 }
@@ -43,8 +46,8 @@ const SAVE_DELAY_MS = 600;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Replaces the stored parameters. With `shouldSaveLater` the diary is saved only after the last of several quick
- * changes.
+ * Replaces the stored parameters of an indicator. With `shouldSaveLater` the diary is saved only after the last of
+ * several quick changes.
  */
 export function replaceStoredStudyParams(
   id: string,
@@ -94,7 +97,7 @@ export function studyKind(id: string): StudyKind | 'under' | undefined {
   return id === 'volume' && studyParams(id).overlay ? 'under' : findStudyDefinition(id)?.kind;
 }
 
-/** Returns how many candles an indicator needs before its first value. */
+/** Returns the number of candles after which all lines of an indicator have values. */
 export function getWarmUpCandleCount(id: string): number {
   const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
   return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);

@@ -31,8 +31,8 @@ function createValueCache(
 }
 
 /**
- * Returns the values by indicator id, in the order of painting. The caller can add candles to the list and change its
- * last candle. After any other change, the caller must pass a new list.
+ * Returns the values of the visible indicators by indicator id, in the order of painting. The caller can add candles to
+ * the list and change its last candle. After any other change, the caller must pass a new list.
  */
 export function getVisibleStudyValues(
   studyState: ChartStudyState,

@@ -42,9 +42,8 @@ function setTradesAndLiquidations(studyState: ChartStudyState, { bigtrades, liqu
 }
 
 /**
- * Loads the events that the visible indicators need. Called whenever a chart is painted, so charts outside the screen
- * load nothing. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the
- * options change, the old events are removed.
+ * Loads the large trades and liquidations that the visible indicators show. Called while a chart is painted, so that
+ * charts outside the screen load nothing. Older history is loaded at once; new events wait for the refresh interval.
  */
 export function loadTradesAndLiquidations(
   studyState: ChartStudyState,

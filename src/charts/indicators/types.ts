@@ -28,7 +28,7 @@ export type StudyValuesOf<Form extends StudyValues['form']> = Extract<StudyValue
 /** Values that can be updated when the last candle changes or new ones are added. */
 export interface UpdatableStudyValues {
   value: StudyValues;
-  /** Recomputes the last candle and adds new ones. */
+  /** Updates the values after the last candle has changed or new candles were added. */
   update(): void;
 }
 
@@ -37,13 +37,13 @@ export interface StudyValueCache {
   /** Describes the inputs of the values as text. If it changes, all values are computed again. */
   sig: string;
   /**
-   * Describes the newest candle as text, as it was at the previous update. If it has changed since, its values are
-   * computed again.
+   * Describes the newest candle and the number of candles as text, as they were at the previous update. The values are
+   * updated only if this text has changed.
    */
   end: string;
   length: number;
   updatableValues: UpdatableStudyValues[];
-  /** The values by indicator id, in the order of painting. */
+  /** The values of the visible indicators by indicator id, in the order of painting. */
   v: Map<string, StudyValues>;
 }
 
@@ -63,10 +63,13 @@ export interface HorizontalBand {
   height: number;
 }
 
-/** The state that the indicators keep on one chart. The chart's kit implements it. */
+/**
+ * The state that the indicators keep on one chart. The chart's plugin for indicators and drawings implements this
+ * interface.
+ */
 export interface ChartStudyState {
   readonly chart: Chart;
-  /** The key of the instrument. */
+  /** The key of the chart's instrument, under which the diary stores its drawings and the heights of its panes. */
   readonly key: string;
   cache: StudyValueCache | null;
   eventData: Partial<Record<EventStudyId, EventSeries>>;

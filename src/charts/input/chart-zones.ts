@@ -48,7 +48,7 @@ export function resetAxisScale(chart: InteractiveChart, zone: ChartZone, y: numb
 export class ChartDrag {
   readonly zone: ChartZone;
   last: Point;
-  /** The speed in pixels per millisecond. */
+  /** The horizontal speed of the pointer's last movement, in pixels per millisecond. */
   private speed = 0;
   /** Whether the drag also moves the price scale. */
   private movesScale = false;

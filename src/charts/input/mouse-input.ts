@@ -11,7 +11,7 @@ import {
   getChartZoneAt,
 } from './chart-zones';
 
-/** What moving the pointer does while the button is pressed. */
+/** The handlers of a drag with a mouse or pen: `move` is called for each movement, and `end` when the drag ends. */
 interface MouseDrag {
   move(point: Point, event: PointerEvent): void;
   end?(point: Point, event: PointerEvent): void;

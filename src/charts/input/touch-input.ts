@@ -1,4 +1,7 @@
-/** Touch input: one finger pans the chart, shows the crosshair or taps; two fingers zoom or measure. */
+/**
+ * Handles touches: with one finger the user pans the chart, shows the crosshair, draws or taps; with two fingers the
+ * user zooms or measures.
+ */
 import { haptic } from '../../foundation/ui/elements';
 import type { StudyAndDrawingHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
@@ -21,7 +24,7 @@ const AXIS_TAP_MS = 260;
 const DOUBLE_TAP_MS = 320;
 /** How far in pixels one finger can move and still count as not moving. */
 const TAP_TOLERANCE = 7;
-/** How far in pixels two fingers together can move and still count as not moving. */
+/** How far in pixels two fingers together can move horizontally before the movement counts as a pinch. */
 const TWO_FINGER_TOLERANCE = 16;
 const MIN_FINGER_DISTANCE = 20;
 /**

@@ -1,8 +1,8 @@
 import type { Chart, Point } from '../model/types';
 
 /**
- * Focuses the indicator's name at this position, which shows its buttons. Returns false if there is no name. A tap
- * needs this function, because the names themselves receive no touches, so that the chart can be panned there.
+ * Focuses the indicator's name at this position of the chart, which shows the buttons next to the name. Returns false
+ * if there is no name. On touch screens the names receive no taps themselves, so that the chart can be panned there.
  */
 export function focusStudyLabelAt({ canvas, el }: Chart, { x, y }: Point): boolean {
   const box = canvas.getBoundingClientRect();

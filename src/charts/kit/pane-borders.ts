@@ -21,7 +21,10 @@ function getBorderIndex(event: Event): number | null {
 export class PaneBorders {
   private drag: BorderDrag | null = null;
 
-  /** The listeners are on `handles` and disappear with that element. */
+  /**
+   * `handles` is the element that contains the borders. The listeners needn't be removed, because they disappear with
+   * this element.
+   */
   constructor(
     private readonly host: ChartStudyState,
     handles: HTMLElement,
@@ -53,13 +56,13 @@ export class PaneBorders {
     });
   }
 
-  /** Ends a drag and saves the new layout. */
+  /** Ends the drag of a pane border, if there is one, and saves the new pane heights. */
   finish(): void {
     if (this.drag) save();
     this.drag = null;
   }
 
-  /** Ends a drag and restores the former layout. */
+  /** Ends the drag of a pane border, if there is one, and restores the pane heights from before the drag. */
   cancel(): void {
     if (this.drag) setPaneLayout(this.host, this.drag.base.paneLayout, false);
     this.drag = null;

@@ -105,7 +105,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
     this.onChange?.();
   }
 
-  /** Returns the indicators that are visible on this chart. */
+  /** Returns the ids of the indicators that are visible on this chart. */
   studies(): string[] {
     return getVisibleStudies(this.key);
   }

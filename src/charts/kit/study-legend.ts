@@ -1,4 +1,7 @@
-/** The names of the indicators over the price plot, each with its value at the crosshair. */
+/**
+ * The names of the indicators over the price plot, with their values at the crosshair or, without a crosshair, at the
+ * newest bar.
+ */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { studyKind, studyName, studyParams } from '../indicators/study-params';
@@ -12,7 +15,8 @@ import { renderStudyButtons } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
 
 /**
- * Returns the value next to an indicator's name. It is empty for indicators with a pane of their own, except for RSI.
+ * Returns the value next to an indicator's name as text. The text is empty if there is no value, and for indicators
+ * with a pane of their own, except for RSI.
  */
 function formatStudyValue(id: string, value: StudyValues | undefined, index: number): string {
   const figure = value?.main?.[index];

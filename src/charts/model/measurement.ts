@@ -1,4 +1,4 @@
-/** The measurement that the user makes between two bars. */
+/** The result of measuring the change between two bars that the user has chosen on a chart. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { getValueFormatter } from './legend';
@@ -10,20 +10,20 @@ import { sum } from '../../foundation/lists';
 import { pct } from '../../foundation/text/numbers';
 
 export interface Measurement {
-  /** The index of the earlier bar. */
+  /** The index of the earlier of the two measured bars. */
   a: number;
-  /** The index of the later bar. */
+  /** The index of the later of the two measured bars. */
   b: number;
-  /** The value at the earlier bar. */
+  /** The value at the earlier of the two measured bars. */
   va: number;
-  /** The value at the later bar. */
+  /** The value at the later of the two measured bars. */
   vb: number;
   /**
    * The change from the earlier to the later bar, without deposits and withdrawals. In a bar chart of incomes or flows,
    * the sum of the measured bars.
    */
   dv: number;
-  /** The text that is shown instead of the legend line. */
+  /** The measurement as text, which replaces the chart's legend while a measurement is shown. */
   html: Markup;
 }
 

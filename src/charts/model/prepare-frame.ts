@@ -1,4 +1,4 @@
-/** Computes where everything in a frame is painted. This needs only sizes and text widths, and no canvas. */
+/** Computes where everything in a frame of a chart is painted. This needs only sizes and text widths, and no canvas. */
 import { clamp } from '../../foundation/helpers';
 import type { ChartState } from './chart-state';
 import { getLastPointValue, type PlotData } from './points';
@@ -30,7 +30,7 @@ export interface PreparedFrame {
   /** Formats a value for a label on the price scale. */
   formatValue: ValueFormatter;
   lastValue: number | null;
-  /** The vertical centre of the last value's label on the scale, or null if there is none. */
+  /** The vertical centre of the last value's label on the price scale, or null if this label isn't shown. */
   lastValueLabelY: number | null;
 }
 

@@ -18,8 +18,8 @@ export function niceStep(range: number, count: number): number {
 export type ScaleMode = 'abs' | 'pct';
 
 /**
- * Returns the multiples of the step within the range. Each is computed by multiplication, because adding a very small
- * step to a large number wouldn't change that number.
+ * Returns the multiples of the step within the range, at most `MAX_TICKS`. Each is computed by multiplication, because
+ * adding a very small step to a large number wouldn't change that number.
  */
 export function getScaleTicks(lowest: number, highest: number, step: number): number[] {
   const first = Math.ceil(lowest / step);
@@ -61,8 +61,8 @@ export function priceLabel(value: number, like: number = value): string {
 }
 
 /**
- * Returns the formatters for ticks and for labels on the scale. If `referencePrice` is set, both write full prices with
- * at least as many decimals as that price has.
+ * Returns the formatters for the ticks of the price scale and for its other labels, such as the crosshair's. If
+ * `referencePrice` is set, both write prices without K or M, and with at least as many decimals as that price has.
  */
 export function getScaleFormatters(
   step: number,

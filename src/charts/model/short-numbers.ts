@@ -15,7 +15,7 @@ export function compact(value: number): string {
   return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
 }
 
-/** Rounds a price for an input field, with more decimals for smaller prices. */
+/** Rounds a price for an input field, with more decimals for smaller prices. Returns 0 if `price` isn't a number. */
 export function roundPrice(price: unknown): number {
   const value = Number(price);
   if (!Number.isFinite(value)) return 0;

@@ -89,8 +89,8 @@ function createEvenLabels(
 }
 
 /**
- * Returns the labels of the time axis. They are placed where a new day, month or other unit begins, or else at equal
- * distances.
+ * Returns the labels of the time axis. They are placed where a new day, month or other unit begins, or at equal
+ * distances if fewer than two such places are in view.
  */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
   const barLengthMs = plot.tfMs || getAverageIntervalMs(plot.points);

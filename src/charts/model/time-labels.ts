@@ -84,7 +84,10 @@ export function formatBarTime(ms: number, barLengthMs: number): string {
   return barLengthMs < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
 }
 
-/** Formats a date for the crosshair's label. `intraday` adds the time of day, and `seconds` adds it with seconds. */
+/**
+ * Formats the time of a bar, for example for the crosshair's label. `intraday` adds the time of day. `seconds` adds the
+ * time of day with seconds, but leaves out the weekday and the year.
+ */
 export function fmtCrossTime(ms: number, intraday = false, seconds = false): string {
   const day = fmtDate(isoAt(ms), 'short');
   if (seconds) return `${day} ${fmtTime(ms)}`;

@@ -31,7 +31,10 @@ function getStepLength({ unit, count }: TimeStep): number {
   return UNIT_LENGTHS[unit] * count;
 }
 
-/** Returns the shortest possible step, which is one bar, because labels can't be placed between bars. */
+/**
+ * Returns a step with which each bar can have a label. A shorter step would be useless, because labels can't be placed
+ * between bars.
+ */
 function getShortestStep(barLengthMs: number): TimeStep {
   if (barLengthMs >= UNIT_LENGTHS.Y) return YEAR;
   if (barLengthMs >= 28 * DAY) return { unit: 'M', count: 1 };
@@ -40,7 +43,10 @@ function getShortestStep(barLengthMs: number): TimeStep {
   return { unit, count: Math.max(1, Math.round(barLengthMs / UNIT_LENGTHS[unit])) };
 }
 
-/** Returns the shortest step that is at least `minLengthMs` milliseconds and not shorter than a bar. */
+/**
+ * Returns the shortest step between labels that is at least `minLengthMs` milliseconds long, or one year if there is
+ * none. If a bar is longer than this step, returns a step with which each bar can have a label.
+ */
 export function chooseTimeLabelStep(minLengthMs: number, barLengthMs: number): TimeStep {
   const step = STEPS.find((candidate) => getStepLength(candidate) >= minLengthMs) ?? YEAR;
   return getStepLength(step) < barLengthMs ? getShortestStep(barLengthMs) : step;

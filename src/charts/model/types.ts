@@ -9,7 +9,7 @@ export interface Point {
 }
 
 export interface Candle {
-  /** The open time in milliseconds. */
+  /** The open time of the candle in milliseconds since 1970. */
   t: number;
   o: number;
   h: number;
@@ -18,8 +18,8 @@ export interface Candle {
   /** The volume, if the data source provides it. */
   v?: number | null;
   /**
-   * Only in candles of a portfolio: the money that was paid in or out since the candle before, which isn't a gain or
-   * loss.
+   * Only in candles of a portfolio: the money that was paid in since the candle before, less the money that was paid
+   * out. It isn't a gain or loss.
    */
   flow?: number;
 }
@@ -82,7 +82,7 @@ export interface ChartData<P extends ChartPoint = Candle> {
   points?: P[];
   /** The text that is shown if there are no points. */
   nothing?: string | undefined;
-  /** The series of a line chart. */
+  /** The lines of a line chart. The points of all lines must have the same times. */
   series?: ChartLineSeries[];
   mode?: ScaleMode;
   /** Whether a line chart always shows the zero line. */
@@ -151,9 +151,12 @@ export interface ChartOptions<P extends ChartPoint = Candle> {
 
 /** What is in view after new data are set; by default the newest bars. */
 export interface ViewOptions {
-  /** Keeps the same times in view, or the newest bar if that was in view before. */
+  /**
+   * Whether the times in view stay the same when new data are set. If the newest bar was in view, the chart shows the
+   * new newest bar.
+   */
   keepView?: boolean;
-  /** Shows all bars. */
+  /** Whether all bars are in view after new data are set. */
   fitAll?: boolean;
   range?: { from: number; to?: number | null } | null;
 }
@@ -189,7 +192,7 @@ export interface ChartLayout extends ValueRange {
   padB: number;
   /** The distance between the centres of two neighbouring bars. */
   slot: number;
-  /** The number of points. */
+  /** The number of points of the chart, including those out of view. */
   n: number;
   plotW: number;
   plotH: number;
@@ -229,7 +232,10 @@ export interface ChartColours {
   readonly bg: string;
   /** The usual colour of a chart's only line in themes that look like printed paper. Empty in all other themes. */
   readonly ink: string;
-  /** Like `ink`, but for a line whose own colour is orange or yellow. */
+  /**
+   * The colour that replaces orange and yellow in themes that look like printed paper, for example for a chart's only
+   * line. Empty in all other themes.
+   */
   readonly inkGold: string;
   /** The colour of the candles' outlines in themes that look like printed paper. Empty in all other themes. */
   readonly edge: string;
@@ -279,14 +285,17 @@ export interface StudyAndDrawingHooks {
   onDown?(point: Point, how?: { touch?: boolean }): boolean;
   onMove?(point: Point): void;
   onUp?(point: Point): void;
-  /** Called when a second finger has turned the press into a pinch. A kit without this hook gets `onUp`. */
+  /** Called when a second finger has turned the press into a pinch. Without this hook, `onUp` is called instead. */
   onPinch?(point: Point): void;
   /**
    * Called for a tap on a touch screen, unless `onDown` has already used the touch. Returns true if the chart should
    * ignore the tap.
    */
   onTap?(point: Point): boolean;
-  /** Called when the system has ended the touch. A kit without this hook gets `onUp`. */
+  /**
+   * Called when the system has ended the touch before the finger was lifted. Without this hook, `onUp` is called
+   * instead.
+   */
   onCancel?(point: Point): void;
   /**
    * Returns the name of a CSS cursor, or null for the chart's default cursor. `point` is null when the mouse has left
@@ -350,11 +359,11 @@ export interface Chart<P extends ChartPoint = Candle> {
   updateLast(point: P | null | undefined): void;
   /** Removes the oldest points. The bars in view stay the same. */
   dropOldest(count: number): void;
-  /** Paints in the next animation frame, only once even after several calls. */
+  /** Paints the chart in the next animation frame, only once even after several calls. */
   draw(): void;
-  /** Paints soon, but waits for at least `liveMs` milliseconds between two paints. */
+  /** Paints the chart after a change of live prices, but at most once every `liveMs` milliseconds. */
   liveDraw(): void;
-  /** Paints immediately. */
+  /** Paints the chart immediately instead of in the next animation frame. */
   render(): void;
   /** Shows the newest bars with automatic scaling. */
   reset(): void;

@@ -46,8 +46,8 @@ function findValueExtremes(plotData: PlotData, i0: number, i1: number): ValueRan
 }
 
 /**
- * Extends the range to include reference lines near it. A distant line would compress the values, so it stays outside
- * and is shown as an arrow.
+ * Extends the range to include reference lines near it, and somewhat more distant ones with the option `focus`. Other
+ * lines would compress the values, so they stay outside and are shown as arrows.
  */
 function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);

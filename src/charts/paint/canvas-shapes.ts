@@ -10,7 +10,7 @@ export interface StrokeStyle {
   dash?: readonly number[];
 }
 
-/** Returns the centre of the nearest pixel, where a thin line is sharp. */
+/** Returns the centre of a pixel next to this coordinate, because a thin line is sharp there. */
 export function alignToPixel(coordinate: number): number {
   return Math.round(coordinate) + 0.5;
 }

@@ -4,9 +4,9 @@ import { replaceDigitsWithZeros } from '../model/prepare-frame';
 const MEASURE_INTERVAL_MS = 1000;
 
 /**
- * Writes the legend over the plot and returns its height. Measuring makes the browser compute the page's layout, so it
- * is done rarely, and not when only digits change. The height shrinks only after `reset` or a change of the width,
- * because otherwise the plot would move under the pointer.
+ * The legend over a chart's plot. Its height is measured rarely, because measuring makes the browser compute the page's
+ * layout. The height shrinks only after `reset` or a change of the width, because otherwise the plot would move under
+ * the pointer.
  */
 export class ChartLegend {
   private written = '';
@@ -14,7 +14,7 @@ export class ChartLegend {
   private width = 0;
   private measuredAt = 0;
   private greatestHeight = 0;
-  /** The length of the longest markup that was measured. */
+  /** The number of characters in the longest markup that was measured. Longer markup is measured at once. */
   private longestMeasured = 0;
 
   constructor(private readonly el: HTMLElement) {}

@@ -4,7 +4,7 @@ import type { ChartColours } from './theme-colours';
 /** A colour whose channels differ by less than this counts as grey. */
 const GREY_THRESHOLD = 0.12;
 
-/** Returns the channels as numbers from 0 to 1. */
+/** Returns the red, green and blue parts of a colour such as "#1a2b3c" as numbers from 0 to 1. */
 function parseColourChannels(digits: string): [red: number, green: number, blue: number] {
   const channel = (at: number): number => parseInt(digits.slice(at, at + 2), 16) / 255;
   return [channel(1), channel(3), channel(5)];

@@ -9,8 +9,8 @@ import { paintSeries } from './paint-series';
 import { paintInsidePlot } from './canvas-shapes';
 
 /**
- * `isManualScale` is true if the user has moved the price scale. Values can then be outside the plot, so they are
- * clipped.
+ * Paints everything on a chart that doesn't follow the pointer. `isManualScale` is true if the user has changed the
+ * price scale. Values can then be outside the plot, so they are clipped.
  */
 export function paintChart(frame: PaintFrame, kit: StudyAndDrawingHooks | null, isManualScale: boolean): void {
   const { ctx, layout, plotData, i0, i1, th: colours } = frame;

@@ -13,7 +13,10 @@ import { getChartFont } from './chart-font';
 const LINE_LABEL_TEXT_COLOR = '#111';
 const LINE_LABEL_HEIGHT = 18;
 const LINE_LABEL_DISTANCE = 20;
-/** How much the text of a label can be compressed, relative to its normal width. More would be hard to read. */
+/**
+ * The smallest width to which the text of a label is compressed, relative to its normal width. Narrower text would be
+ * hard to read.
+ */
 const MIN_TEXT_SCALE = 0.85;
 /** The highest number of labels at each edge of the plot for reference lines that are out of view. */
 const MAX_LINES_AT_EDGE = 3;
@@ -111,7 +114,7 @@ function groupLinesByPosition({
   return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
 }
 
-/** Returns the height at the plot's top that is used by the labels of lines above the view. */
+/** Returns the height at the plot's top that is used by the labels of reference lines above the view. */
 export function getTopReferenceLabelsHeight(frame: PaintFrame): number {
   return groupLinesByPosition(frame).above.length * LINE_LABEL_DISTANCE;
 }
@@ -127,7 +130,10 @@ function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
   if (label) paintLineLabel(frame, '', label, clampedY, line.color);
 }
 
-/** Paints the reference lines. Lines out of view have a label with an arrow at the plot's edge, sorted by value. */
+/**
+ * Paints the reference lines. The nearest lines out of view have a label with an arrow at the plot's edge, sorted by
+ * value.
+ */
 export function paintReferenceLines(frame: PaintFrame): void {
   const { above, within, below } = groupLinesByPosition(frame);
   const atEdge = (lines: ReferenceLine[], arrow: string, inwards: 1 | -1): void => {

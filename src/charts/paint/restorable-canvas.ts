@@ -10,7 +10,7 @@ export class RestorableCanvas {
 
   constructor(private readonly canvas: HTMLCanvasElement) {}
 
-  /** Whether the canvas already has the resolution for this size. */
+  /** Whether the canvas already has as many pixels as the screen needs for this size in CSS pixels. */
   hasSize(w: number, h: number): boolean {
     const ratio = window.devicePixelRatio || 1;
     return this.canvas.width === Math.round(w * ratio) && this.canvas.height === Math.round(h * ratio);
@@ -41,7 +41,7 @@ export class RestorableCanvas {
     this.isCopied = true;
   }
 
-  /** Removes everything that was painted over the picture. */
+  /** Replaces the canvas's content with the picture that `savePicture` has saved. Does nothing if none was saved. */
   restorePicture(): void {
     if (this.isCopied) this.replacePicture(this.copy);
   }

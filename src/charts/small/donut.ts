@@ -15,7 +15,7 @@ const MIN_ARC_LENGTH = 0.5;
 
 /**
  * Renders a ring chart that starts at the top and goes clockwise. `gap` is the space between two parts. `hoverGrowth`
- * is how much thicker a part gets on hover, which the style sheet does.
+ * is by how many pixels a part gets thicker while the pointer is on it.
  */
 export function donut(
   parts: readonly DonutPart[],

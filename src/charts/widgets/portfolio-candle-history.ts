@@ -21,13 +21,13 @@ const MAX_MINUTE_CANDLES = 2000;
 /** The number of minute candles that are loaded for a period without a start. */
 const CANDLES_WITHOUT_START = 300;
 const RETRY_DELAY = 6 * SECOND;
-/** How long after a load the candles of the other timeframes are fetched in advance. */
+/** How long after a load the candles of the other minute timeframes are fetched in advance. */
 const PREFETCH_DELAY = 1500;
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
 
 /**
- * Which candles of the portfolio's value are shown. When the timeframe or the currency changes, a new history is
- * created.
+ * Which candles of the portfolio's value a chart shows. When one of these values changes, the chart creates a new
+ * `PortfolioChartCandles`.
  */
 export interface PortfolioCandleQuery {
   tf: PortfolioTimeframe;
@@ -84,8 +84,8 @@ export class PortfolioChartCandles {
   private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
   private stopWaiting = (): void => {};
   /**
-   * Resolves when the chart is left. A load then stops waiting for prices, because waiting would keep the chart and its
-   * page in memory.
+   * Resolves when the chart no longer needs these candles. A load then stops waiting for prices, because waiting would
+   * keep the chart and its page in memory.
    */
   private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
 

@@ -31,7 +31,9 @@ import { setText, $ } from '../../foundation/ui/elements';
 import { curSym } from '../../foundation/text/money';
 
 export interface PortfolioChartOptions {
-  /** The period in view: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". */
+  /**
+   * The period in view: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". By default it depends on the timeframe.
+   */
   range?: string | null;
   tf?: string;
   lineOnly?: boolean;

@@ -18,14 +18,14 @@ export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
   return html`${line}${STAFF_ROLES.has(record.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
 }
 
-/** The author of a post from the social network X, who has no profile in this app. */
+/** Renders the author of a post from the social network X, who has no profile in this app. */
 export function renderAuthorOfXPost({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
 }
 
-/** The time in milliseconds, or null if the text holds no valid date. */
+/** Returns the time in milliseconds since 1970, or null if the date is missing or invalid. */
 export function parseTimestamp(date: string | number | undefined): number | null {
   return (date && new Date(date).getTime()) || null;
 }

@@ -17,7 +17,7 @@ const MAX_TICKERS = 6;
 const MAX_SOURCES = 6;
 const IMAGE_ATTRIBUTES = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
 
-/** The pictures that are stored on the app server, with their full addresses. */
+/** Returns the pictures of a post that are stored on the app server, with their full addresses. */
 export function getPostPictures({ images }: FeedItem): UploadedPicture[] {
   return (images ?? []).flatMap((picture) => {
     const url = server.mediaUrl(picture?.url);
@@ -78,7 +78,9 @@ function renderActionBar(item: FeedItem, isInThread: boolean): Markup {
   return html`<div class="v-bar">${renderReactions(id, item, buttons, true)}</div>`;
 }
 
-/** In a thread the whole text is shown, without buttons that open the article or the replies. */
+/**
+ * Renders a post as a card. In a thread the whole text is shown, without buttons that open the article or the replies.
+ */
 export function renderPost(item: FeedItem, isInThread = false): Markup {
   const { id, title } = item;
   const isNews = item.feed === 'news' || Boolean(item.sources);
@@ -106,7 +108,7 @@ export function renderPost(item: FeedItem, isInThread = false): Markup {
   return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
 }
 
-/** A placeholder while posts or a text are loading. */
+/** Renders a placeholder that is shown while posts or a text are loading. */
 export function renderSkeleton(lineCount: number): Markup {
   return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lineCount }, () => html`<i class="skeleton"></i>`)}</div>`;
 }

@@ -7,12 +7,14 @@ import type { FeedKind, FeedItem } from '../rules/records';
 import { renderReplyCount } from './card';
 import { setHtml, $$ } from '../../foundation/ui/elements';
 
-/** A post with the feed that it belongs to, which every request about the post has to name. */
+/**
+ * A post with the feed that contains it, since requests about its replies, reactions and reports have to name the feed.
+ */
 export type Post = FeedItem & { feed: FeedKind };
 
 export interface PostCollection {
   find(id: string): Post | undefined;
-  /** Called when the post was deleted or hidden. */
+  /** Removes the post, if the collection contains it, after it was deleted or hidden because of reports. */
   removePost(id: string): void;
 }
 
@@ -22,7 +24,7 @@ export function findPost(id: string): Post | undefined {
   return [...postCollections].map((collection) => collection.find(id)).find(Boolean);
 }
 
-/** Removes a deleted or hidden post from all lists that show it. */
+/** Removes a deleted or hidden post from all lists that show it, and closes its thread if that is open. */
 export function removePostEverywhere(id: string): void {
   for (const collection of postCollections) collection.removePost(id);
 }

@@ -49,9 +49,9 @@ function findField({ body }: Sheet, name: keyof ComposerInput): HTMLInputElement
 }
 
 interface PictureStrip {
-  /** In the order in which the user added them. */
+  /** The pictures of the post. This array is updated while the user adds and removes pictures. */
   pictures: Picture[];
-  /** Resolves when the pictures of the stored draft have been loaded. */
+  /** Resolves when the pictures of the stored draft have been loaded, or at once if there is no stored draft. */
   restored: Promise<void>;
 }
 

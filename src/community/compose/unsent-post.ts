@@ -41,7 +41,10 @@ const PREVIEW_LENGTH = 60;
 /** How long the composer waits for the server's answer about the last post before it opens anyway, in milliseconds. */
 const RECOVERY_TIMEOUT = 4 * SECOND;
 
-/** Shows the beginning of the text, because the user may already be writing the next post. */
+/**
+ * Tells the user that a post was published. The message contains the beginning of its title or text, because the user
+ * may already be writing the next post.
+ */
 export function showPublishedToast({ title, text = '' }: FeedItem): void {
   const characters = [...(title || text)];
   const preview =

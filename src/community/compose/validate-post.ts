@@ -28,7 +28,7 @@ export type ComposerCheckResult =
 
 /**
  * Returns the limits for posts in a feed. An older server accepts no pictures in the community feed, and only shorter
- * posts.
+ * posts. The same limits apply while the server's features aren't known.
  */
 export function getComposerLimits(
   feed: FeedKind,

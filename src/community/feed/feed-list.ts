@@ -20,13 +20,16 @@ import { el } from '../../foundation/ui/elements';
 export interface FeedListOptions {
   fetchPage(cursor: string | null): Promise<PageResponse<FeedItem>>;
   emptyState: Markup;
-  /** Called when the first page couldn't be loaded. The list is then empty, and the caller has to show the error. */
+  /**
+   * Called when the first page couldn't be loaded and the list has no earlier posts to show. The caller has to show the
+   * error.
+   */
   onFirstPageError(error: unknown): void;
 }
 
-/** How many pages without posts are skipped in a row. */
+/** At most this many pages without posts are skipped in a row. */
 const MAX_EMPTY_PAGES = 10;
-/** How many pages are read to find the posts that were published since the last request. */
+/** At most this many pages are read to find the posts that were published since the last request. */
 const MAX_MISSED_PAGES = 5;
 
 const feedLists = new Set<FeedList>();
@@ -145,7 +148,8 @@ export class FeedList implements PostCollection {
   }
 
   /**
-   * Loads further pages until one has posts. A search for a coin may return an empty page although more pages follow.
+   * Loads further pages, up to a limit, while the last one has no posts. A search for a coin may return an empty page
+   * although more pages follow.
    */
   private async skipEmptyPages(
     request: ReturnType<typeof this.pager.loadNextPage>,
@@ -159,9 +163,9 @@ export class FeedList implements PostCollection {
   }
 
   /**
-   * Adds the posts that were published since the last request, and removes deleted ones. The scroll position stays at
-   * the same post. If there are too many new posts, the list is loaded again from its first page. If the user has
-   * scrolled down, a button offers this instead.
+   * Adds the posts that were published since the last request, and removes deleted ones from the part of the list that
+   * was read again. The scroll position stays at the same post. If there are too many new posts, the list is loaded
+   * again from its first page, or a button offers this if the user has scrolled down.
    */
   private async loadMissedPosts(): Promise<void> {
     if (this.pager.isLoading) return;

@@ -32,7 +32,10 @@ interface FeedChoice {
 
 const instanceCache = new PageInstancesBySubject(1);
 let pageHost: HTMLElement | null = null;
-/** The section shown in this browser tab. Other tabs can show another section, although all tabs share the settings. */
+/**
+ * The section and news filter shown in this browser tab, or null before the page is first shown. Other tabs can show
+ * another section, although all tabs share the settings.
+ */
 let currentChoice: FeedChoice | null = null;
 let activeList: FeedList | null = null;
 
@@ -131,7 +134,7 @@ export function destroy(): void {
   instanceCache.leave();
 }
 
-/** Shows a new name or photo without loading the feed again. */
+/** Shows the user's new name or photo at the top of the community page, without loading the feed again. */
 export function redrawAccountBar(): void {
   if (pageHost && server.signedIn()) setHtml($('[data-vprofile]', pageHost), renderAccountBar());
 }

@@ -21,7 +21,7 @@ import { haptic, el } from '../../foundation/ui/elements';
 import { skLive } from '../../foundation/ui/motion/shimmer';
 
 export interface PanelOptions {
-  /** The coin of the active chart. */
+  /** Returns the coin of the active chart. Without a coin, the panel shows all posts. */
   coin?(): { sym: string; name: string } | null;
   shot?: () => Promise<Picture>;
 }
@@ -37,7 +37,10 @@ const RECORD_NAME = 'qz-vpanel';
 /** How many loaded feeds are cached. Each section has a separate feed for each coin. */
 const MAX_CACHED_COINS = 4;
 
-/** The panel is destroyed with its tab of charts. The next panel continues with the same feed at the same position. */
+/**
+ * The loaded feeds. They are kept when the panel is destroyed with its tab of charts, so that the next panel continues
+ * with the same feed at the same position.
+ */
 const instanceCache = new PageInstancesBySubject(MAX_CACHED_COINS);
 let activeList: FeedList | null = null;
 

@@ -6,9 +6,12 @@ import { server } from '../../account/server';
 import { createCoinMatcher, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem, PageOfRecords } from '../rules/records';
 
-/** If the server can't filter by coin, pages are fetched until this many posts are found. */
+/**
+ * If the server can't filter by coin, further pages are fetched until this many posts about the coin are found or
+ * `MAX_PAGES` is reached.
+ */
 const ENOUGH_RECORDS = 8;
-/** If the server can't filter by coin, at most this many pages are fetched at once. */
+/** If the server can't filter by coin, at most this many of its pages are searched for each page of results. */
 const MAX_PAGES = 8;
 
 export async function fetchFeedPage(

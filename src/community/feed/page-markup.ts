@@ -33,7 +33,10 @@ export function renderAccountBar(): Markup {
   return html`${avatar(user?.avatar, user?.nick || user?.mail, 40, user?.glow)}<span class="stretch"><b>${name}</b><small class="hint">${line}</small></span>${icon('chevR')}`;
 }
 
-/** The user's account, or a sign-in button for guests, and the button that opens the composer. */
+/**
+ * Renders the user's account, or a sign-in button for guests, and the button that opens the composer. Above the news,
+ * only admins see that button.
+ */
 export function renderFeedHeader(feed: FeedKind): Markup {
   const isSignedIn = server.signedIn();
   const [iconName, buttonText] = COMPOSE_BUTTONS[feed];
@@ -76,7 +79,7 @@ function renderIdeaOffer(): Markup {
     ${waiting > 0 && html`<p class="hint">${T('Ждут отправки: {n}', { n: waiting })}</p>`}</div>`;
 }
 
-/** Describes the section while no app server is configured. */
+/** Describes what a section of the community page will offer. Shown while no app server is configured. */
 export function renderComingSoonFeed(feed: FeedKind): Markup {
   const { icon: iconName, title, text, points } = FEED_SECTIONS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');

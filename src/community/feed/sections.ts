@@ -40,7 +40,7 @@ export const FEED_SECTIONS = {
   },
 } as const satisfies Record<FeedKind, unknown>;
 
-/** Returns "news" for an unknown name. */
+/** Returns "news" for a missing or unknown name. */
 export function parseFeedKind(stored: unknown): FeedKind {
   return typeof stored === 'string' && Object.hasOwn(FEED_SECTIONS, stored) ? (stored as FeedKind) : 'news';
 }

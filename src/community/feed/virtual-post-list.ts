@@ -1,6 +1,6 @@
 /**
- * A virtual list of posts. Each loaded page is a batch in an element of its own. Only batches near the window are
- * rendered; the others keep their height. When something above the post that the user reads changes, the scroll
+ * A virtual list of posts. Posts that were added together form a batch in an element of its own. Batches far outside
+ * the window are emptied but keep their height. When something above the post that the user reads changes, the scroll
  * position is corrected so that this post stays in place.
  */
 import { setInnerHtml, html } from '../../foundation/text/markup';
@@ -18,7 +18,7 @@ interface PostBatch {
   height: number;
 }
 
-/** How far outside the window batches are rendered, in pixels. */
+/** Posts are rendered up to this distance above and below the visible part of the list, in pixels. */
 const RENDER_MARGIN = 6000;
 /** Where in the window the user is assumed to read, as a fraction of its height from the top. */
 const READING_POSITION = 0.3;
@@ -35,7 +35,7 @@ function focusCard(card: HTMLElement): void {
 }
 
 /**
- * Renders all cards for two frames, so that the browser remembers their heights for when they are outside the window.
+ * Renders all cards of a batch for two frames, even outside the window, so that the browser remembers their heights.
  */
 function measureCards({ element }: PostBatch): void {
   element.classList.add('v-new');
@@ -51,7 +51,7 @@ export class VirtualPostList {
    * The post at the reading position, and which part of its height is above that position. Null at the top of the list.
    */
   private readingPlace: { id: string; part: number } | null = null;
-  /** The width and font with which the heights of the batches were measured. */
+  /** The width and font with which the heights of the batches were measured. Empty before the first measurement. */
   private layoutKey = '';
 
   get isScrolled(): boolean {
@@ -119,7 +119,10 @@ export class VirtualPostList {
       for (const post of batch.posts) updateRelativeTime(findCard(batch, post.id), post.at);
   }
 
-  /** Called when the list is taken off the page. Only the posts and their heights are kept. */
+  /**
+   * Removes the rendered posts when the list is taken off the page. Their data, their heights and the reading position
+   * are kept.
+   */
   detach(): void {
     this.attachment.abort();
     this.scroller = null;
@@ -140,7 +143,10 @@ export class VirtualPostList {
     batch.element.replaceChildren();
   }
 
-  /** Scrolls back to the post that the user was reading, after the list has changed. */
+  /**
+   * Scrolls back to the post that the user was reading, for example after posts were added above it or the list is
+   * shown again.
+   */
   private restorePosition(): void {
     this.scrollToReadingPlace();
     // Batches rendered just now may have another height than before.

@@ -1,10 +1,13 @@
 /**
  * Keeps the state of a page, such as loaded data and typed text, while the page is destroyed and drawn again. That
- * happens when the window's layout changes or a logo has loaded, without the user leaving the page.
+ * happens, for example, when the window's layout changes or a logo has loaded, without the user leaving the page.
  */
 import type { View } from '../../app/views';
 
-/** What a page holds while it is shown, such as loaded posts. */
+/**
+ * The state of a page, such as its loaded posts, and the function that draws it. It is kept when the page is drawn
+ * again.
+ */
 export interface PageInstance<Place> {
   draw(place: Place): void;
   /**

@@ -23,11 +23,14 @@ export interface TextSubmissionState<Typed> {
 
 export interface SubmissionResult<Row> {
   record: Row;
-  /** Whether the published text is an earlier version. The user's later changes weren't sent. */
+  /** Whether the published text is an earlier version. The user's later changes weren't published. */
   isEarlierText: boolean;
 }
 
-/** The running requests by draft id. */
+/**
+ * The running requests that publish a text, by draft id. Each promise resolves when its request has ended, also after a
+ * failure.
+ */
 const pendingRequests = new Map<string, Promise<unknown>>();
 
 export function createTextSubmissionState<Typed>(fieldId = uid()): TextSubmissionState<Typed> {

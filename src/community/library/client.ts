@@ -1,4 +1,7 @@
-/** The requests for the library's articles. Every user may read; only admins may write. */
+/**
+ * The requests for the library's articles. Every user may read published articles; only admins may read drafts and
+ * write.
+ */
 import { authed, request, appendQuery } from '../../account/client/requests';
 import { getRequestErrorCode, createInvalidResponseError } from '../../account/server-error';
 import { isRecord, arrayOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
@@ -84,7 +87,7 @@ export function task(id: string, action: TaskAction, note?: string): Promise<{ a
   return authed('POST', `${getArticleApiPath(id)}/task`, { action, note: note ?? '' });
 }
 
-/** Uploads a picture for an article. */
+/** Uploads a picture and attaches it to the article with this id. */
 export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
   return parseResponseRecord(await authed('POST', `${getArticleApiPath(id)}/media`, { image }, { timeout: 90_000 }));
 }

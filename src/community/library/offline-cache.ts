@@ -1,4 +1,7 @@
-/** Caches articles on the device, so that they can be read offline. */
+/**
+ * Caches the first page of the library's list and the latest articles that were opened, so that they can be read
+ * offline.
+ */
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseRecords } from '../kit/parse-records';

@@ -1,4 +1,3 @@
-/** Removes articles from the offline cache that are no longer published. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import type { Pager } from '../kit/pager';

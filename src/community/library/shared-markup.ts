@@ -13,7 +13,9 @@ import { $, setText } from '../../foundation/ui/elements';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-/** The whole picture over a blurred copy of it that fills the frame. */
+/**
+ * Renders the whole cover picture over a blurred copy of it that fills the frame. Returns null if there is no picture.
+ */
 export function renderArticleCover(imageUrl: string | null): Markup | null {
   const source = pic(imageUrl);
   if (!source) return null;

@@ -3,7 +3,7 @@
  * with many opening brackets.
  */
 
-/** Positions in the line: of the opening bracket, of "]", and after ")". */
+/** Positions in the line: of the link's first character, of its "]", and after its ")". */
 export interface LinkMatch {
   from: number;
   middle: number;

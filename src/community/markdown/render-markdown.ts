@@ -1,5 +1,5 @@
 /**
- * Renders the subset of Markdown that the community's articles can use. The text is read line by line and grouped into
+ * Renders the subset of Markdown that the library's articles can use. The text is read line by line and grouped into
  * blocks.
  */
 import { icon } from '../../foundation/pictures/icon';
@@ -51,7 +51,10 @@ function renderLinkCard([, address = '']: RegExpExecArray): Markup {
   return html`<a class="lib-link" href="#" data-liburl="${address}">${icon('globe')}${words}${icon('arrowR')}</a>`;
 }
 
-/** Blocks that consist of a single line. */
+/**
+ * The patterns of blocks that consist of a single line, with the functions that render them. The first pattern that
+ * matches is used.
+ */
 const SINGLE_LINE_BLOCKS: readonly (readonly [RegExp, (found: RegExpExecArray) => MarkupPart])[] = [
   [/^\s*$/, () => null],
   [HEADING, renderHeading],

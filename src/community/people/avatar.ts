@@ -1,7 +1,4 @@
-/**
- * A user's round photo. While there is none, it shows the first letters of the name on a colour that depends on the
- * name.
- */
+/** The round picture of a user: the photo, or the first letters of the name on a colour that depends on the name. */
 import { server } from '../../account/server';
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';

@@ -81,14 +81,17 @@ const EFFECTS = new Map<unknown, () => MarkupPart>([
   ['matrix', renderMatrix],
 ]);
 
-/** The effect of a rank's sticker. Empty for any other sticker. */
+/** Renders the animated profile background of a rank's sticker. Empty for any other sticker. */
 export function fxHtml(badge: string | null | undefined): Markup {
   const parts = EFFECTS.get(badge);
   if (!parts) return html``;
   return html`<div class="pv-fx fx-${badge}" aria-hidden="true">${badge !== 'matrix' && renderPart('stars')}${parts()}${sticker(badge, 'fx-big')}</div>`;
 }
 
-/** The effect of a rank below zero, which is stronger for lower ranks. Empty for other ranks. */
+/**
+ * Renders the animated profile background of a rank below zero, which is stronger for lower ranks. Empty for other
+ * ranks.
+ */
 export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
   if (!rank?.neg) return html``;
   const depth = -rank.i;

@@ -12,7 +12,7 @@ export interface FittedPicture {
 
 /** The JPEG qualities that are tried one after another until the file is small enough. */
 const QUALITIES = [0.86, 0.74, 0.62, 0.5];
-/** The scales that are tried when no quality makes the file small enough. */
+/** The scales that are tried one after another, each with all qualities, until the file is small enough. */
 const SCALES = [1, 0.8, 0.64, 0.512];
 const MAX_PHOTO_KB = 280;
 const PHOTO_LAST_QUALITY = 0.38;
@@ -28,8 +28,8 @@ async function withDecodedPicture<Made>(bytes: Uint8Array, make: (picture: Image
 }
 
 /**
- * Cuts out the centre of the picture, `w` pixels wide and `h` pixels high, and draws it at the given scale. The
- * background is white because JPEG has no transparency.
+ * Draws the centre of the picture, `w` pixels wide and `h` pixels high, at the given scale. By default, this is the
+ * whole picture. The background is white because JPEG has no transparency.
  */
 function drawOnCanvas(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
@@ -57,8 +57,8 @@ function encodeWithinLimit(limitKb: number, canvas: HTMLCanvasElement): string |
 }
 
 /**
- * Reduces a picture to the given size if it is larger. Throws an error with the message "image" if the file isn't a
- * picture or can't be made small enough.
+ * Converts a picture to a JPEG file of less than `limitKb` kilobytes, with at most `maxSide` pixels on each side.
+ * Throws an error with the message "image" if the file isn't a picture or can't be made small enough.
  */
 export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promise<FittedPicture> {
   return withDecodedPicture(bytes, (picture) => {
@@ -73,8 +73,8 @@ export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promi
 }
 
 /**
- * Cuts out the centre square and returns it as base64. The result may exceed the size limit; the server then refuses
- * it.
+ * Cuts out the centre square of a picture and returns it as a JPEG file in base64. The file may exceed the size limit;
+ * the server then refuses it.
  */
 export function squareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
   return withDecodedPicture(bytes, (picture) => {

@@ -9,7 +9,10 @@ type OptionalKey = string | null | undefined;
 
 const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
 
-/** Null if the sheet has no such sticker. Without a size, the sticker is as large as the text around it. */
+/**
+ * Returns null if the sprite sheet has no picture for `key`. Without a size, the picture scales with the text around
+ * it.
+ */
 function renderSprite(
   { src, cols, rows, index }: StickerSheet,
   key: string,
@@ -30,7 +33,7 @@ function renderEmoji(emoji: string, cls: string, size?: number): Markup {
   return html`<span class="stk stk-emo ${cls}" style="${renderSizeStyle(size)}">${emoji}</span>`;
 }
 
-/** Renders a sticker, or its emoji if the sprite sheet has no picture of it. */
+/** Renders a sticker, or its emoji if the sprite sheet has no picture of it. Empty for an unknown key. */
 export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
   const badge = badgeOf(key);
   if (!badge) return html``;

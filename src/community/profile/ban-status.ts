@@ -7,7 +7,9 @@ const CHECK_INTERVAL = MINUTE / 2;
 const refreshBySheet = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Updates all open sheets that show a ban at the same time, so that they agree. */
+/**
+ * Fetches the ban again for all open sheets that show it, so that they agree. Does nothing while the window is hidden.
+ */
 export function refetchBanStatusInOpenSheets(): void {
   for (const [sheet, refresh] of refreshBySheet) {
     if (sheet.closed) refreshBySheet.delete(sheet);
@@ -18,7 +20,8 @@ export function refetchBanStatusInOpenSheets(): void {
 }
 
 /**
- * Calls `refresh` regularly until the sheet is closed. `refresh` should send a request only if the sheet shows a ban.
+ * Calls `refresh` regularly while the sheet is open and the window is visible. `refresh` should send a request only if
+ * the sheet shows a ban.
  */
 export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);

@@ -4,7 +4,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { viewSheet } from './card/profile-card';
 import { editSheet } from './editor/profile-editor';
 
-/** Milliseconds until the editor's sheet has closed. */
+/** The delay before the profile opens, in milliseconds, so that the editor's sheet has closed by then. */
 const CARD_DELAY = 300;
 
 /** Opens the user's profile. Guests are asked to sign in first, and users without a name to choose one. */

@@ -17,7 +17,10 @@ interface StoredDeposit {
   show?: boolean;
   usd?: number | null;
   at?: number;
-  /** When the last request began that failed or changed nothing, in milliseconds. */
+  /**
+   * When the last request to publish the value began, in milliseconds. Missing if that request has brought the
+   * published value up to date.
+   */
   tried?: number;
 }
 
@@ -28,7 +31,10 @@ function readStoredDeposit(): StoredDeposit {
   return recordOrEmpty(stored);
 }
 
-/** Returns what a profile says about the published value, or null if the server doesn't support publishing. */
+/**
+ * Returns what a profile says about the published value. Null if there is no profile or the server doesn't support
+ * publishing.
+ */
 function getDepositOfProfile(profile: ProfileRecord | null | undefined): StoredDeposit | null {
   if (profile?.depositShow === undefined) return null;
   const { depositShow: show, deposit } = profile;
@@ -67,7 +73,7 @@ async function sendDeposit(stored: StoredDeposit, value: number): Promise<void> 
   store.saveAux(RECORD_NAME, isOutdated(published, value) ? { ...published, tried } : published);
 }
 
-/** Sends the portfolio's value if the published one is outdated. Called every few seconds. */
+/** Sends the portfolio's value if the user publishes it and the published one is outdated. Called every few seconds. */
 export function syncDeposit(): void {
   if (isSending || !server.signedIn() || !store.leads()) return;
   const published = readStoredDeposit();

@@ -17,7 +17,7 @@ export function renderBanWarning(reason?: string, link?: Markup): Markup {
   return renderWarningBox([appendReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
 }
 
-/** Shown beside the name instead of the user's sticker while the rating is below zero. */
+/** Renders the picture of a rank. It replaces the user's sticker beside the name while the rating is below zero. */
 export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
   return renderPictureWithTooltip(levelSticker(key, icon), name);
 }

@@ -15,7 +15,7 @@ const GRADIENT_SHAPES = {
   slanted: html`x1="0" y1="0" x2="1" y2="1"`,
 };
 
-/** Each stop has a colour, an offset and optionally an opacity. */
+/** The shape and the colour stops of each gradient. A stop has a colour, an offset and optionally an opacity. */
 const GRADIENTS = {
   face: ['lit', '#FFF7C2 0, #FFE45C .28, #FFC21F .62, #F59A0B .88, #DD7600 1'],
   rim: ['centred', '#7A2E00 0 0, #7A2E00 .72 0, #7A2E00 1 .32'],

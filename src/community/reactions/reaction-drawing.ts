@@ -1,4 +1,3 @@
-/** Renders the drawings of reactions and starts their animations. */
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
 import { insertReactionGradients } from './gradients';

@@ -1,4 +1,3 @@
-/** The pop-up with all reactions, from which the user chooses one. */
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';

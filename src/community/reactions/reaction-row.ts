@@ -40,7 +40,7 @@ function renderChips(key: string, record: Reactions): Markup {
 
 /**
  * Renders the reactions, the button that adds one, and after it `buttons`. With `hasLabel`, the button that adds a
- * reaction shows a text while there are none.
+ * reaction also shows a text while there are no reactions.
  */
 export function renderReactions(targetKey: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
   const name = T('Реакция');

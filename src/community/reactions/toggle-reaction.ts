@@ -18,7 +18,10 @@ export interface ReactionTarget {
 
 type FindReactionTarget = (key: string) => ReactionTarget | undefined;
 
-/** The keys of the posts and replies for which a request is running. */
+/**
+ * The keys of the posts and replies for which a changed reaction is being sent. Until the server responds, further
+ * changes are ignored.
+ */
 const pendingKeys = new Set<string>();
 
 function animateReaction(bar: Element | null, kind: ReactionKind): void {

@@ -1,6 +1,9 @@
 /** The library's records as the server sends them. */
 
-/** Pictures have `w` and `h`; videos have `kind` and `size`. */
+/**
+ * A picture or video in an article of the library. Pictures have `w` and `h` in pixels; videos have `kind` and `size`
+ * in bytes.
+ */
 export interface LibraryAttachment {
   id: string;
   /** The path on the app server, in the form "/v1/media/<id>". */
@@ -11,14 +14,14 @@ export interface LibraryAttachment {
   size?: number;
 }
 
-/** The fields that an editor can change. */
+/** The fields of an article that an editor can change. */
 export interface ArticleFields {
   title: string;
   summary: string;
   /** The text of the article as Markdown. */
   body: string;
   tags: string[];
-  /** The path of an uploaded picture or an https address. */
+  /** The article's cover picture: the path of an uploaded picture or an https address. Null if there is none. */
   cover: string | null;
   status: 'draft' | 'published';
   pinned: boolean;
@@ -29,14 +32,14 @@ export interface LibraryArticle extends ArticleFields {
   /** The revision of the article. A save names the revision on which its changes are based. */
   rev?: string;
   author?: { nick?: string };
-  /** The date of publication in ISO format. */
+  /** When the article was first published, or created if it is still a draft. In ISO format. */
   at?: string;
   minutes?: number;
   views?: number;
   images?: LibraryAttachment[];
 }
 
-/** An article without its text, as it appears in lists. */
+/** An article as it appears in lists, without its text, pictures and videos. */
 export type LibraryCard = Omit<LibraryArticle, 'body' | 'images'>;
 
 export interface LibraryPage {

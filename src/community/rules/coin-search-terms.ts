@@ -63,8 +63,8 @@ const WORD_SEPARATOR = /[^A-Za-zА-Яа-яЁё0-9]/.source;
 const TICKER_PATTERN = /^[A-Z0-9]{2,12}$/;
 
 /**
- * Splits search terms into tickers, which must match a whole word, and names in lower case, which may be part of a
- * word.
+ * Splits search terms into tickers, which must match a whole word, and the beginnings of names in lower case, which may
+ * be part of a word. Names of fewer than four letters are left out.
  */
 export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'words'>): {
   tickers: string[];
@@ -79,8 +79,8 @@ export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'w
 }
 
 /**
- * Returns the words in a post's title and text that have the form of a ticker, and the tickers in its `symbols`, each
- * one once. Other words in capitals and numbers are returned too.
+ * Returns the words in a post's title and text that have the form of a ticker, and the tickers in its `symbols`,
+ * without duplicates. Only the form is checked, so other words in capitals and numbers are returned too.
  */
 export function extractTickers({ title, text, symbols }: SearchableItem): string[] {
   const written = `${title ?? ''} ${text ?? ''}`

@@ -16,6 +16,6 @@ export const MAX_LENGTH = {
 export const MIN_LENGTH = { text: 2, appeal: 10 } as const;
 
 export const MAX_POST_PICTURES = 4;
-/** The longest side of an uploaded picture, in pixels. */
+/** The greatest allowed width and height of an uploaded picture, in pixels. */
 export const MAX_PICTURE_SIDE = 1600;
 export const MAX_VIDEO_BYTES = 100 * 1024 * 1024;

@@ -1,7 +1,10 @@
 /** The stickers beside users' names and the highlights around their photos. */
 import { LEVELS } from './ranks';
 
-/** Null stands for no sticker or no highlight. Unknown keys are ignored. */
+/**
+ * The keys of the sticker beside a user's name (`badge`) and of the highlight around the photo (`glow`). Null stands
+ * for none, and unknown keys are ignored.
+ */
 export interface ProfileLook {
   badge?: string | null;
   glow?: string | null;
@@ -10,7 +13,10 @@ export interface ProfileLook {
 export type Badge = readonly [key: string, emoji: string, name: string, ofRank?: 1];
 export type Glow = readonly [key: string, first: string, second: string, name: string, special?: 1];
 
-/** The stickers of the ranks are at the end, in the order of `LEVELS`. */
+/**
+ * The stickers that users can show beside their names. Those that require a rank are at the end, in the order of
+ * `LEVELS`.
+ */
 export const BADGES: readonly Badge[] = [
   ['diamond', '💎', 'Бриллиант'],
   ['crown', '👑', 'Корона'],
@@ -48,7 +54,10 @@ export const BADGES: readonly Badge[] = [
   ['matrix', '🟩', 'Матрица', 1],
 ];
 
-/** Special highlights are only available with the sticker of a rank. */
+/**
+ * The highlights that users can show around their photos. Those marked as `special` are only available with the sticker
+ * of a rank.
+ */
 export const GLOWS: readonly Glow[] = [
   ['gold', '#FFD25A', '#FF9F1C', 'Золото'],
   ['violet', '#B98CFF', '#E056FD', 'Аметист'],
@@ -87,7 +96,7 @@ export function rankOf(key: unknown): number {
   return RANK_STICKERS.indexOf(key);
 }
 
-/** Whether the sticker belongs to a rank. */
+/** Whether this is the key of a rank's sticker, which can only be chosen from a certain rating on. */
 export function special(key: unknown): boolean {
   return rankOf(key) >= 0;
 }

@@ -2,7 +2,7 @@
 
 export type Rank = readonly [from: number, name: string, emoji: string];
 
-/** Ranks from zero up. `from` is the lowest rating of the rank. */
+/** The ranks for ratings of zero or more, the lowest first. `from` is the lowest rating of the rank. */
 export const LEVELS: readonly Rank[] = [
   [0, 'Новичок', '🌱'],
   [30, 'Креветка', '🦐'],
@@ -18,7 +18,7 @@ export const LEVELS: readonly Rank[] = [
   [25000, 'Орвель', '🪙'],
 ];
 
-/** Ranks below zero. `from` is the highest rating of the rank. */
+/** The ranks for negative ratings, the mildest first. `from` is the highest rating of the rank. */
 export const NEG_LEVELS: readonly Rank[] = [
   [-1, 'Бумажные руки', '🧻'],
   [-25, 'Хомяк', '🐹'],
@@ -63,7 +63,7 @@ function getNegativeLevel(rating: number): RatingLevel {
   return { i: -(index + 1), key: `ng${index + 1}`, name, icon, from, next, nextName, part, neg: true };
 }
 
-/** The rank for a rating. Anything that isn't a number counts as 0. */
+/** Returns the rank for a rating. A value that can't be read as a number counts as 0. */
 export function level(rating: unknown): RatingLevel {
   const whole = Math.round(Number(rating)) || 0;
   return whole < 0 ? getNegativeLevel(whole) : getPositiveLevel(whole);

@@ -13,11 +13,17 @@ export interface PageOfRecords<Row> {
 
 export interface RecordAuthor extends ProfileLook {
   author?: string;
-  /** "admin" and "official" stand for members of the team. */
+  /**
+   * The author's role. "admin" and "official" mark members of the team, but news also has "official", where it means
+   * nothing.
+   */
   authorRole?: string;
   /** Missing for news, whose authors have no profile. */
   authorId?: string;
-  /** The path on the app server, in the form "/v1/avatars/<id>/<n>". */
+  /**
+   * The path of the author's photo on the app server, in the form "/v1/avatars/<id>/<n>". Null if there is no photo or
+   * it is hidden.
+   */
   avatar?: string | null;
 }
 
@@ -89,13 +95,13 @@ interface ProfileFields extends ProfileLook {
   about?: string;
   tickers?: string[];
   avatar?: string | null;
-  /** Whether the photo and `about` are hidden from other users because of reports. */
+  /** Whether the photo and `about` are hidden from other users, after reports or by an admin. */
   hidden?: boolean;
   deposit?: PublishedDeposit | null;
   rating?: number | null;
 }
 
-/** The user's own profile. */
+/** The signed-in user's own profile. It also contains fields that other users don't receive. */
 export interface ProfileRecord extends ProfileFields {
   /** The date until which the name can't be changed. Missing if it can. */
   nickChangeAfter?: string;
@@ -108,8 +114,8 @@ export interface ProfileRecord extends ProfileFields {
 }
 
 /**
- * The response to a change of the name. Nothing is saved until the same request is sent again with the `code` from the
- * e-mail.
+ * The response to a change of the user's name that was requested without a code. Nothing is saved until the same
+ * request is sent again with the `code` from the e-mail.
  */
 export interface CodeRequiredResponse {
   codeRequired: true;
@@ -135,6 +141,6 @@ export interface AppealState {
   banned: { reason: string; until: string | null; forever: boolean } | null;
   /** `status` is "new", "accepted" or "rejected". */
   appeal: { status: string; text: string; answer?: string } | null;
-  /** Whether the user can file an appeal. */
+  /** Whether the user can file an appeal: there is a ban, and it hasn't been appealed yet. */
   can: boolean;
 }

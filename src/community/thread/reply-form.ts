@@ -58,7 +58,10 @@ export class ReplyForm {
   );
   private replyTo: FeedReply | null = null;
   private submission = createTextSubmissionState<ReplyInput>();
-  /** Whether the field had the focus when the user was signed out. */
+  /**
+   * Whether the field had the focus when it was hidden, for example because the session ended. It gets the focus again
+   * as soon as the user can write.
+   */
   private shouldRefocus = false;
 
   constructor(
@@ -94,7 +97,10 @@ export class ReplyForm {
     this.replyTo = unsent?.replyTo ?? null;
   }
 
-  /** Asks the server whether the last reply, whose response was lost, was published. */
+  /**
+   * If the response to the last reply was lost, asks the server whether the reply was published. If so, shows it in the
+   * thread and removes its text from the field.
+   */
   async recoverSentReply(): Promise<void> {
     const { submission: sending } = this;
     const { unheard: unconfirmed } = sending;
@@ -124,7 +130,7 @@ export class ReplyForm {
     if (canWrite && this.shouldRefocus) this.focus();
   }
 
-  /** `id` is the reply to answer, or null to answer the post itself. */
+  /** Chooses the reply to answer by its id, or null to answer the post itself, and focuses the input field. */
   setTarget(id: string | null): void {
     this.replyTo = (id && this.findReply(id)) || null;
     this.drawAndFocus();

@@ -1,4 +1,4 @@
-/** The sheet with a post and its replies. Only one is open at a time. */
+/** The open sheet with a post and its replies, or null. Only one is open at a time. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
@@ -137,8 +137,8 @@ class ThreadSheet implements PostCollection {
   }
 
   /**
-   * Shows the draft of the user who is signed in now. After each sign-in the replies are loaded again, because the
-   * server marks the user's own replies and reactions.
+   * After a sign-in, shows the user's own draft and loads the replies again, because the server marks the user's own
+   * replies and reactions. When the session ends, the text stays in the field.
    */
   private handleAccountChange(): void {
     const before = this.userId;
@@ -242,7 +242,10 @@ class ThreadSheet implements PostCollection {
   }
 }
 
-/** Opens a thread. A post that is already loaded is preferred, because it may contain newer reactions. */
+/**
+ * Opens the sheet with a post and its replies. If the post is already loaded, the loaded object is used, because it may
+ * contain newer reactions.
+ */
 export function openThreadSheet(requestedPost: Post): void {
   const post = findPost(requestedPost.id) ?? requestedPost;
   currentThread?.close();

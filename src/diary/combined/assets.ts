@@ -8,7 +8,7 @@ interface MemberAsset {
   asset: Asset;
 }
 
-/** The assets of all members. An asset that several members hold appears once. */
+/** The assets of all member portfolios. An asset that several members hold appears once. */
 export interface CombinedAssets {
   assets: Asset[];
   /** Returns a function that turns an asset id of this member into the id in the combined portfolio. */
@@ -36,8 +36,8 @@ function groupIdenticalAssets(members: readonly MemberPortfolio[]): MemberAsset[
 }
 
 /**
- * Returns the asset whose name and settings the combined portfolio uses. Active assets are preferred, and among them
- * those that don't come from a linked account.
+ * Returns which of several members' records of the same asset provides the name and settings for the combined
+ * portfolio. Active assets are preferred, and among them those that don't come from a linked account.
  */
 function pickBestDescription(group: readonly MemberAsset[]): MemberAsset | undefined {
   const active = group.filter(({ asset }) => !asset.archived);

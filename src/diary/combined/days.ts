@@ -21,7 +21,7 @@ import { sum } from '../../foundation/lists';
 
 const RATE_FIELDS = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
-/** Takes each rate from the first view that has it. */
+/** Returns the exchange rates and bitcoin's price, each from the first view that has it. */
 function pickFirstKnownRates(views: readonly DayView[]): Pick<DayRecord, (typeof RATE_FIELDS)[number]> {
   const known = RATE_FIELDS.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
   return Object.fromEntries(known.filter(([, value]) => value != null));
@@ -80,8 +80,8 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 }
 
 /**
- * The money that came into a member between its last view and `day`. No day's total contains this money yet, so it
- * becomes part of the baseline's flow.
+ * The money brought into a member portfolio between its last view and `day`, less the money taken out. No day's total
+ * contains this money yet, so it becomes part of the baseline's flow.
  */
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;

@@ -31,7 +31,7 @@ export interface MappedMember extends MemberPortfolio {
   names: MemberNameMapping;
 }
 
-/** Reads a portfolio by its id, or returns null. */
+/** Reads a portfolio by its id, or returns null if there is none. */
 export type PortfolioLoader = (id: string) => Diary | null;
 
 export interface LoadedMembers {

@@ -13,7 +13,10 @@ export function memberIds(doc: Diary | null = get()): string[] {
   return isCombinedPortfolio(doc) ? [...(doc?.sum?.members ?? [])] : [];
 }
 
-/** Rebuilds the open combined portfolio from its members. Returns false when another kind of portfolio is open. */
+/**
+ * Rebuilds the open combined portfolio from its members and shows a message unless `isQuiet` is true. Returns false if
+ * no combined portfolio is open.
+ */
 export function refresh(isQuiet = false): boolean {
   const doc = get();
   if (!doc || !isCombinedPortfolio(doc)) return false;

@@ -8,7 +8,10 @@ import { ASSET_FIELDS, CATEGORY_FIELDS, PRICE_FIELDS, UNIT_FIELDS } from '../doc
 import type { MappedMember, MemberNameMapping } from './members';
 import type { Amounts, Asset, Day, Diary, InflowEdits, HoldingMove, Operation, OperationMoves, Stake } from '../types';
 
-/** Renames the keys of a record. Values whose keys become equal are added up. */
+/**
+ * Renames the keys of `amounts` and adds the values to `sums`, which is returned. Values whose keys become equal are
+ * added up.
+ */
 export function renameAndSumAmounts(
   amounts: Readonly<Amounts>,
   getNewName: (name: string) => string,
@@ -41,9 +44,9 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
 }
 
 /**
- * Converts a member's operations. An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so
- * each operation after `lastDayWithoutMoves` also contains the moves that it made there. Earlier operations are only shown in the
- * journal.
+ * Converts a member's operations to the ids and names of the combined portfolio. An operation such as "hold 3 BTC"
+ * refers to the holdings of its own portfolio, so each operation after `lastDayWithoutMoves` also stores which units it
+ * moved there. Earlier operations are only shown in the journal.
  */
 export function convertOperationsToCombinedPortfolio(
   { id: memberId, doc, ledger, names }: MappedMember,
@@ -82,9 +85,9 @@ export function convertOperationsToCombinedPortfolio(
 }
 
 /**
- * Returns the category that received each reward, by day, if this category has been deleted since. The combined
- * portfolio generates the rewards again and needs this record. Otherwise a reward would go to the category that took
- * over the deleted category's units, which contain the reward already.
+ * Returns, by day, the categories that received a stake's rewards and have been deleted since. The combined portfolio
+ * generates the rewards again. Without this record they would go to the category that took over the deleted one's
+ * units, and these already contain the rewards.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));

@@ -44,8 +44,8 @@ export function migrateExchangerQuotesToSettings({ days, live, settings }: Diary
 
 /**
  * Returns the exchanger quotes that should replace a closed day's rates. Three kinds are left out: a quote that equals
- * the day's rate, a quote that will still be adjusted to the market's rate at midnight, and a quote of a currency whose
- * rate the user has set manually.
+ * the day's rate, a quote that will still be adjusted to the market's rate at midnight, and a quote of a currency for
+ * which the day has the user's manual rate.
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];

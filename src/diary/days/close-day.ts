@@ -65,7 +65,7 @@ function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
 }
 
 /**
- * The finished days that aren't closed yet, oldest first.
+ * Lists finished days that aren't closed yet, oldest first, but not all at once if there are very many.
  * A portfolio without imported reports also gets the days between its first operation and its first closed day.
  */
 export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
@@ -161,13 +161,13 @@ export function closeDay(
 export interface MissingDayPrice {
   d: Day;
   id: string;
-  /** Set if the day has a live price of the asset. Only the market's close may replace it. */
+  /** Set if the day has a live price of the asset, which the market's close should replace. */
   seen?: true;
 }
 
 /**
- * Lists the assets whose closing price is missing on a closed day, because the day has no price of them or only a live
- * one.
+ * Lists the closing prices that closed days lack and that can be looked up. The day has no price of the asset, or only
+ * a live one.
  */
 export function findMissingClosingPrices(computed: ComputedDiary): readonly MissingDayPrice[] {
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
@@ -183,8 +183,8 @@ const getOldestCorrectableDay = ({ days }: Diary): Day =>
   addDays(days.at(-1)?.d ?? dayNow(), -MAX_SHARE_CLOSE_AGE_DAYS);
 
 /**
- * Finds the closed days without a bitcoin price, if amounts can be shown in bitcoin. Days on which the diary held
- * bitcoin are left out, because `unpricedHoldings` already lists them.
+ * Finds the closed days without a bitcoin price, if amounts can be shown in bitcoin. Days that `unpricedHoldings`
+ * already lists for bitcoin are left out.
  */
 function findDaysWithoutBitcoinPrice({
   doc,

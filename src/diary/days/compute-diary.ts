@@ -15,7 +15,10 @@ import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
 import { dayNow } from '../../foundation/time/days';
 
-/** Adds a view to the others and computes its return and its results by currency against the previous view. */
+/**
+ * Adds the view of a day to `computed`, after calculating the day's return and its results by currency since the
+ * previous view.
+ */
 function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): void {
   const income = view.pnl ?? 0;
   view.ret = view.gap ? 0 : calculateDayReturn(income, prev ? prev.usd : view.usd - income, view.flow, view.passed);
@@ -54,7 +57,10 @@ function recordMissingAssets(computed: ComputedDiary): void {
   computed.index = new DiaryIndex(computed.doc, computed.index);
 }
 
-/** Adds a view for each closed day that is later than the last existing view. */
+/**
+ * Adds the views of the days after the last existing view. Days that aren't shown or were closed before their end get
+ * none.
+ */
 function addViews(computed: ComputedDiary, today: Day): void {
   const { doc, index, ledger } = computed;
   const first = getFirstShownDay(computed);

@@ -71,7 +71,8 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
 
 /**
  * Creates the view of a day from an imported report, with the report's own value and income. The rest of the change
- * since the previous view is the flow.
+ * since the previous view is the flow. If the previous view is more than `MAX_DAYS_BETWEEN_REPORTS` days older, income
+ * and flow are 0.
  */
 export function createViewOfImportedDay(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;

@@ -8,7 +8,7 @@ import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
 export interface ExchangeHolding {
-  /** Null when no exchange is known. */
+  /** The exchange that holds these units, or null if it isn't known. */
   ex: string | null;
   /** The units of the asset on this exchange. */
   q: number;
@@ -26,7 +26,10 @@ export function mk(asset: Asset): string | null {
   return asset.sym ? createMarketKey(asset.source || 'mexc', asset.sym) : null;
 }
 
-/** The exchange on which an asset is assumed to be held when its operations name none. */
+/**
+ * The exchange on which an asset is assumed to be held when its operations name none. Null if there is no such
+ * exchange.
+ */
 export function getDefaultExchangeOfHolding(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;

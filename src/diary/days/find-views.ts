@@ -8,12 +8,12 @@ export function views({ views: list }: ComputedDiary): DayView[] {
   return list;
 }
 
-/** The view of a closed or imported day, or null. */
+/** Returns the view of a closed or imported day, which contains the day's figures, or null if the day has none. */
 export function view({ viewByDate }: ComputedDiary, day: Day): DayView | null {
   return viewByDate.get(day) ?? null;
 }
 
-/** The view of the last closed or imported day, or null. */
+/** Returns the view of the last closed or imported day, which contains the day's figures, or null if there is none. */
 export function lastClosed({ views: list }: ComputedDiary): DayView | null {
   return list.at(-1) ?? null;
 }
@@ -25,7 +25,7 @@ export function allViews(computed: ComputedDiary, live?: LiveView | null): DayVi
 
 /**
  * The views between two days, both included. Without a bound the range is open on that side. The live view is included
- * if it falls into the range.
+ * if it falls into the range and its day isn't closed yet.
  */
 export function rangeViews(
   { views: list }: ComputedDiary,

@@ -98,8 +98,8 @@ function listOffsetPrices(
 }
 
 /**
- * Returns the dollar price of an asset in a view. If the view has none, returns the last closing price, because a
- * category may hold or owe an asset that the portfolio as a whole doesn't hold.
+ * Returns the dollar price of an asset in a view, or else its last closing price, because a category may hold or owe an
+ * asset that the portfolio as a whole doesn't hold. Returns 0 if no price is known.
  */
 export function getViewOrLastClosingPrice(
   index: DiaryIndex,
@@ -112,10 +112,10 @@ export function getViewOrLastClosingPrice(
 }
 
 /**
- * Returns how much the price changes of the last 24 hours have changed the value of the current holdings. A portfolio
+ * Returns how much the price changes since midnight have changed the value of the current holdings. A portfolio
  * without any closed day shows this amount as its income.
  */
-function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
+function calculatePnlSinceMidnight(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
   let income = 0;
   for (const id in assets) {
     // Cash always counts as exactly one dollar, whatever its market price.
@@ -127,8 +127,8 @@ function calculatePnlOf24Hours(index: DiaryIndex, assets: Record<string, LiveHol
 }
 
 /**
- * Estimates the view of 24 hours ago, for a portfolio without any closed day. Its total in bitcoin is calculated with
- * bitcoin's price of that time. Otherwise a rise of bitcoin would count as income in bitcoin. Returns null if the
+ * Estimates the view at midnight, for a portfolio without any closed day. Its total in bitcoin is calculated with
+ * bitcoin's price at midnight. Otherwise a rise of bitcoin would count as income in bitcoin. Returns null if the
  * portfolio holds no bitcoin or that price is unknown.
  */
 function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
@@ -155,7 +155,7 @@ function calculatePnlSinceClose(
   assets: Record<string, LiveHolding>,
 ): PnlSinceClose {
   if (!prev) {
-    const pnl = calculatePnlOf24Hours(computed.index, assets);
+    const pnl = calculatePnlSinceMidnight(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (isImportedDayWithUnknownHoldings(computed, prev))

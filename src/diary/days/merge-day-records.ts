@@ -10,9 +10,9 @@ import { createAmounts } from '../document/computed-diary';
 import { dayEndMs } from '../../foundation/time/days';
 import type { StoredPrices, Day, DayRecord, EpochMilliseconds } from '../types';
 
-/** A price of an asset on one day. */
+/** The price of an asset on one day, and how reliable it is. */
 export interface KnownPrice {
-  /** Dollars for a unit. */
+  /** The price of one unit in dollars. */
   p: number;
   /**
    * Whether the price is the market's close. Otherwise it is a live price of that day, perhaps from long before its
@@ -156,10 +156,12 @@ export interface KnownRate {
  */
 export type AssetsByCurrencyLookup = (currency: string) => readonly string[];
 
-/** The value of `away` for a rate that was estimated without any exchanger quote. */
+/** The value of `KnownRate.away` for an exchange rate that was estimated without any exchanger quote. */
 export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 
-/** The value of `away` for a rate that was requested before its day was over and may still change. */
+/**
+ * The value of `KnownRate.away` for an exchange rate that was requested before its day was over and may still change.
+ */
 export const DAYS_AWAY_OF_UNFINISHED_DAY = 0.5;
 
 /** Returns the exchange rate that is stored for a currency on a day, or null if there is none. */

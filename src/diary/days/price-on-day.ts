@@ -68,7 +68,10 @@ function mergeClosesAndPaidPrices(computed: ComputedDiary, assetId: string): rea
 const getKnownPrices = (computed: ComputedDiary, assetId: string): readonly DayPrice[] =>
   getOrCompute(computed, `prices of ${assetId}`, () => mergeClosesAndPaidPrices(computed, assetId));
 
-/** The price of one unit in dollars, or 0 when no price was ever known. */
+/**
+ * Returns the dollar price of one unit of an asset on a day, estimated from other days if necessary. Returns 0 if no
+ * price was ever known.
+ */
 export function getPriceInDollarsOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
   const { index } = computed;
   if (index.isCash(assetId)) return 1;
@@ -123,8 +126,8 @@ function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): D
 /**
  * Converts a price that was quoted near a share split to the units of `targetDay`. No data source says in which units
  * it quotes, and a market may change them some days before or after the split. The price is therefore taken to be in
- * the units that bring it nearest to the previous price. Without a split near `quoteDay` the price is returned
- * unchanged.
+ * the units that bring it nearest to the previous price. Without a split near `quoteDay`, or without a previous price,
+ * it is returned unchanged.
  */
 export function correctQuoteNearSplit(
   computed: ComputedDiary,

@@ -48,18 +48,21 @@ export interface AlertRuleFields {
    * as "BTCUSDT".
    */
   sym?: string | null;
-  /** The smallest liquidation in dollars, or the smallest daily fund flow in millions of dollars. */
+  /**
+   * The smallest liquidation that triggers the alert, in dollars, or the smallest daily fund flow, in millions of
+   * dollars.
+   */
   min?: number;
   side?: 'any' | 'long' | 'short';
   ex?: string;
 
   /** The key of the instrument whose chart contains the drawing. */
   key?: string;
-  /** The id of the drawing. */
+  /** The id of the chart drawing that triggers the alert when the price crosses it. */
   draw?: string;
   /** The title of the chart that contains the drawing, such as "SOL". The alert's text begins with it. */
   title?: string;
-  /** The name of the drawing tool. */
+  /** The name of the drawing tool, for the alert's text. */
   name?: string;
 }
 
@@ -75,8 +78,8 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
   /** The id of the portfolio whose value is watched. */
   pf?: string;
   /**
-   * Only for a price level of a stock: when the user set the level, or when it was last converted after a share split.
-   * Later splits still have to be applied to the level.
+   * Only in a rule on the price of a stock: when the user saved the rule, or when its price level was last converted
+   * after a share split. Later splits still have to be applied to the level.
    */
   setAt?: EpochMilliseconds;
   /**
@@ -107,7 +110,7 @@ export interface AlertLogEntry extends NotificationText {
   alert: string | null;
   t: EpochMilliseconds;
   read: boolean;
-  /** Set for a sharp price move, which is listed but not counted on the bell icon. */
+  /** Whether the entry reports a sharp move. Such entries are listed but not counted on the bell icon. */
   vol?: boolean;
   type?: AlertType | null;
   asset?: string | null;

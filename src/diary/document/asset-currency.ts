@@ -53,7 +53,7 @@ const getAssetCurrency = (asset: QuotedAsset): string =>
 /**
  * Returns a function that lists the ids of the assets that are quoted in a currency or are that currency. Only assets
  * with prices from TradingView are included. For "BTC" the function returns bitcoin, even if the diary has no such
- * asset.
+ * asset, unless another asset has the id "BTC".
  */
 export function createAssetsByCurrencyLookup({
   assets,

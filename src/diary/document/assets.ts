@@ -83,7 +83,10 @@ export function unarchiveNewlyHeldAssets(
   for (const one of doc.assets) if (one.archived && !unitsBefore[one.id] && unitsNow[one.id]) one.archived = false;
 }
 
-/** The id "BTC" is reserved for bitcoin. A listed fund with this ticker gets the name of its exchange in its id. */
+/**
+ * Returns the id that a new asset should get. The id "BTC" is reserved for bitcoin, so a listed fund with this ticker
+ * gets the name of its exchange in its id.
+ */
 function chooseAssetId({ id, ticker, source, tv }: NewAsset): string {
   const wanted = id || ticker || '';
   return wanted === 'BTC' && !isBitcoin({ id: wanted, source, tv }) ? `${wanted}-${tv?.split(':')[0]}` : wanted;
@@ -96,8 +99,8 @@ function findFreeId(doc: Diary, wantedId: string): string {
 }
 
 /**
- * Returns the first color of the palette that no asset has. When all are taken, colors are repeated. Orange is reserved
- * for bitcoin.
+ * Returns the first color of the palette that no asset has, except bitcoin's orange. When all are taken, colors are
+ * repeated.
  */
 export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string {
   const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);

@@ -58,7 +58,7 @@ export function pickCategoryColor(others: readonly Pick<Category, 'color'>[]): s
   return free.find((one) => others.every(({ color }) => color !== one)) ?? getPaletteColor(others.length);
 }
 
-/** Creates the cash fund of a new diary. */
+/** Creates the cash fund with its default name and color. The diary's list of categories isn't changed. */
 export function fundCat(): Category {
   return { name: FUND, plan: 0, color: '#26A17B', fund: true };
 }
@@ -85,8 +85,8 @@ function makeCategory(doc: Diary, name: string): Category {
 }
 
 /**
- * Finds a category by its current or a former name, or creates it. Used for names from old reports, linked accounts and
- * default assets.
+ * Finds a category by its current or a former name, or creates it. For names that the user enters, use
+ * `findOrCreateCategoryByExactName`.
  */
 export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
   const current = catAlias(doc, name || OTHER_CATEGORY);
@@ -125,7 +125,10 @@ export function catColor(doc: Diary, name: string): string {
   return REPORT_PALETTE[Math.abs(hash) % REPORT_PALETTE.length] ?? REPORT_PALETTE[0];
 }
 
-/** The name of the cash fund. Purchases are paid from this category unless the operation names another one. */
+/**
+ * Returns the name of the cash fund, the category that pays for a purchase if the purchase's own category has too
+ * little money.
+ */
 export function fundName(doc: Diary): string {
   const fund = doc.categories.find((one) => one.fund);
   return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);

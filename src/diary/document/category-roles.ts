@@ -5,7 +5,10 @@ import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '
  * never for earlier ones.
  */
 export interface CategoryRoles {
-  /** The name of the cash fund, the category that pays for purchases. */
+  /**
+   * The name of the cash fund, the category that pays for a purchase if the purchase's own category has too little
+   * money.
+   */
   readonly fund: string;
   getAssetCategory(id: string): string;
   /** Whether the user enters the category's value manually. */
@@ -54,7 +57,10 @@ export function createLeftoverReallocations(deletedCategories: readonly DeletedC
   }));
 }
 
-/** The category roles that applied up to each deletion, the earliest deletion first. */
+/**
+ * Returns the category roles that applied before each deletion of a category, the earliest deletion first. Operations
+ * from before a deletion are replayed with them.
+ */
 export function listCategoryRolesBeforeDeletions(
   deletedCategories: readonly DeletedCategory[],
   currentRoles: CategoryRoles,

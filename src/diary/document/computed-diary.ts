@@ -11,7 +11,7 @@ export interface ComputedDiary {
   index: DiaryIndex;
   /** The result of replaying all operations. */
   ledger: LedgerReplay;
-  /** One view for each closed or imported day, in day order. */
+  /** The views of the closed and imported days, in day order. Each contains the figures of one day. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
   /** The assets that were held on a closed day although the day has no stored price for them. */

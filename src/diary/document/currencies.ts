@@ -22,12 +22,17 @@ export function isCode(currency: unknown): currency is string {
   return typeof currency === 'string' && (NON_FIAT_CODES.includes(currency) || FIAT_CODE_FORM.test(currency));
 }
 
-/** Whether a code is that of a national currency other than the dollar. */
+/**
+ * Whether a code counts as a national currency other than the dollar: any three capital letters except "USD" and "BTC".
+ */
 export function isFiat(currency: unknown): currency is string {
   return isCode(currency) && !NON_FIAT_CODES.includes(currency);
 }
 
-/** The currencies through which the user switches by tapping a total amount. By default this is only the dollar. */
+/**
+ * The currencies through which the user switches by tapping a total amount. If the settings contain none, this is only
+ * the dollar.
+ */
 export function curList(settings: Settings): string[] {
   const list = settings.curList;
   return Array.isArray(list) && list.length > 0 ? list : ['USD'];
@@ -140,7 +145,10 @@ export const getRateTimestamp = (rate: BankRate | OfficialRate | null): number =
  */
 export const QUOTE_MAX_AGE = 30 * MINUTE;
 
-/** The latest exchange rate of a currency, with its source and its time. */
+/**
+ * The latest exchange rate of a currency. `rate` is how many units one dollar is worth, and `buy` how many exchangers
+ * charge for it.
+ */
 export interface LatestRate {
   source: RateSource;
   rate?: number | null | undefined;

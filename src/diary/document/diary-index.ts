@@ -16,7 +16,10 @@ export const AFTER_ALL_DAYS = '~';
  */
 export class DiaryIndex implements CategoryRoles {
   readonly doc: Diary;
-  /** The name of the cash fund. Purchases are paid from this category unless the operation names another one. */
+  /**
+   * The name of the cash fund, the category that pays for a purchase if the purchase's own category has too little
+   * money.
+   */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
   private readonly formerRoles: ReturnType<typeof listCategoryRolesBeforeDeletions>;
@@ -34,7 +37,7 @@ export class DiaryIndex implements CategoryRoles {
   readonly missingAssetIds = new Set<string>();
   private cachedSplits: EnteredSplits | null = null;
 
-  /** `earlier`: an index whose price lists are reused if it was built from the same days. */
+  /** The price lists of the `earlier` index are reused if it was built from the same days. */
   constructor(doc: Diary, earlier?: DiaryIndex) {
     this.doc = doc;
     const earlierIndex = earlier && areArraysShallowEqual(earlier.days, doc.days) ? earlier : null;
@@ -66,7 +69,10 @@ export class DiaryIndex implements CategoryRoles {
     return (this.cachedSplits ??= new EnteredSplits(this.doc.ops));
   }
 
-  /** The category roles that applied at an operation's moment. */
+  /**
+   * Returns which categories operations used by default at the given moment. Categories that were deleted later still
+   * count.
+   */
   getRolesAt(moment: Pick<Operation, 'd' | 't'>): CategoryRoles {
     for (const gone of this.formerRoles) if (isDeletionAtOrAfter(gone, moment)) return gone.roles;
     return this;
@@ -142,8 +148,8 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * Returns the price of an asset on a day, interpolated between the closing prices of other days. `closes` and
-   * `others` are in the units of their own days and are converted. `others` are used for days that `closes` lacks.
+   * Returns the price of an asset on a day: the day's own, or else one interpolated between `closes` and, for days that
+   * `closes` lacks, `others`. Both lists are in the units of their own days, and the result is in those of `day`.
    */
   interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { splits: units } = this;

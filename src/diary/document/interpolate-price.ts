@@ -8,7 +8,10 @@ export interface DayPrice {
   p: number;
 }
 
-/** Converts a price of another day to the units of the requested day. */
+/**
+ * Converts a price of another day to the units of the requested day, because a share split may lie between the two
+ * days.
+ */
 export type PriceAdjustment = (price: DayPrice) => number;
 
 /**

@@ -5,7 +5,7 @@ import { pad } from '../../foundation/helpers';
 
 const TIME_OF_DAY = /^(\d{1,2}):(\d{2})$/;
 
-/** "HH:MM" of a moment on the device's clock. */
+/** Formats a moment as "HH:MM" in the device's time zone. */
 export function hhmm(ms: EpochMilliseconds): string {
   const date = new Date(ms);
   return `${pad(date.getHours())}:${pad(date.getMinutes())}`;
@@ -45,8 +45,8 @@ export function opTime(op: Operation | null | undefined): string | null {
 }
 
 /**
- * The moment at which a chart shows an operation. If the operation was entered on another day, only its time of day is
- * used.
+ * Returns the moment at which a chart shows an operation. If the operation was entered on another day, only its time of
+ * day is used, or noon if that isn't known either.
  */
 export function opMoment(op: Operation | null | undefined): EpochMilliseconds | null {
   if (!op?.d) return null;

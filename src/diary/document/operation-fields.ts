@@ -79,5 +79,5 @@ export const ASSET_FIELDS = listFieldsHolding('asset');
 export const CATEGORY_FIELDS = listFieldsHolding('category');
 export const UNIT_FIELDS = listFieldsHolding('units');
 export const PRICE_FIELDS = listFieldsHolding('prices');
-/** All fields that the form writes or clears. */
+/** All fields of an operation that the operation form writes or clears. */
 export const FORM_FIELDS = listFieldsHolding('asset', 'category', 'units', 'prices', 'form');

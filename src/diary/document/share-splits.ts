@@ -54,7 +54,10 @@ export class EnteredSplits {
     return this.splits.get(assetId) ?? [];
   }
 
-  /** How many units of day `to` one unit of day `from` is. */
+  /**
+   * Returns how many units on day `to` correspond to one unit on day `from`, because of the share splits between the
+   * two days.
+   */
   getRatioBetween(assetId: string, from: Day, to: Day): number {
     let units = 1;
     for (const { d, times: ratio } of this.getSplits(assetId)) {
@@ -64,14 +67,14 @@ export class EnteredSplits {
     return units;
   }
 
-  /** How many units one unit becomes through the splits within a few days of a day. */
+  /** Returns how many units one unit becomes through share splits within a few days of `day`, or 1 if there is none. */
   getRatioAround(assetId: string, day: Day): number {
     return this.hasSplit(assetId)
       ? this.getRatioBetween(assetId, addDays(day, -SPLIT_TOLERANCE_DAYS), addDays(day, SPLIT_TOLERANCE_DAYS))
       : 1;
   }
 
-  /** Converts a price of one day to the units of another day. */
+  /** Converts a share's price of one day to the units of another day, because a share split may lie between them. */
   adjustPrice(assetId: string, { d, p }: DayPrice, day: Day): number {
     return p / this.getRatioBetween(assetId, d, day);
   }

@@ -12,8 +12,8 @@ function withoutCombinedMark(day: DayRecord): DayRecord {
 }
 
 /**
- * Changes closed days; no other code may do so. `updateDay` returns a new record, or the same one if nothing is to be
- * changed.
+ * Replaces closed days by the records that `updateDay` returns. To leave a day unchanged, `updateDay` returns the same
+ * record; it must never edit one in place.
  * Returns how many days changed; the caller must rebuild the diary then.
  */
 export function updateDayRecords(days: DayRecord[], updateDay: (day: DayRecord) => DayRecord): number {

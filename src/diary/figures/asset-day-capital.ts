@@ -16,7 +16,7 @@ import { sum } from '../../foundation/lists';
 
 interface ValuedChange {
   id: string;
-  /** The value in dollars at the operation's prices. */
+  /** The value of the moved units in dollars. */
   worth: number;
 }
 
@@ -24,10 +24,10 @@ interface ValuedChange {
 export interface AssetDayCapital {
   /** The asset's value at the last close. */
   before: number;
-  /** Money spent on the asset since then, less money received from it. */
+  /** Money spent on the asset since the last close, less money received from it, in dollars. */
   netInvested: number;
   /**
-   * The highest value of `netInvested` since the last close, at least 0. Of cash that only passed through to other
+   * The highest value of `netInvested` since the last close, at least 0. For cash that was only exchanged for other
    * assets, just the remainder counts.
    */
   peakInvested: number;
@@ -74,7 +74,7 @@ function splitFlowByAsset(
 
 /**
  * The currency in which the day's results are shown (null for the dollar), with its price in dollars now and at the
- * last close. If no day is closed yet, `before` is the price of 24 hours ago for bitcoin. If the earlier price isn't
+ * last close. If no day is closed yet, `before` is the price at midnight for bitcoin. If the earlier price isn't
  * known, `before` equals `now`.
  */
 export interface DisplayCurrencyRates {

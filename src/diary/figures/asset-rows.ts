@@ -21,27 +21,30 @@ export interface AssetRow {
   asset: Asset;
   /** The units held. */
   q: number;
-  /** The price of one unit. */
+  /** The price of one unit, in dollars. */
   p: number;
-  /** The value. */
+  /** The value of the held units, in dollars. */
   v: number;
   share: number;
   /**
    * The value at the last close, in dollars. It is converted to the displayed currency at that day's rate and back at
    * today's, so that changes of the exchange rate count as gains or losses. If the holdings at the last close aren't
-   * known, or no day is closed yet, this is the value 24 hours ago, or else the current value.
+   * known, or no day is closed yet, this is the value at midnight, or the current value if that is unknown.
    */
   before: number;
   /**
    * What the asset has earned since the last close, as a fraction of the invested capital. If no day is closed yet, or
-   * the holdings at the last close aren't known, this is the change over 24 hours. Null if the change isn't known.
+   * the holdings at the last close aren't known, this is the change since midnight. Null if the change isn't known.
    */
   dayPct: number | null;
-  /** What the asset has earned in the same period as for `dayPct`, in dollars. Null if that isn't known. */
+  /**
+   * What the asset has earned since the last close, in dollars. If no day is closed yet, or the holdings at the last
+   * close aren't known, this is the change since midnight. Null if the change isn't known.
+   */
   dayAbs: number | null;
   /**
-   * How the price has changed in the same period as for `dayPct`, as a fraction. Purchases and sales have no influence
-   * on it. Null if the change isn't known.
+   * How the price has changed since the last close, or since midnight if `dayPct` counts from there, as a fraction.
+   * Purchases and sales have no influence on it. Null if the change isn't known.
    */
   pricePct: number | null;
   live: boolean;
@@ -52,11 +55,14 @@ export interface AssetRow {
   gain: number | null;
   /** The unrealized gain as a fraction of the cost. Null if the cost is 0 or isn't known. */
   gainPct: number | null;
-  /** The average cost of one unit. */
+  /** The average cost of one held unit, in dollars. Null if the cost isn't known. */
   avg: number | null;
-  /** The first day of the current holding. */
+  /** The day since which the asset has been held without interruption. Null if that isn't known. */
   since: Day | null;
-  /** Whether the average is based on one that the user set. */
+  /**
+   * Whether an average price that the user set was ever applied to the asset. This stays true after all units were
+   * sold.
+   */
   ownAvg: boolean;
 }
 
@@ -64,7 +70,7 @@ const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 }
 
 /**
  * Returns how many units of the displayed currency one dollar cost at the last close, or null if that isn't known. If
- * no day is closed yet, returns the rate of 24 hours ago for bitcoin, and null for other currencies.
+ * no day is closed yet, returns the rate at midnight for bitcoin, and null for other currencies.
  */
 function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
   const closed = lastClosed(computed);
@@ -89,10 +95,10 @@ type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 const UNKNOWN_CHANGE = { dayPct: null, dayAbs: null, pricePct: null };
 
 /**
- * The change of a holding over the last 24 hours. Used if no day is closed yet, or if the holdings at the last close
+ * The change of a holding since midnight. Used if no day is closed yet, or if the holdings at the last close
  * aren't known.
  */
-function calculateChangeOf24Hours(
+function calculateChangeSinceMidnight(
   { kind }: Asset,
   { p, v, live, ch24 }: LiveHolding,
   displayRates: DisplayCurrencyRates,
@@ -147,7 +153,10 @@ function calculateCost(
   return (cost * q) / entry.q;
 }
 
-/** A row for each held asset, with its results in the given currency. */
+/**
+ * Returns a row for each held asset. Changes, costs and gains are calculated in the given currency and then converted
+ * to dollars at today's exchange rate.
+ */
 export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
   const basis = costBasis(computed);
@@ -168,7 +177,7 @@ export function assetRows(computed: ComputedDiary, view: LiveView, currency?: st
         share: view.assetSum ? v / view.assetSum : 0,
         ...(getDayCapital
           ? calculateChangeSinceClose(held, getDayCapital(id), displayRates)
-          : calculateChangeOf24Hours(asset, held, displayRates)),
+          : calculateChangeSinceMidnight(asset, held, displayRates)),
         live,
         cat: asset.cat,
         cost,
@@ -198,8 +207,8 @@ const SOLD_HOLDING = {
 };
 
 /**
- * Rows of assets that are no longer held, but have earned or lost something since the last close. They are part of the
- * day's result.
+ * Returns rows for assets that are no longer held, but have earned or lost something since the last close. These
+ * amounts are part of the day's result.
  */
 export function listAssetsFullySoldSinceClose(
   computed: ComputedDiary,
@@ -233,7 +242,7 @@ function compare<Value extends number | string>(a: Value, b: Value): number {
   return a === b ? 0 : a < b ? -1 : 1;
 }
 
-/** Returns a sorted copy. Rows without the figure count as the lowest. */
+/** Returns the rows sorted by a column of the asset table. Rows without a figure in this column count as the lowest. */
 export function sortRows(rows: readonly AssetRow[], column: string, direction: string): AssetRow[] {
   const sign = direction === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();

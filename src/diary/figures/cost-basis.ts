@@ -25,8 +25,8 @@ export interface AssetCostBasis {
   /** What the held units cost, in dollars. */
   cost: number;
   /**
-   * The cost in each currency, at the purchases' own exchange rates. Where a purchase has none, the rate of its day is
-   * used.
+   * What the held units cost in each currency other than the dollar. Each purchase is converted at its own exchange
+   * rate, or else at the rate of its day.
    */
   cc: Amounts;
   /**
@@ -34,9 +34,12 @@ export interface AssetCostBasis {
    * has no stored rate until it is closed.
    */
   pc: Amounts;
-  /** The first day of the current holding. */
+  /** The day since which the asset has been held without interruption. Null if no units are held. */
   since: Day | null;
-  /** Whether an average price that the user set was applied. */
+  /**
+   * Whether an average price that the user set was ever applied to the asset. This stays true after all units were
+   * sold.
+   */
   own: boolean;
 }
 
@@ -97,7 +100,9 @@ export function calculateSaleResult(op: Operation, soldUnits: number, averagePri
   return { avg: averagePrice, qty: soldUnits, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
 }
 
-/** The saved state of a calculation after a number of ledger steps. A later calculation can continue from here. */
+/**
+ * A saved state of the cost calculation after a number of ledger steps, from which a later calculation can continue.
+ */
 interface CostCheckpoint {
   steps: number;
   entries: Costs['entries'];
@@ -202,7 +207,9 @@ class CostReplay implements Costs {
       Object.assign(entry, { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null });
   }
 
-  /** Applies the average prices that the user set before a moment. */
+  /**
+   * Applies the average prices that the user set up to a moment. Those of assets that weren't held then have no effect.
+   */
   private applyManualPrices(day: Day, t: EpochMilliseconds): void {
     for (
       let next = this.pendingManualPrices[0];

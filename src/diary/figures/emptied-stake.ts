@@ -30,7 +30,7 @@ function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operat
 
 /**
  * The operation that removed a stake's units from the portfolio. Null while the portfolio still holds the units, and if
- * it never held them.
+ * it didn't hold them when the stake started.
  */
 export function findOperationEmptyingStake(computed: ComputedDiary, stake: Stake): Operation | null {
   // This function is called at every price update, and the last operation on an asset may be years old.

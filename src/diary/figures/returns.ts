@@ -15,7 +15,7 @@ import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
 
-/** The maximum number of results of `stats` in the cache. */
+/** The cache of `stats` is emptied when it contains more results than this. */
 const MAX_CACHED_STATS = 60;
 
 export interface MoneyWeightedReturn {
@@ -24,7 +24,10 @@ export interface MoneyWeightedReturn {
    * result would be a loss of more than 100 %.
    */
   mwr: number | null;
-  /** The average invested capital. */
+  /**
+   * The average invested capital, by which the income is divided. Null if no day of the period has the currency's
+   * exchange rate.
+   */
   base: number | null;
 }
 

@@ -11,11 +11,11 @@ export const UNIT_TOLERANCE = 1e-8;
 
 /** A period in which units of an asset are missing because of a change of operations. */
 export interface Shortfall {
-  /** Null means the whole portfolio. */
+  /** The category in which units are missing. Null means the whole portfolio. */
   cat: string | null;
   id: string;
   from: Day;
-  /** Null means until now. */
+  /** The last day on which units are missing. Null if they are still missing now. */
   to: Day | null;
   /** The largest number of units missing at once. */
   units: number;

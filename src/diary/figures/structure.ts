@@ -85,7 +85,10 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
   return { total, rows: [...own, ...others] };
 }
 
-/** The current assets of each category, the largest first. */
+/**
+ * The assets that each category holds now, the most valuable first. Only their prices come from `view`, so a view of a
+ * past day doesn't give the holdings of that day.
+ */
 export function composition(
   { index, ledger }: ComputedDiary,
   view?: DayView | LiveView | null,

@@ -20,6 +20,7 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
 }
 
 /**
+ * Returns the diary's operations with the linked account's corrections converted to ordinary ones.
  * `getOriginalUnitChange` tells how many units a correction originally changed. Replaying the correction may give
  * another result, because earlier operations may have changed since.
  */

@@ -12,10 +12,10 @@ export interface FlowItem {
   t: EpochMilliseconds;
   /** The money brought in, in dollars, after any correction by the user. Negative if money was taken out. */
   flow: number;
-  /** The same amount before the user's correction. */
+  /** The money brought in, in dollars, before any correction by the user. 0 for an amount that the user added. */
   orig: number;
   edited?: true;
-  /** The operation's own exchange rates, if it moved a currency held as an asset. */
+  /** The operation's own exchange rates, if it moved bitcoin or a national currency held as an asset. */
   rates?: Readonly<Amounts> | null;
   kind: 'op' | 'baseline' | 'excel' | 'manual';
   op?: Operation;
@@ -89,7 +89,7 @@ export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: D
   return found.toSorted((a, b) => (a.d === b.d ? b.t - a.t : a.d < b.d ? 1 : -1));
 }
 
-/** By how much the user's corrections change the inflow of each day. */
+/** By how many dollars the user's corrections change the inflow of each day. */
 export function inflowAdj(computed: ComputedDiary): Amounts {
   const { items, extra } = inflowEdits(computed.doc);
   const { baseline } = computed.doc;

@@ -15,7 +15,7 @@ export class HoldingsCursor {
   readonly ids: string[] = [];
   readonly indexById = new Map<string, number>();
   readonly units: number[] = [];
-  /** Whether each asset is always worth one dollar. */
+  /** For each asset, whether one unit is always worth exactly one dollar. */
   readonly isCash: boolean[] = [];
   /** For each asset that is a national currency other than the dollar, the code of this currency; otherwise null. */
   readonly heldCurrencies: (string | null)[] = [];

@@ -43,8 +43,8 @@ const MAX_DAYS_TO_FIRST_OPERATION = 400;
 const STEPS_PER_CHECKPOINT = 64;
 
 /**
- * Whether an operation changes the holdings. Operations up to the day of the baseline are only shown, because the
- * baseline's quantities count.
+ * Whether an operation is recent enough to change the holdings. Operations up to the day of the baseline are only
+ * shown, because the baseline's quantities count.
  */
 export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
@@ -329,7 +329,7 @@ function createIsBeforeCheck(
   };
 }
 
-/** An operation that may not be saved yet. */
+/** An operation that may be incomplete or not saved yet, for example in an open form. */
 export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 
 /**
@@ -462,7 +462,10 @@ export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset
   return entry ? getNetUnitChange(entry.moves, asset) : 0;
 }
 
-/** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
+/**
+ * The exchange rates that follow from an operation's own prices, by currency. Null if the operation moved neither
+ * bitcoin nor a national currency held as an asset, or if the price is unknown.
+ */
 export function getImpliedOperationExchangeRates(
   { ledger, index }: ComputedDiary,
   op: Operation,
@@ -475,7 +478,10 @@ export function getImpliedOperationExchangeRates(
   );
 }
 
-/** The quantity of the asset after a correction. For a split, it is calculated from the units that the split added. */
+/**
+ * The quantity of the asset after a correction. For a split, it is calculated from the change of units that the split
+ * caused.
+ */
 export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
   return times && times !== 1 ? (getUnitChangeByOperation(computed, op) * times) / (times - 1) : value;

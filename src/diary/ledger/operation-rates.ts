@@ -1,7 +1,7 @@
 /**
- * An operation that moves a currency held as an asset, for example euros, has its own exchange rate, which follows from
- * its price. Its dollar amounts are converted to this currency at the operation's rate and not at the day's. So 100
- * euros remain exactly 100 euros.
+ * An operation that moves bitcoin or a national currency held as an asset, for example euros, has its own exchange
+ * rate, which follows from its price. Its dollar amounts are converted to this currency at the operation's rate and not
+ * at the day's. So 100 euros remain exactly 100 euros.
  */
 import { forEachNetUnitChange, getNetUnitChange } from './allocation';
 import { createAmounts } from '../document/computed-diary';

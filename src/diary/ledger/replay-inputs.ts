@@ -9,8 +9,8 @@ import { areArraysShallowEqual } from '../../foundation/lists';
 import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '../types';
 
 /**
- * Generated operations are reused while their inputs are the same. Computing the rewards of years takes longer than
- * comparing the inputs.
+ * Returns the operations that the app generates, such as staking rewards. Those of the earlier replay are reused while
+ * their inputs are the same, because computing the rewards of years takes longer than comparing the inputs.
  */
 function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
   const { doc, splits } = index;
@@ -23,7 +23,10 @@ function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayI
 
 const createAssetKey = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
 
-/** `selectAndSort` returns the operations of the ledger in their order. */
+/**
+ * Collects everything on which a replay of the ledger depends, so that a later replay can find out what has changed.
+ * `selectAndSort` returns the operations of the ledger in their order.
+ */
 export function createLedgerReplayInputs(
   index: DiaryIndex,
   today: Day,
@@ -56,8 +59,8 @@ export function createLedgerReplayInputs(
 }
 
 /**
- * Whether everything except the operations is unchanged. An asset may have been added if the earlier replay never
- * looked it up.
+ * Whether all inputs of the ledger's replay except the operations are unchanged. An asset may have been added if the
+ * earlier replay never looked it up.
  */
 function hasSameOtherInputs(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
   const { length } = before.assetKeys;

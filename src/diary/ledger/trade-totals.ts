@@ -35,7 +35,7 @@ export function calculateTradeTotal(trade: Trade): number {
   return trade.type === 'sell' ? value - fee : value + fee;
 }
 
-/** The units that a purchase brings, or that a sale takes. */
+/** The units that a purchase brings after a fee paid in units, or that a sale takes including such a fee. */
 export function calculateTradeUnitsAfterFee(trade: Trade): number {
   const units = Number(trade.qty) || 0;
   const fee = feeSplit(trade).a;

@@ -13,7 +13,7 @@ const DAY = /^\d{4}-\d\d-\d\d$/;
 const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as StoredRecord)[key] === 'string';
 const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as StoredRecord)['d']));
 
-/** A stake's terms are calculated from its first day, so this must be a valid day or empty. */
+/** Whether a stored stake's first day is a valid day or empty. The stake's terms are calculated from this day. */
 function isStake(one: unknown): boolean {
   const start = isRecord(one) ? (one['start'] ?? '') : null;
   return typeof start === 'string' && (start === '' || DAY.test(start));

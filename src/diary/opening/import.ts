@@ -8,7 +8,7 @@ import type { Amounts, Asset, StoredPrices, Day, DayRecord, Diary, EpochMillisec
 import { round, uid } from '../../foundation/helpers';
 import { dayStartMs } from '../../foundation/time/days';
 
-/** A day of a monthly report. */
+/** One day's figures from a monthly report, before they are stored in the diary. */
 export type ReportDay = Pick<
   DayRecord,
   'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'
@@ -16,7 +16,7 @@ export type ReportDay = Pick<
 
 /** The content of imported monthly reports. A history that is delivered with the app has the same structure. */
 export interface ImportResult {
-  /** In day order. */
+  /** The reported days, the earliest first. */
   days: ReportDay[];
   assets: Pick<Asset, 'id' | 'ticker' | 'name' | 'sym' | 'cat' | 'color' | 'kind'>[];
   plan?: Amounts | null;

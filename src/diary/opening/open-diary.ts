@@ -33,7 +33,7 @@ export function requireOpenDiary(): Diary {
   return requireComputedDiary().doc;
 }
 
-/** The document of the open diary, or null. */
+/** The document of the open diary, or null before a diary is opened. */
 export function get(): Diary | null {
   return openDiary?.doc ?? null;
 }

@@ -1,4 +1,3 @@
-/** Creates, renames and deletes portfolios. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -56,7 +55,10 @@ function createPortfolioDocument(name: string, options: NewPortfolioOptions, ope
   return doc;
 }
 
-/** Creates a portfolio and opens it. Returns null if it couldn't be stored or opened; nothing of it remains then. */
+/**
+ * Creates a portfolio, opens it and returns its id. Returns null if it couldn't be stored or opened; nothing of it
+ * remains then.
+ */
 export function create(name: string, options: NewPortfolioOptions = {}): string | null {
   const open = get();
   if (!open || !store.flush()) return null;

@@ -75,7 +75,10 @@ function repairRegistry(doc: Diary): void {
   deleteFilesOfDeletedPortfolios();
 }
 
-/** Runs after the main file was read and opened, and again when this tab becomes the leader. */
+/**
+ * Runs after the main file was read and opened, and again when this tab has replaced another portfolio in the main file
+ * by its own.
+ */
 export function init(): void {
   const read = get();
   if (!read) return;

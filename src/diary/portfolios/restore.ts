@@ -34,11 +34,11 @@ import { openable } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface RestoreOptions {
-  /** The backup replaces all portfolios, so those that it lacks are deleted. Otherwise they stay. */
+  /** Whether the backup replaces all portfolios, so that those which it lacks are deleted. Otherwise they stay. */
   replace?: boolean;
   /**
-   * With `replace`: the open portfolio stays open if the backup contains it. Otherwise the backup's first portfolio is
-   * opened.
+   * Whether the open portfolio stays open, if `replace` is set and the backup contains this portfolio. Otherwise the
+   * backup's first portfolio is opened.
    */
   preserveCurrent?: boolean;
   /**
@@ -179,8 +179,8 @@ function assertWritten(written: boolean): void {
 }
 
 /**
- * Writes all portfolios. The one to open is written last, into the main file; if the app ends before that, the previous
- * one opens again. Returns a function that undoes everything.
+ * Writes the portfolios of a restore plan. The one to open is written last, into the main file, so that the previous
+ * portfolio can still be opened if the restore is interrupted. Returns a function that undoes everything.
  */
 function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiary?: () => void): () => void {
   const before = registry();

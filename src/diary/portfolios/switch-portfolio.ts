@@ -122,10 +122,7 @@ export function runWhenLeaderOrTimeout(action: () => unknown): void {
   look();
 }
 
-/**
- * Opens a portfolio that the user has chosen. If there isn't enough space to store it, the previous one is opened
- * again.
- */
+/** Opens a portfolio that the user has chosen. If it can't be written to the disk, the previous one is opened again. */
 export function open(id: string, afterOpening?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');

@@ -90,8 +90,8 @@ export function getCurrentExchangeRate(
 }
 
 /**
- * Units of a currency that exchangers charge for one dollar now. Null if there is no quote from the last 24 hours, and
- * for other sources, which have only one rate for buying and selling.
+ * Units of a currency that exchangers charge for one dollar now. Null if there is no quote from the last 24 hours, or
+ * if the currency's rate comes from another source, which has only one rate for buying and selling.
  */
 export function rateBuy({ doc }: RateInputs, currency: string): number | null {
   const { buy, at } = getLatestRate(doc.settings, currency);
@@ -111,7 +111,10 @@ function collectRates(codes: readonly string[], rateOf: (currency: string) => nu
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
-/** The currency codes are cached, because they are needed at every price update. */
+/**
+ * Returns the codes of the national currencies whose exchange rates the diary needs. They are cached, because they are
+ * needed at every price update.
+ */
 const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
   getOrCompute(computed, 'money', () => listRequiredFiatCodes(computed.doc));
 

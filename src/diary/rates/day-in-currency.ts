@@ -18,8 +18,8 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
 /**
  * Returns units of a currency for one dollar on the day of a view. For the ruble and bitcoin, the rate follows from the
  * day's totals, because the totals of an imported report may differ from the rate that the report states. With
- * `preferStatedRate`, which is meant for costs, the stated rate comes first. If today's view has no rate of another
- * currency, `getCurrentRate` provides it.
+ * `preferStatedRate`, which is meant for costs, the stated rate comes first. For other currencies, `getCurrentRate`
+ * provides the rate if today's view has none.
  */
 export function getDayExchangeRate(
   dayRates: DayRates | null,
@@ -109,8 +109,8 @@ const ROUNDING_SHARE = 1e-12;
 
 /**
  * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
- * at the rate of its own day, and less the money brought in. If one of these figures is unknown, the income in dollars
- * is converted, and the return is the one in dollars.
+ * at the rate of its own day, and less the money brought in. If one of these figures is unknown, or no capital was
+ * invested, the income in dollars is converted, and the return is the one in dollars.
  */
 function calculateDayInCurrency(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };

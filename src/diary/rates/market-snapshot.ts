@@ -5,9 +5,9 @@ import { QZ } from '../../foundation/qz';
  * calculations don't depend on the running app.
  */
 export interface BitcoinAndUsdcPrices {
-  /** Bitcoin's dollar price. */
+  /** Bitcoin's price in dollars. Null while it isn't known. */
   btc: number | null;
-  /** The dollar price of USDC. */
+  /** The price of USDC in dollars. Null while it isn't known. */
   usdc: number | null;
 }
 
@@ -22,7 +22,10 @@ export function getBitcoinAndUsdcPrices(): BitcoinAndUsdcPrices {
   };
 }
 
-/** The key under which a trading pair of a data source is quoted. Null while the exchange module isn't loaded. */
+/**
+ * The key under which the price of a data source's trading pair is found. For a crypto exchange's pair against USDT,
+ * this is the average price of all exchanges. Null while the exchange module isn't loaded.
+ */
 export function createMarketKey(dataSource: string, symbol: string): string | null {
   return QZ.ex?.marketKey(dataSource, symbol) ?? null;
 }

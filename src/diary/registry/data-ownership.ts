@@ -37,7 +37,10 @@ const FIELD_OWNERS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>
   sum: 'portfolio',
 };
 
-/** The settings that belong to a portfolio, besides the flags of migrations. All other settings belong to the app. */
+/**
+ * The settings that belong to a portfolio, besides the flags of migrations. The other settings are the same for all
+ * portfolios.
+ */
 export const OWN = [
   'portfolioName',
   'setup',

@@ -14,7 +14,7 @@ export interface PortfolioEntry {
   created: EpochMilliseconds;
   /** The value in dollars when the portfolio was last open. */
   usd?: number;
-  /** The time of the value in `usd`. */
+  /** When the portfolio's value in `usd` was calculated. */
   d?: EpochMilliseconds;
   /** "api" for a linked account, "sum" for a combined portfolio, absent for a portfolio with manual entries. */
   kind?: 'api' | 'sum';

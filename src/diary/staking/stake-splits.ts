@@ -38,14 +38,20 @@ function findDayOfFirstDepositUnits(stake: Stake, splits: EnteredSplits): Day {
   return last && isAsTyped && corrections.some(isInLaterUnits) ? last.d : start;
 }
 
-/** Converts a stored stake to current units. */
+/**
+ * Converts a stored stake, whose deposits are in the units of the days from which they apply, to the units after all
+ * share splits.
+ */
 export function convertStakeToCurrentUnits(stake: Stake, splits: EnteredSplits): Stake {
   if (!splits.hasSplit(stake.asset)) return stake;
   const first = findDayOfFirstDepositUnits(stake, splits);
   return convertStakeUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
-/** Converts a stake from current units to the units in which it is stored. */
+/**
+ * Converts a stake from current units to the stored form, in which each deposit is in the units of the day from which
+ * it applies.
+ */
 export function convertStakeToStoredUnits(stake: Stake, splits: EnteredSplits): Stake {
   return splits.hasSplit(stake.asset)
     ? convertStakeUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day))

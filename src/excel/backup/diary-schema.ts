@@ -17,7 +17,7 @@ const amount: Validator = Number.isFinite;
 const moment: Validator = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
 const day: Validator = (value) => isCalendarDay(value) && value >= '1900';
 
-/** Also accepts a missing value, and null, which JSON has in place of NaN and Infinity. */
+/** Returns a validator that also accepts a missing value, and null, which JSON has in place of NaN and Infinity. */
 const allowMissing =
   (isValid: Validator): Validator =>
   (value) =>
@@ -46,7 +46,9 @@ function objectWith(requiredFields: FieldValidators, ...optionalFields: FieldVal
   return (value) => isRecord(value) && fields.every(([key, isValid]) => isValid(value[key]));
 }
 
-/** Several fields with the same validator. `keys` are separated by spaces. */
+/**
+ * Creates the validators of several fields that have the same type. `keys` are the fields' names, separated by spaces.
+ */
 const createFields = (isValid: Validator, keys: string): FieldValidators =>
   Object.fromEntries(keys.split(' ').map((key) => [key, isValid]));
 
@@ -107,7 +109,10 @@ const stake = objectWith(
  */
 const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 
-/** The fields that the app shows or uses in calculations, for an alert and for an entry in the alert history. */
+/**
+ * Validates an alert or an entry of the alert history. Only the fields that the app shows or uses in calculations are
+ * checked.
+ */
 const alert = objectWith(
   {},
   createFields(text, 'id type asset ticker sym title name body time'),
@@ -115,7 +120,10 @@ const alert = objectWith(
   createFields(moment, 't setAt'),
 );
 
-/** A quote that isn't an object is valid here, because it is removed when the diary opens. */
+/**
+ * Validates an entry of the user's list of quotes. An entry that isn't an object is valid here, because it is removed
+ * when the diary opens.
+ */
 const quote: Validator = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);
 
 const diary = objectWith(

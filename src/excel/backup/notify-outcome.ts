@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { toast } from '../../foundation/ui/toasts';
 
-/** How long the message is shown if it contains a list of names to read. */
+/** How long a message that names left-out portfolios is shown. It is longer than other messages. */
 const READING_MS = 8000;
 
 /**

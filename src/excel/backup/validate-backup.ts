@@ -55,8 +55,8 @@ function readBackedUpPortfolio(entry: unknown): BackedUpPortfolio {
 }
 
 /**
- * Marks portfolios without data as damaged, and all but the first of those with the same id, because only one can be
- * restored.
+ * Marks a portfolio as damaged if an earlier one in the backup has the same id, because only one of them can be
+ * restored. `db` is the first portfolio.
  */
 function rejectDuplicateIds(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPortfolio[] {
   const taken = new Set<unknown>([db.pfId ?? DEFAULT_PORTFOLIO_ID]);

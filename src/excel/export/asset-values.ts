@@ -1,4 +1,4 @@
-/** The sheet with each asset's value and its changes by price, grouped by category. */
+/** The sheet with each asset's value and the gains and losses from price changes, grouped by category. */
 import type { Asset, DayView } from '../../diary/types';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { ref } from '../write/references';

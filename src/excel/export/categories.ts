@@ -29,7 +29,7 @@ export function getDayCategoryValue({ cats }: DayView, category: string): number
 /**
  * Returns how much prices have changed a category's value since the day before. Money put in or taken out doesn't
  * count, because the units of the day before are valued at both prices. Imported reports don't say what a category
- * held, so for their days the plain difference is returned.
+ * held, so for their days the plain difference is returned. Null if one of the two values is unknown.
  */
 function calculateCategoryChange(
   category: string,

@@ -35,7 +35,7 @@ class Column {
     return this.#widen(width, this.figures);
   }
 
-  /** Sets the paler header of a column that is derived from the column before. */
+  /** Sets the paler header of a column that complements the one before, for example with its changes. */
   setSecondaryHeader(text: string, width: number): this {
     return this.setHeader(text, width, SECONDARY_HEADER_STYLE);
   }
@@ -89,7 +89,10 @@ export class DayTable {
     if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
   }
 
-  /** Adds a column of dates. The first one stays visible when the sheet is scrolled, as the headers do. */
+  /**
+   * Adds a column of dates. The first such column of a sheet stays visible when the sheet is scrolled, as the headers
+   * do.
+   */
   addDateColumn(column: number, totalLabel: string): void {
     const { sheet, days } = this;
     sheet.set(HEADER_ROW, column, SHEET_LABELS.date, HEADER_STYLE).width(column, Math.max(13, totalLabel.length + 2));

@@ -22,12 +22,12 @@ import {
   REMARK_STYLE,
 } from './styles';
 
-/**
- * Functions for texts and amounts that can't be taken from the diary alone. The journal on the screen shows the same
- * ones.
- */
+/** Functions that return an operation's amount and names as the journal on the screen shows them. */
 export interface OperationLabels {
-  /** The amount in dollars, negative for money spent. */
+  /**
+   * The operation's amount in dollars, negative for purchases, withdrawals and losses. Undefined for operations without
+   * an amount, such as conversions.
+   */
   getAmount(op: Operation): number | undefined;
   getExchangeName(id: string): string;
   /** The name of the member portfolio that an operation of a combined portfolio belongs to. */
@@ -45,7 +45,10 @@ const NOTE_LINE_LENGTH = 46;
 const LINE_HEIGHT = 15;
 const countNoteLines = (note: string): number => Math.ceil(note.length / NOTE_LINE_LENGTH);
 
-/** `special` returns the style for operations that need a different one. */
+/**
+ * A column of the sheet with operations. `of` returns the value of a cell, and `special` the style of a cell that
+ * differs from the column's.
+ */
 type OperationColumn = [
   head: string,
   width: number,

@@ -44,7 +44,10 @@ const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: 
   ['Стоимость на конец (руб)', 27, RUBLE_FORMAT, ({ end }) => getValueInRubles(end)],
 ];
 
-/** Groups the days by the first characters of their date: 4 for years, 7 for months. */
+/**
+ * Calculates the results of each year or month. Days belong together if their dates begin with the same characters: 4
+ * for a year, 7 for a month.
+ */
 function calculateResults({ rows, first }: ExportPeriod, prefixLength: 4 | 7): PeriodResult[] {
   const days = rows.filter(({ d }) => d >= first.d);
   return [...new Set(days.map(({ d }) => d.slice(0, prefixLength)))].map((name) => {

@@ -26,7 +26,7 @@ export function createReportWorkbook(period: ExportPeriod, labels: OperationLabe
   return workbook;
 }
 
-/** Creates a workbook with operations only, for a period before the first day with a value. */
+/** Creates a workbook with operations only, for a period in which no day has a value. */
 export function createOperationsWorkbook(operations: ExportedOperations, labels: OperationLabels): Workbook {
   const workbook = new Workbook();
   writeOperationsSheet(workbook, operations, labels);

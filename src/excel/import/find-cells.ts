@@ -68,7 +68,7 @@ export function findFirstDateColumn(sheet: ImportedSheet, firstRow: number, last
   return findDateColumns(sheet, firstRow).find((column) => column <= lastColumn) ?? -1;
 }
 
-/** The rows that have a day in this column. */
+/** Returns the rows from `firstRow` on that have a date in the column `dateColumn`, each with its date. */
 export function findRowsWithDate(
   sheet: ImportedSheet,
   firstRow: number,

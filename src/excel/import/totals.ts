@@ -22,7 +22,10 @@ function findColumnsWithHeader(sheet: ImportedSheet, row: number, headerText: st
   return listHeaderCells(sheet, row).flatMap(([column, text]) => (text === headerText ? column : []));
 }
 
-/** Returns null if the sheet has no such table, and an empty list if the table has no figures. */
+/**
+ * Reads the portfolio's value and the other figures of each day. Returns null if the sheet has no table of them, and an
+ * empty list if the table has no figures.
+ */
 export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
   const header = findRowWithMatchingText(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
   const findColumns = (headerText: string): number[] => findColumnsWithHeader(sheet, header, headerText);

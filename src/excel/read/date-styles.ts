@@ -1,4 +1,7 @@
-/** Excel stores a date as a number, so only the number format tells that a cell holds a date. */
+/**
+ * Finds the cell styles that show dates. Excel usually stores a date as a number, which only its number format tells
+ * from other numbers.
+ */
 import { type ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { XmlTagReader } from './xml-tag-reader';
 

@@ -4,7 +4,9 @@ import { splitRef } from './references';
 import { XmlTagReader } from './xml-tag-reader';
 import { decodeExcelEscapes } from './decode-text';
 
-/** A date is the text "YYYY-MM-DD". A formula without a stored result has null. */
+/**
+ * The value of a cell. A date is the text "YYYY-MM-DD". Null means an empty cell, or a formula without a stored result.
+ */
 export type ImportedValue = string | number | boolean | null;
 
 export interface ImportedCell {

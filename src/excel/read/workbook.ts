@@ -1,5 +1,6 @@
 /**
- * The values of all cells in a workbook. Cell styles, images and charts aren't read, and formulas aren't calculated.
+ * The cells of all sheets in a workbook. Images and charts aren't read, formulas aren't calculated, and cell styles
+ * only serve to recognize dates.
  */
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
@@ -31,7 +32,7 @@ function decodePart(bytes: Uint8Array, budget: ImportMemoryBudget): string {
   return xml;
 }
 
-/** Converts each element with this name. */
+/** Calls `convert` for each XML element with this name, and returns the results. */
 function mapElements<V>(
   xml: string | null,
   name: string,

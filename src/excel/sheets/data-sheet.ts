@@ -1,4 +1,4 @@
-/** The dialog with all kinds of export and import. */
+/** The dialog that saves and restores backups, and opens the export to Excel. */
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
 import { getPluralForm, T } from '../../foundation/i18n';
@@ -17,7 +17,7 @@ import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** How long the next dialog waits until this one has begun to close. */
+/** How long to wait after closing this dialog before the next one opens. */
 const SHEET_CLOSING_MS = 120;
 
 function renderCounts({ days, ops, assets }: Diary): Markup {
@@ -48,8 +48,8 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
 
 /**
  * Returns a warning if the diary may be stored only on this device: without an account, while the user has to choose
- * between two versions, or if the account has never stored the diary. Otherwise returns null, even while the connection
- * is lost.
+ * between two versions, or if saving to the account has failed and never succeeded before. Otherwise returns null, even
+ * while the connection is lost.
  */
 function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {

@@ -88,7 +88,7 @@ export class Workbook {
     return this.#archive().finish();
   }
 
-  /** Returns the workbook as a compressed file. */
+  /** Returns the workbook as a file, which is compressed if the browser supports this. */
   buildAsync(): Promise<Bytes> {
     return this.#archive().finishAsync();
   }

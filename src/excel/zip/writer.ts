@@ -37,7 +37,10 @@ export function canDeflate(): boolean {
   }
 }
 
-/** Returns null if the compression fails or doesn't reduce the size. */
+/**
+ * Returns the compressed data. Returns null if the data is too short to compress, if the compression fails, or if it
+ * doesn't reduce the size.
+ */
 async function deflate(data: Bytes): Promise<Bytes | null> {
   if (data.length < MIN_PACKED_BYTES) return null;
   try {

@@ -1,4 +1,4 @@
-/** The list of all operations on an asset. */
+/** The list of an asset's operations and of the events of its stakes. At first, only the newest ones are shown. */
 import { isStakeRecord, type JournalRecord, compareNewestFirst } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';

@@ -24,7 +24,10 @@ import {
 } from '../removal/holdings-list';
 import { pct } from '../../foundation/text/numbers';
 
-/** Returns the asset's row with its value and gains; null for an asset that isn't held. */
+/**
+ * Returns the asset's row with its value and gains. Null if the asset isn't held, or if today's figures aren't
+ * calculated yet.
+ */
 export function findHeldAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
   return (app.live && getHeldAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
 }
@@ -34,7 +37,10 @@ export function isPriceOrRatePending(asset: Asset, row: AssetRow | null): boolea
   return app.catchingUp || (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
 }
 
-/** The instrument on the exchange from which the asset's price comes; null for other assets. */
+/**
+ * The instrument on the crypto exchange from which the asset's price comes. Null for an asset that has another source
+ * of prices or none.
+ */
 export function findExchangeInstrument(asset: Asset): Instrument | null {
   const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
   const market = key ? ex.parse(key) : null;

@@ -1,5 +1,6 @@
 /**
- * A notice on the asset's sheet that the diary lacks a split of the share, with a button that corrects the quantity.
+ * Returns a notice that the diary lacks a split of the share, with a button that corrects the quantity. Returns false
+ * if no split is missing.
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -20,7 +21,7 @@ export function renderMissedSplitNotice(asset: Asset): MarkupPart {
   return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isManualEntryLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
 }
 
-/** Adds the correction to the diary, unless the split has been entered in the meantime. */
+/** Adds the correction for a missed share split to the diary, unless the split has been entered in the meantime. */
 export async function correctMissedSplit(assetId: string): Promise<void> {
   const asset = engine.asset(assetId);
   const missed = asset && findFirstMissedSplit(asset);

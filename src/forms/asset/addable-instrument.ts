@@ -14,8 +14,8 @@ import { DOLLAR_CODE } from './currency-search';
 const CURRENCY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
 
 /**
- * Returns the asset of a crypto pair. It is valued at the average price of all exchanges, so the exchange that the
- * chart shows doesn't matter.
+ * Returns the asset of a crypto pair. The exchange that the chart shows doesn't matter, because the asset is valued at
+ * the average price of all exchanges, or at one dollar if it is a stablecoin.
  */
 function matchPair(pair: string, price: number | null): InstrumentMatch {
   const base = baseOf(null, pair);

@@ -84,12 +84,15 @@ export class AssetEditor {
   readonly operationFormValues: OperationFormValues;
   hasPosition: boolean;
   paymentSources: readonly PaymentSource[] = [];
-  /** Whether the user has confirmed that the purchase is of today, although its price differs from today's. */
+  /**
+   * Whether the user has confirmed that the asset was bought today, although the entered price is far from the market
+   * price.
+   */
   private isBoughtToday = false;
-  /** The current price of the selected instrument in dollars, or null while it is unknown. */
+  /** The last known dollar price of the selected instrument; null while none is known. */
   private marketPrice: number | null = null;
   private priceRequest: Promise<void> | null = null;
-  /** Whether no data source returned a current price. */
+  /** Whether the current price was requested, but no data source returned it. */
   private isPriceUnavailable = false;
   private readonly contextCache: OperationContextCache;
 
@@ -173,8 +176,8 @@ export class AssetEditor {
   }
 
   /**
-   * Saves the form. If the user typed no price, this first waits for the current one, because prices in the list of
-   * pairs may be hours old.
+   * Saves the form. If the purchase is of today and the user typed no price, this first waits a few seconds for the
+   * current price, because the price from the search results may be hours old.
    */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const { isAutomaticPrice: ownPrice, draft } = this.operationFormValues;
@@ -243,8 +246,8 @@ export class AssetEditor {
   }
 
   /**
-   * Asks whether the asset was really bought today. If an old purchase were dated today, its whole gain would count as
-   * today's income.
+   * Asks whether the asset was really bought today, and saves the form only if the user confirms it. If an old purchase
+   * were dated today, its whole gain would count as today's income.
    */
   private async confirmBoughtToday(sheet: Sheet): Promise<void> {
     const why = T(
@@ -257,7 +260,7 @@ export class AssetEditor {
 
   /**
    * Returns the portfolio's asset that already uses the instrument selected for a new asset. Undefined if there is
-   * none, and for stablecoins and the dollar.
+   * none, for built-in stablecoins and the dollar, and while an existing asset is edited.
    */
   private findExisting(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;

@@ -29,13 +29,13 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 export interface AssetFormState {
   asset: PendingAsset;
   isNew: boolean;
-  /** The portfolio's asset that already uses the selected instrument. */
+  /** The portfolio's asset that already uses the instrument selected for a new asset; undefined if there is none. */
   existingAsset: Asset | undefined;
   search: InstrumentSearch;
   fields: FormFields;
   /**
-   * The first purchase. It is missing when the user has switched it off, and when an existing asset is edited.
-   * `isUnanswered` means that no data source has returned a current price.
+   * The first purchase of a new asset. Undefined while its switch in the form is off, and when an existing asset is
+   * edited. `isUnanswered` means that no data source has returned a current price.
    */
   position?: { entry: OperationFormValues; view: OperationFormState; isUnanswered: boolean };
 }
@@ -192,8 +192,8 @@ function renderCategoryField({ asset, fields }: AssetFormState): MarkupPart {
 }
 
 /**
- * The hint when a currency's rate is unavailable. A purchase that is paid from outside the portfolio can be saved
- * without a price.
+ * Hints for a currency whose exchange rate is unavailable: `paid` for a purchase that an asset of the portfolio pays
+ * for, and `outside` for one that is paid from outside, which can be saved without a price.
  */
 const MISSING_RATE_HINTS = {
   paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',

@@ -1,4 +1,3 @@
-/** Handles the input, selections and clicks in the asset form. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import type { AssetEditor } from './asset-editor';
@@ -8,7 +7,7 @@ import { promptForCategoryName } from '../category/prompt-for-category-name';
 import type { InstrumentMatch, InstrumentMarket } from './instrument-search';
 import { hasFinePointer } from '../../foundation/ui/elements';
 
-/** The fields of the asset itself. All others belong to its first purchase. */
+/** The text fields of the asset itself, as opposed to those of its first purchase. */
 const ASSET_FIELDS: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 'tv']);
 
 function writeField(editor: AssetEditor, field: HTMLInputElement): void {
@@ -31,8 +30,8 @@ function selectOption(editor: AssetEditor, key: string, value: string): void {
 }
 
 /**
- * Selects a search result and moves the focus to the quantity. On a phone the keyboard is hidden instead, to make room
- * for the form.
+ * Selects a search result and moves the focus to the quantity. On a touchscreen the keyboard is hidden instead, to make
+ * room for the form.
  */
 function pickMatch(editor: AssetEditor, match: InstrumentMatch): void {
   editor.pickInstrument(match);
@@ -56,7 +55,10 @@ function handleButton(editor: AssetEditor, button: HTMLElement): void {
   else if (action === 'now') formValues.chooseNow();
 }
 
-/** Keyboard control of the search: Enter selects the first result, and the arrow keys move through the list. */
+/**
+ * Handles the keys of the search: Enter in the search field selects the first result, and the up and down keys move
+ * through the list.
+ */
 function handleSearchKeys(editor: AssetEditor, event: KeyboardEvent): void {
   const rows = [...editor.element.querySelectorAll<HTMLElement>('[data-pick]')];
   const index = rows.indexOf(event.target as HTMLElement);

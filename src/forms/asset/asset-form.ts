@@ -12,7 +12,8 @@ import { deepCopy } from '../../foundation/helpers';
 
 /**
  * Whether the form can't be opened; the user then sees the reason. No asset can be added to a portfolio that is filled
- * automatically. An exchange account's assets can still be renamed, but those of a combined portfolio can't.
+ * automatically. Existing assets can still be edited if an exchange account or a wallet fills it, but not in a combined
+ * portfolio.
  */
 function isEditRefused(isNew: boolean): boolean {
   return (isNew || sumpf.isSum()) && refuseManualEntryIfLocked();

@@ -41,8 +41,8 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
 }
 
 /**
- * Returns the currencies whose code, or a word of whose name or country, equals the whole query. The search for coins
- * or shares uses this function to find currencies too.
+ * Returns the currencies for which the whole query is the code, or a word of the name or of a country's name. The
+ * search for coins or shares uses this function to find currencies too.
  */
 export function findCurrenciesByExactWord(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());

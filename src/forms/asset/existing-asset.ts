@@ -9,8 +9,8 @@ function getInstrumentKey({ kind, source, sym, tv }: Partial<Asset>): string | n
 }
 
 /**
- * Returns the asset that has this instrument already, preferably one that isn't archived. An instrument must not be
- * added twice: its units would be split over two rows with an average price each.
+ * Returns the diary's asset with the same instrument as `asset`, preferably one that isn't archived; undefined if there
+ * is none. An instrument must not be added twice: its units would be split over two rows with an average price each.
  */
 export function findAssetWithSameInstrument(asset: Partial<Asset>): Asset | undefined {
   const instrument = getInstrumentKey(asset);

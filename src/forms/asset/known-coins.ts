@@ -4,7 +4,7 @@ export interface KnownCoin {
   name: string;
   /** The coin's pair on the default exchange. Null for USDT, which needs no quote. */
   sym: string | null;
-  /** The category that the coin has in the monthly workbooks. */
+  /** The category that the coin gets when it is added by an import of monthly Excel workbooks. */
   cat: string;
   color: Color;
 }

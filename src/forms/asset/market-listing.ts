@@ -11,7 +11,7 @@ import type { DiaryForms } from '../types';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { fmtQty } from '../../foundation/text/numbers';
 
-/** Lists the asset's units on each exchange, if it is held on more than one. */
+/** Renders how many units of the asset are held on each exchange. The result is empty if all are in one place. */
 export function exSpread(asset: Asset): Markup {
   const rows = engine.exHoldings(asset.id);
   if (rows.length < 2 || !rows.some((row) => row.ex)) return html``;

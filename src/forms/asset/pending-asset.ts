@@ -12,9 +12,9 @@ import { KNOWN } from './known-coins';
 import type { InstrumentMatch } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 
-/** An asset that isn't saved yet. */
+/** An asset in the asset form before it is saved. Some of its fields may still be missing. */
 export type PendingAsset = Partial<Asset> & {
-  /** The id of a built-in stablecoin, or the dollar's code. */
+  /** The id of a built-in stablecoin, or the dollar's code; undefined for all other assets. */
   builtin?: string;
 };
 

@@ -9,8 +9,8 @@ import { NO_CAT } from '../category/guess-category';
 import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
- * If the user doesn't use categories and the asset's category doesn't exist, a stablecoin gets the cash fund's category
- * and any other asset the default one.
+ * If the user doesn't use categories and the asset's category doesn't exist, returns a copy of the asset in a default
+ * category: the cash fund for a stablecoin, and `NO_CAT` for any other asset.
  */
 export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
@@ -84,7 +84,10 @@ function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
   });
 }
 
-/** Adds the asset, or restores it from the archive, together with its first purchase if there is one. */
+/**
+ * Adds the asset, together with its first purchase if there is one, and returns the stored asset. If the diary already
+ * has the asset, that one is used, and is restored if it was archived.
+ */
 export function addOrRestoreAssetWithPurchase(
   asset: Asset,
   builtinId: string | undefined,

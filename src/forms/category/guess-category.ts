@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 
 export type InstrumentKind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
 
-/** The category for all assets if the portfolio has no other category than the cash fund. */
+/** The name of the default category for assets, which is used if the portfolio has no other suitable category. */
 export const NO_CAT = 'Активы';
 
 /**
@@ -13,8 +13,8 @@ export const NO_CAT = 'Активы';
 export const CURRENCY_CATEGORY = 'Валюта';
 
 /**
- * For each kind of instrument, the suitable categories that the setup can create, the best one first. A diary stores
- * their names in the language that was used during the setup.
+ * For each kind of instrument, the suitable categories that the setup of a new portfolio can create, the best one
+ * first. A diary stores their names in the language that was used during the setup.
  */
 const SETUP_CATEGORIES: Partial<Record<string, readonly string[]>> = {
   btc: ['Биткоин', 'Крипто'],

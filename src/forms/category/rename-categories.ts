@@ -25,8 +25,8 @@ export function findStoredCategoryName(displayedName: string): string {
 }
 
 /**
- * Returns the stored name for what the user has typed. A translated built-in name that wasn't changed stays as it is
- * stored.
+ * Returns the name to store for a category name that the user has typed. If the user left the translated name of a
+ * built-in category unchanged, the stored name stays the same.
  */
 export function convertTypedToStoredCategoryName(typedName: string, previousName?: string | null): string {
   const trimmedName = typedName.trim();

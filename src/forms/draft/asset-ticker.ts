@@ -1,7 +1,10 @@
 import { engine } from '../../diary/engine';
 import { getBuiltinStablecoinTicker, isBuiltinStablecoinOption } from './built-in-stablecoins';
 
-/** `assetId` can also be the value of a built-in stablecoin in a select list. An unknown id is returned unchanged. */
+/**
+ * Returns the asset's ticker, or the id itself if the asset is unknown. `assetId` can also be the value of a built-in
+ * stablecoin in a select list.
+ */
 export function getAssetTickerOrId(assetId: string | null | undefined): string {
   if (isBuiltinStablecoinOption(assetId)) return getBuiltinStablecoinTicker(assetId);
   return engine.asset(assetId)?.ticker ?? assetId ?? '';

@@ -238,8 +238,8 @@ export type OperationOutcome =
   | { op?: undefined; problem: ValidationProblem };
 
 /**
- * Returns the operation to store, or the first problem. Built-in stablecoins and new categories that it refers to are
- * only created when it is saved.
+ * Returns the operation to store, or the first problem. Built-in stablecoins and new categories that the operation
+ * refers to are created only when the operation is saved.
  */
 export function validateAndCreateOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
   const draft = completeDraftAmounts(

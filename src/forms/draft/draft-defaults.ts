@@ -84,7 +84,7 @@ function findFirstHeld(context: OperationContext, { cat }: OperationDraft): stri
   return held?.id ?? listActiveStablecoinIds(context)[0];
 }
 
-/** Finds the asset that is selected first, for each type of operation. */
+/** For each type of operation, the function that finds the asset which is selected by default. */
 const DEFAULT_ASSET_FINDERS: Record<OperationType, DefaultAssetFinder> = {
   buy: findFirstCoin,
   sell: findFirstCoin,

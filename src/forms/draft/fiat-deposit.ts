@@ -41,15 +41,18 @@ function subtractFee({ rub, rubFee }: Deposit): number {
   return Math.max(0, (rub ?? 0) - (isPositiveAmount(rubFee) ? rubFee : 0));
 }
 
-/** Returns the units received, calculated from the amount and the rate; null when one of them is missing. */
+/**
+ * Returns the units received for a payment in a national currency: the amount less the fee, divided by the exchange
+ * rate. Null if the amount or the rate is missing.
+ */
 export function calculateUnitsReceivedForFiat(deposit: Deposit): number | null {
   const { rub, rubRate } = deposit;
   return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? subtractFee(deposit) / rubRate : null;
 }
 
 /**
- * Returns the exchange rate that follows from the amount paid and the units received. Returns null if the user has
- * typed a rate, or if one of the two is missing.
+ * Returns the exchange rate that follows from the amount paid, less the fee, and the units received. Returns null if
+ * the user has typed a rate, or if the amount or the units are missing.
  */
 export function calculateMissingDepositExchangeRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;

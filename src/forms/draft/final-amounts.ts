@@ -1,4 +1,7 @@
-/** Calculates the amounts that the user has left open. */
+/**
+ * Completes an operation's amounts before it is saved: calculates those that the user hasn't typed, and corrects
+ * rounded ones.
+ */
 import { engine } from '../../diary/engine';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import {
@@ -27,7 +30,10 @@ export function snapQuantityToBalance(qty: number, balance: number): number {
   return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 
-/** Returns how many units a conversion gives at the prices of its time; null without a quantity or a price. */
+/**
+ * Returns how many units of the received asset a conversion gives at market prices. Null if the quantity or one of the
+ * prices is missing.
+ */
 export function calculateConvertedUnits(
   { offer }: OperationContext,
   { asset, toAsset, qty }: OperationDraft,

@@ -76,7 +76,8 @@ export function getSuggestedAssetPrice(day: Day, assetId: string): number | null
 }
 
 /**
- * Returns what a national currency cost in dollars on an earlier day; null for other assets, and while it is unknown.
+ * Returns what a national currency cost in dollars on an earlier day. Null for other assets, and while the price is
+ * unknown.
  */
 export function getFiatDollarPriceOnDay(day: Day, asset: Asset | null): number | null {
   if (!asset || !getNonDollarFiatCurrency(asset)) return null;
@@ -84,7 +85,7 @@ export function getFiatDollarPriceOnDay(day: Day, asset: Asset | null): number |
   return isKnown ? engine.worthOn(asset.id, day) : getCachedClosingPrice(asset, day);
 }
 
-/** Returns the price with which the portfolio values an asset, or 0 if it never had one. */
+/** Returns the dollar price with which the portfolio values an asset, or 0 if the asset never had a price. */
 export function getLastKnownPriceOrZero(assetId: string): number {
   return getLatestAssetPriceInDollars(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }

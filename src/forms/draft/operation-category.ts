@@ -96,9 +96,9 @@ export function findCategoryForOutgoingUnits(
 }
 
 /**
- * Returns the category that is selected first. For incoming units this is the asset's own category. Outgoing units come
- * from the category to which the asset was last moved, if it has enough of them, and otherwise from the result of
- * `findCategoryForOutgoingUnits`.
+ * Returns the category that the form selects by default. For incoming units this is the asset's own category. Outgoing
+ * units come from the category to which the asset was last moved, if it has enough of them, and otherwise from the
+ * result of `findCategoryForOutgoingUnits`.
  */
 export function findDefaultCategory(context: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;

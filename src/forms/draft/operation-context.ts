@@ -21,8 +21,8 @@ function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]
 }
 
 /**
- * Creates the context of an operation. The holdings before the operation are cached until the diary or the operation's
- * minute changes.
+ * Creates an operation's context: the diary, its holdings and its prices at the time of the operation. The holdings are
+ * cached until the diary or the operation's minute changes.
  */
 export class OperationContextCache {
   private key = '';
@@ -33,7 +33,7 @@ export class OperationContextCache {
     private readonly edited?: OperationContext['edited'],
   ) {}
 
-  /** `wantedCategories` are the categories that the form refers to, including new ones. */
+  /** Categories in `wantedCategories` that the diary doesn't have yet are treated as new ones, which hold nothing. */
   getContext(draft: OperationDraft, wantedCategories: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');

@@ -21,7 +21,10 @@ export type OperationDraft = Partial<Omit<Operation, AmountField | 'type' | 'd' 
 /** The diary, its holdings and its prices at the time of an operation. */
 export interface OperationContext {
   doc: Diary;
-  /** The name of the cash fund, which is the category that normally pays for purchases. */
+  /**
+   * The name of the cash fund: the category that pays for a purchase if the purchase's own category has too little
+   * money.
+   */
   fund: string;
   /** The categories that existed at the time of the operation. */
   cats: readonly string[];
@@ -41,8 +44,8 @@ export interface OperationContext {
    */
   price: (assetId: string) => number | null;
   /**
-   * Returns the price that the form offers for the operation's day. Unlike `price`, this function doesn't return the
-   * price of another day while the right one can still be fetched.
+   * Returns the dollar price that the form suggests for the operation's day. While that day's price must still be
+   * fetched, the result is null, or one dollar for a stablecoin, and not the price of another day.
    */
   offer: (assetId: string) => number | null;
   /** Whether the operation can be saved although units or money are missing. The form still shows a warning. */
@@ -133,8 +136,8 @@ const SIGNIFICANT_FIELDS = [
 ] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
- * Whether an edit leaves all significant fields unchanged. It can then be saved even if units or money are missing
- * today.
+ * Whether an edit changes nothing that affects how many units or how much money the operation needs. Such an edit can
+ * be saved even if units or money are missing.
  */
 export function hasOnlyMinorEdits({ edited }: OperationContext, draft: OperationDraft): boolean {
   return (

@@ -4,7 +4,7 @@ import { isoDate } from '../../foundation/time/days';
 
 export interface DayAndTime {
   d: Day;
-  /** "HH:MM", or an empty text. */
+  /** The time of day as "HH:MM"; empty if the operation has none. */
   time: string;
 }
 
@@ -21,9 +21,8 @@ function isValidTime(time: string): boolean {
 
 /**
  * Returns the moment of an operation, by which the operations of a day are sorted. A stored operation keeps its moment
- * if its day and time are unchanged. A typed time stands for the end of its minute, so that the operation follows
- * everything that was done in this minute. The result is `now` if the typed time is the current minute, or if the user
- * hasn't changed the time that the form proposed for a new operation of today. An operation that never had a time gets
+ * while its day and time are unchanged. A typed time means the end of its minute, so that the operation follows
+ * everything that was done in this minute, or `now` if the minute isn't over. An operation that never had a time gets
  * noon, or `now` if it is still morning.
  */
 export function resolveOperationTime(

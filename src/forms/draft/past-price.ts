@@ -18,9 +18,9 @@ import { hasValidDayFormat } from './operation-time';
 
 /** Fetched closing prices in dollars. The key consists of the market and the day. */
 const fetchedClosingPrices = new Map<string, number>();
-/** Running requests, with the same keys as the fetched prices. */
+/** Running requests for closing prices, by market and day. */
 const runningRequests = new Map<string, Promise<boolean>>();
-/** When the last request for a key failed, in milliseconds. */
+/** When the last request for a closing price failed, by market and day. */
 const failedAt = new Map<string, EpochMilliseconds>();
 
 async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {
@@ -118,8 +118,9 @@ export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Pro
 }
 
 /**
- * Like `cachePastClosingPrice`, but for a price that the user has requested with a button. Waits for a running request,
- * and sends a new one immediately after a failure.
+ * Fetches an asset's closing price on an earlier day into the cache, for a user who has clicked a button and waits for
+ * the price. Unlike `cachePastClosingPrice`, this waits for a running request, and sends a new one even right after a
+ * failure.
  */
 export async function ensurePastClosingPrice(assetId: string | undefined, day: Day): Promise<void> {
   const request = createPriceRequest(engine.asset(assetId), day);

@@ -40,8 +40,8 @@ export function getPaymentCategory(context: OperationContext, draft: OperationDr
 }
 
 /**
- * Returns the stablecoins, sorted by their units in the category and then in the portfolio. The traded asset is left
- * out.
+ * Returns the stablecoins that can pay or receive the money of a trade. Those with the most units in the category come
+ * first, and then those with the most units in the portfolio. The traded asset is left out.
  */
 function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
   const inCat = (id: string): number => getUnitsInLedger(context.before, id, cat);
@@ -62,8 +62,8 @@ export function getDefaultPaymentSourceOrDestination(context: OperationContext, 
 }
 
 /**
- * Returns the dollar price of the asset that pays; null if it is unknown. For an edited operation the price that is
- * stored with it is used.
+ * Returns the dollar price of the asset that pays for a purchase or receives the money of a sale; null if it is
+ * unknown. For an edited operation the price that is stored with it is used.
  */
 export function getPaymentAssetPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);
@@ -111,7 +111,7 @@ export function getUnitsAvailableFromCashFund(
 }
 
 export interface PaymentSource {
-  /** Undefined while categories are switched off. */
+  /** The category that pays or receives the money; undefined while categories are switched off. */
   cat?: string;
   coin: string;
   units: number;

@@ -17,13 +17,13 @@ import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 export interface Shortage {
-  /** The ticker of the missing asset, or "$" for a reallocation. */
+  /** The ticker of the missing asset, or "$" if an amount in dollars is missing, for example for a reallocation. */
   tk: string;
   have: number;
   need: number;
-  /** The category that lacks the units; undefined while categories are switched off. */
+  /** The category that lacks the units or the money; undefined while categories are switched off. */
   c?: string;
-  /** Whether money for a purchase is missing. */
+  /** Whether money is missing to pay for something, for example for a purchase. */
   money?: boolean;
   /** Whether `have` includes the cash fund's stablecoins. */
   withFund?: boolean;

@@ -4,7 +4,7 @@ import { isPositiveAmount, type TypedAmount, isNonNegativeAmount } from './opera
 export type TradeAmountField = 'sum' | 'qty' | 'price';
 export type TradeAmounts = Partial<Record<TradeAmountField, TypedAmount>>;
 
-/** At most two fields, the one that was typed last at the end. */
+/** Which of quantity, price and sum were typed last: at most two of them, in the order in which they were typed. */
 export type LastTypedFields = readonly TradeAmountField[];
 
 const TRADE_AMOUNT_FIELDS: LastTypedFields = ['sum', 'qty', 'price'];
@@ -31,8 +31,8 @@ export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, 
 }
 
 /**
- * Returns the new order after a field was typed or filled. An emptied field is removed from the order; `gone` is then
- * the field that was calculated from it and has to be emptied as well.
+ * Returns which fields were typed last, after `changedField` was typed or filled in. An emptied field is left out;
+ * `gone` is then the field that was calculated from it and has to be emptied as well.
  */
 export function getLastTypedFieldsAfterChange(
   typedFields: LastTypedFields,

@@ -74,7 +74,7 @@ export function renderAutomaticValueBadge(isAutomatic: boolean): MarkupPart {
 }
 
 interface FieldDecoration {
-  /** Shown beside the label, for example a button. */
+  /** What is shown beside the field's label, for example a button. */
   more?: MarkupPart;
   /** Small text after the label. */
   hint?: string;

@@ -16,7 +16,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface NumberFieldOptions {
-  /** Read by screen readers, since the text beside the field isn't connected with it. */
+  /** The field's name, which screen readers read aloud. `NumberField.field` also shows it as a label. */
   label: string;
   unit?: string;
   /** The currency of the number, if it differs from the unit that is shown. */
@@ -39,7 +39,7 @@ export class NumberField {
     private readonly format: NumberFormatter,
   ) {}
 
-  /** Null for an empty field, NaN for a text that is no number. */
+  /** The number in the field: null if the field is empty, NaN if its text isn't a number. */
   get value(): number | null {
     return this.exactValue;
   }
@@ -81,7 +81,10 @@ export class NumberField {
   }
 }
 
-/** The number fields inside one element. */
+/**
+ * The number fields inside one element. This class stores what the user types in them, and writes their texts after the
+ * element was rendered again.
+ */
 export class NumberFields {
   private readonly fields = new Map<string, NumberField>();
 

@@ -21,7 +21,7 @@ export function createNumberFormatter(maxDecimals: number): NumberFormatter {
   return (value) => formatNumberForInput(value, maxDecimals);
 }
 
-/** Null for an empty text, NaN for one that is no number. */
+/** Returns the number that a text stands for: null for an empty text, NaN for a text that isn't a number. */
 export function parseNumberOrNullIfEmpty(text: string): number | null {
   return text.trim() === '' ? null : parseNum(text);
 }

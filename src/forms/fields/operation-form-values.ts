@@ -23,7 +23,7 @@ import { dayNow } from '../../foundation/time/days';
 
 /**
  * The values that the user has entered in an operation's form. All other values are defaults, which are calculated
- * again whenever the form is shown.
+ * again whenever the form is rendered.
  */
 export class OperationFormValues {
   /**
@@ -102,7 +102,7 @@ export class OperationFormValues {
 
   /**
    * Sets the market price after the asset or the day has changed. Null means that the price isn't known yet. When the
-   * user returns to the stored asset and day, the stored price is used again.
+   * user returns to the asset and the day of the stored operation, its stored price is used again.
    */
   resetPrice(price: number | null): void {
     const { stored, typed } = this;

@@ -1,4 +1,4 @@
-/** The options of the lists in the operation form. */
+/** The options of the select lists for assets and categories, and the special values of these lists. */
 import type { Asset } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';

@@ -17,7 +17,7 @@ import {
 } from './holdings-change';
 import { sum } from '../../foundation/lists';
 
-/** Smaller differences don't count, because a field shows eight decimals. */
+/** Smaller differences in quantity don't count as a change, because a field shows only eight decimals. */
 const UNIT_PRECISION = 1e-8;
 
 export function getCompositionDifferenceSource({

@@ -53,8 +53,9 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
 }
 
 /**
- * Prepares the deletion of a category. In both modes the assets that were assigned to this category are assigned to
- * `replacementCategory`. If the cash fund is deleted, `replacementCategory` becomes the new one.
+ * Prepares the deletion of a category. Its holdings move to `replacementCategory`, or leave the portfolio if `mode` is
+ * `drop`. In both cases `replacementCategory` takes over the assets that were assigned to the deleted category, and its
+ * role as the cash fund if it had this role.
  */
 export function prepareCategoryDeletion(
   context: ChangeContext,

@@ -13,7 +13,7 @@ import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
 export interface ChangeContext {
   doc: Diary;
   now: EpochMilliseconds;
-  /** Returns 0 for an asset that never had a price. */
+  /** Returns an asset's current dollar price, or 0 if the asset never had a price. */
   price: PriceLookup;
 }
 
@@ -21,7 +21,7 @@ export interface HoldingsChange {
   ops: NewOperation[];
   /** Changed stakes, which replace the stored ones with the same ids. */
   stakes?: Stake[];
-  /** Changes the diary's assets and categories. */
+  /** Changes the diary's assets and categories. Called after the operations were added. */
   records?(doc: Diary): void;
 }
 

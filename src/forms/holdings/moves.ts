@@ -92,8 +92,8 @@ export function prepareMoveToCategory(
 }
 
 /**
- * Returns which units of a category have to be withdrawn, and which stakes end with them. Without `onlyAsset` all its
- * assets are included.
+ * Returns which units must be withdrawn when a category or, with `onlyAsset`, one asset of the category is removed.
+ * `stakes` are the changed copies of the stakes that end with them.
  */
 export function findCategoryHoldingsToWriteOff(
   context: ChangeContext,

@@ -1,4 +1,4 @@
-/** Applies a prepared change to the open diary. */
+/** Writes a change of holdings, such as the deletion of an asset, into the open diary. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';

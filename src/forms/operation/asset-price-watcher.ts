@@ -5,7 +5,7 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { waitAtMost } from '../../foundation/time/waiting';
 
-/** How long saving waits for a current price, counted from its request. */
+/** How long saving a form waits for a requested price, counted from the request. */
 const PRICE_TIMEOUT_MS = 5000;
 
 /** Resolves when the request has finished, or after some seconds without an answer. */
@@ -18,7 +18,10 @@ interface RunningPriceRequest {
   answered: Promise<void>;
 }
 
-/** Running requests by market. The form may need a price that the asset's sheet has requested a moment before. */
+/**
+ * Running price requests by market. They are shared, because a form may need a price that the asset's sheet has
+ * requested a moment before.
+ */
 const runningRequests = new Map<string, RunningPriceRequest>();
 
 function requestPrice(key: string, isOnTradingView: boolean): RunningPriceRequest {
@@ -32,9 +35,9 @@ function requestPrice(key: string, isOnTradingView: boolean): RunningPriceReques
 }
 
 /**
- * Polls the markets of the assets in an open form. The current price is requested at once if none is known. On a crypto
- * exchange, it is also requested if the market wasn't polled before, or if the price is so old that the device has
- * probably slept since.
+ * Polls the markets of the assets that an open form or sheet shows. The current price is requested at once if none is
+ * known. On a crypto exchange, it is also requested if the market wasn't polled before, or if the price is so old that
+ * the device has probably slept since.
  */
 export class AssetPricePoller {
   private readonly unsubscribers = new Map<string, () => void>();

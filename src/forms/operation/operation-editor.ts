@@ -1,4 +1,7 @@
-/** The state and behaviour of the operation form. */
+/**
+ * The operation form: keeps what the user has entered, renders the fields again after each change or new price, and
+ * saves the operation.
+ */
 import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { isLossOperation } from '../../diary/ledger/operations';
@@ -46,7 +49,7 @@ export class OperationEditor {
   /** A copy of the stored operation as it was when the form opened, because another tab may change it. */
   private readonly openedOperation?: Operation;
   private isStoring = false;
-  /** Whether the current price hasn't arrived yet. The price in the form is then an older one. */
+  /** Whether the current price hasn't arrived yet. The form then shows an older price, or none. */
   private isCurrentPriceUnknown = false;
 
   constructor(
@@ -169,7 +172,10 @@ export class OperationEditor {
     return { op: mergeConcurrentChanges(outcome.op, unchangedRecord as Operation, this.openedOperation) };
   }
 
-  /** Saves the operation. If the form offers the market price, this first waits some seconds for the current one. */
+  /**
+   * Saves the operation. If the operation needs a market price that is still being fetched, this first waits for it,
+   * but only for some seconds.
+   */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const quotes = this.waitForOfferedPrices();
     if (quotes) await disableWhilePending(button, quotes);

@@ -1,4 +1,3 @@
-/** Handles the input, selections and clicks in the operation form. */
 import { engine } from '../../diary/engine';
 import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -29,8 +28,8 @@ const REQUEST_FIELDS = [
 ] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
- * Fetches a value for the form. Returns null if there is none, or if the user has since closed the form, typed the
- * value, or changed what it depends on.
+ * Fetches a value for the form, and shows an error if there is none. Returns null in this case, and also if the user
+ * has since closed the form, typed the value, or changed what it depends on.
  */
 async function fetchForForm(
   editor: OperationEditor,
@@ -113,10 +112,7 @@ function createAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
   );
 }
 
-/**
- * A correction is about an asset that the category holds, so the selected asset is cleared if the new category doesn't
- * have it.
- */
+/** Selects a category. In a new correction, the selected asset is cleared if the category doesn't hold it. */
 function chooseCategory(editor: OperationEditor, cat: string): void {
   const { typed } = editor.operationFormValues;
   const { before, edited } = editor.getContext();

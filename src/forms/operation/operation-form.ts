@@ -1,4 +1,3 @@
-/** Opens the sheet in which an operation is added or edited. */
 import { engine } from '../../diary/engine';
 import type { OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';

@@ -56,7 +56,10 @@ export interface OperationSummary {
   warnings: string[];
 }
 
-/** Creates the lines for a type of operation. `enteredDraft` is the draft before missing amounts were calculated. */
+/**
+ * Creates the summary's lines for one type of operation. `enteredDraft` is the draft before missing amounts were
+ * calculated.
+ */
 type SummaryLineBuilder = (
   context: OperationContext,
   draft: OperationDraft,

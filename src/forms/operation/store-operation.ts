@@ -10,8 +10,9 @@ import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Stores an operation, together with new stablecoins and categories that it refers to. `openedOperation` is the
- * operation as it was when the form opened.
+ * Stores a new or edited operation, together with new stablecoins and categories that it refers to. `openedOperation`
+ * is the operation as it was when the form opened. It is needed to merge changes that another tab has stored since
+ * then.
  */
 export function storeOperation(
   operation: NewOperation,
@@ -32,7 +33,7 @@ export function storeOperation(
   return edited;
 }
 
-/** Saves the diary. If that succeeds, a new sale opens its trade card, and any other operation shows a toast. */
+/** Saves the diary. If that succeeds, shows the trade card of a new sale, or a toast if there is no such card. */
 export async function saveDiaryAndConfirmOperation(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;

@@ -25,7 +25,10 @@ function findMainCategory(op: Operation, assetId: string | undefined, isOutgoing
   return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
-/** Returns the amounts as the form's fields show them. */
+/**
+ * Returns the amounts for the fields of the operation's form. The quantity is null if it follows from the amount paid
+ * and the exchange rate.
+ */
 function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountField, number>> = {};
   // Some amounts in old reports are stored as text.

@@ -31,7 +31,7 @@ interface CategoryRow {
   storedName: string | null;
   label: string;
   color: string;
-  /** In per cent. */
+  /** The category's planned share of the portfolio, in per cent. */
   plan: NumberField;
 }
 
@@ -75,7 +75,10 @@ function saveRows(rows: readonly CategoryRow[]): string | null {
   return null;
 }
 
-/** Opens the sheet with all categories. In a combined portfolio, only a message says why they can't be changed. */
+/**
+ * Opens the sheet in which all categories are edited. The categories of a combined portfolio can't be changed, so a
+ * message is shown instead.
+ */
 export function categoriesEditor(): void {
   if (refuseManualEntryIfLocked('cats')) return;
   const sheet = openSheet({

@@ -1,4 +1,4 @@
-/** The markup of the category editor. */
+/** The fields of the sheet in which a category is edited, and the category's value before and after the changes. */
 import { toWholeCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import type { Amounts } from '../../diary/types';
@@ -22,7 +22,7 @@ export interface CategoryDraft {
   color: string;
   /** The category's stored colour, which the palette offers as well. */
   readonly ownColor: string;
-  /** The units of each asset when the editor was opened. */
+  /** The units of each asset that the category held when the editor was opened. */
   readonly initialUnits: Readonly<Amounts>;
   readonly rows: CompositionRow[];
 }

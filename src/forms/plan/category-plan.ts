@@ -74,7 +74,7 @@ export function setPlannedAssetWeightsInCategory(
   else delete doc.subPlans[categoryName];
 }
 
-/** Returns equal percentages. The first one gets the rest that rounding leaves. */
+/** Splits 100% into `count` equal percentages. The first one also gets the rest that rounding leaves. */
 export function splitPercentEqually(count: number): number[] {
   const each = Math.floor(10_000 / count) / 100;
   return Array.from({ length: count }, (_, index) => (index > 0 ? each : round(100 - each * (count - 1), 2)));

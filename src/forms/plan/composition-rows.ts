@@ -13,7 +13,7 @@ export interface CompositionRow {
   /** The asset's id; empty until the user has chosen one. */
   asset: string;
   units: NumberField;
-  /** In per cent. */
+  /** The asset's planned share of the category, in per cent. */
   share: NumberField;
 }
 
@@ -29,7 +29,8 @@ function findRowError({ units, share }: CompositionRow): FieldError | null {
 }
 
 /**
- * Returns the changed units and the planned shares, or the first error. Several rows with the same asset are added up.
+ * Returns the new units of each changed asset and the planned shares in per cent, or the first error. Several rows with
+ * the same asset are added up.
  */
 export function readCompositionRows(
   rows: readonly CompositionRow[],

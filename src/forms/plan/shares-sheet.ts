@@ -29,9 +29,12 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface AssetShareRow {
   id: string;
-  /** The current value in dollars; null for an asset without a price. */
+  /**
+   * The current value of the asset in the category, in dollars: 0 if the category doesn't hold the asset, null if the
+   * price of a held asset is unknown.
+   */
   value: number | null;
-  /** In per cent. */
+  /** The asset's planned share of the category, in per cent. */
   share: NumberField;
 }
 

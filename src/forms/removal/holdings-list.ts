@@ -22,7 +22,10 @@ export function formatDollarPriceOrDash(dollars: number | null): string {
   return dollars === null ? '—' : formatUsd(dollars);
 }
 
-/** A price of 0 means that the price is unknown. */
+/**
+ * Formats the value of the units. A price of 0 means that the price is unknown, and gives a dash unless there are no
+ * units.
+ */
 export function formatValueOrDash(
   units: number,
   priceInDollars: number,

@@ -1,4 +1,4 @@
-/** Shares, saves and copies a trade card. */
+/** Shares, saves or copies the image of a purchase or sale, in a browser or in a native host. */
 import { bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';

@@ -10,9 +10,9 @@ import { getLatestAssetPriceInDollars } from '../draft/market-price';
 
 /** Which amounts the card shows. With both options off it shows neither a quantity nor a sum. */
 export interface TradeCardVisibility {
-  /** The value and the quantity of the trade. */
+  /** Whether the card shows the quantity and the value of the trade. */
   cost: boolean;
-  /** The result in dollars, in addition to the percentage. */
+  /** Whether the card shows the result in dollars, and not only in per cent. */
   pnl: boolean;
 }
 
@@ -28,7 +28,7 @@ export interface TradeCardData {
   op: Operation;
   sell: boolean;
   ticker: string;
-  /** Empty if the name is the same as the ticker. */
+  /** The asset's name; empty if the asset has none or if it is the same as the ticker. */
   name: string;
   color: Color;
   d: Day;
@@ -40,7 +40,7 @@ export interface TradeCardData {
   got: number | null;
   /** The units that a sale removed; null for a purchase. */
   gave: number | null;
-  /** The money that was paid or received, including the fee. */
+  /** The money that a purchase cost with its fee, or that a sale brought after its fee. */
   total: number;
   res: SaleResult | null;
   show: TradeCardVisibility;
@@ -50,7 +50,7 @@ export interface DisplayedTradeResult {
   pnl: number;
   pct: number | null;
   approx?: boolean;
-  /** The current price, for a purchase. */
+  /** The asset's current price in dollars; missing for a sale. */
   now?: number;
 }
 
@@ -74,7 +74,7 @@ function getSaleResult(op: Operation): SaleResult | null {
   return averagePrice === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), averagePrice), approx: true };
 }
 
-/** Returns null for an operation that is neither a purchase nor a sale. */
+/** Returns the data of an operation's card, or null if there is no purchase or sale with this id. */
 export function tradeCardData(operationId: string): TradeCardData | null {
   const op = engine.get()?.ops.find((each) => each.id === operationId);
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;

@@ -25,7 +25,10 @@ export function loadImage(source: string, image = new Image()): Promise<HTMLImag
   );
 }
 
-/** A large background is decoded in another thread. Otherwise drawing it would delay the opening of the sheet. */
+/**
+ * Loads the card's background image and decodes it in another thread. Otherwise drawing a large image would delay the
+ * opening of the sheet.
+ */
 async function loadScene(source: string): Promise<DrawableImage | null> {
   const image = await loadImage(source);
   return image && ((await decodeImageOffThread(image)) ?? image);

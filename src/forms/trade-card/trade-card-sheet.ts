@@ -17,7 +17,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface TradeCardOptions {
-  /** Whether the operation was added a moment ago. */
+  /** Whether the operation was added a moment ago. The sheet then also confirms that it was added. */
   fresh?: boolean;
 }
 
@@ -94,7 +94,10 @@ function createView(data: TradeCardData): TradeCardView | null {
   }
 }
 
-/** Opens the sheet. Returns null if the operation is neither a purchase nor a sale, or if its card can't be drawn. */
+/**
+ * Opens the sheet with an operation's trade card. Returns null if the operation is neither a purchase nor a sale, or if
+ * its card can't be drawn.
+ */
 export function tradeCard(operationId: string, options: TradeCardOptions = {}): Sheet | null {
   const data = tradeCardData(operationId);
   const card = data && createView(data);

@@ -13,15 +13,24 @@ export interface TradeCardTexts {
   good: boolean;
   /** The word for a purchase or a sale, in capital letters. */
   kind: string;
-  /** Shown in place of the asset's logo while that is missing. */
+  /** The first letters of the ticker, shown while the asset's logo is missing. */
   letters: string;
   /** The line below the ticker: the traded units, or the asset's name if the user hides the quantity. */
   under: string;
-  /** The large figure with the result. It can be empty. */
+  /**
+   * The trade's result in large type: in dollars, or in per cent if the user hides the dollars. Empty if the result is
+   * unknown.
+   */
   figure: string;
-  /** The small figure below the large one. It can be empty. */
+  /**
+   * The trade's result in per cent, shown below the result in dollars. Empty if the user hides the dollars or if the
+   * percentage is unknown.
+   */
   pill: string;
-  /** The percentage with one decimal, for a screen that is part of the card's background. */
+  /**
+   * The trade's result in per cent with one decimal, for a screen that is part of the card's background. "▼" if the
+   * percentage is unknown.
+   */
   score: string;
   rows: TradeCardRow[];
   /** The text that is shared with the image. */

@@ -1,4 +1,4 @@
-/** Draws the card of an open sheet at once, and again when its images arrive or an option changes. */
+/** Draws the trade card of an open sheet at once, and again when its images arrive or an option changes. */
 import { QZ } from '../../foundation/qz';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { TradeCardPreview, encodePng } from './trade-card-image';
@@ -18,7 +18,7 @@ export class TradeCardView {
   private readonly images: ReturnType<typeof tradeCardCached>;
   private canvas: HTMLCanvasElement;
   private pngBytes: Bytes | null = null;
-  /** Null before the sheet opens and after it has closed. */
+  /** The card's preview in the open sheet; null before the sheet opens and after it has closed. */
   private image: TradeCardPreview | null = null;
   private sceneTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -36,7 +36,10 @@ export class TradeCardView {
     if (!coin) void this.loadAssetLogo();
   }
 
-  /** Throws an error if the card can't be drawn with these options. The card is then unchanged. */
+  /**
+   * Changes which amounts the card shows. If the card can't be drawn with these options, throws an error and leaves the
+   * card unchanged.
+   */
   setVisibility(show: TradeCardVisibility): void {
     this.canvas = tradeCardCanvas({ ...this.data, show }, this.images);
     this.data.show = show;

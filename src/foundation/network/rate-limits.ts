@@ -64,7 +64,7 @@ export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 /**
  * Sends a request within the rate limits. `source` is the host name of the data source if the request goes through the
  * relay. With `waits`, the request waits for the end of a short cooldown, and is sent again if the server refuses it.
- * Without `waits`, or during a long cooldown, the function returns status 429 at once.
+ * During a long cooldown, and without `waits` during any rate limit, the function returns status 429 at once.
  */
 export async function sendToServerWithinRateLimit(
   url: string,

@@ -13,7 +13,7 @@ export type NetworkRoute = 'server' | 'direct';
 export type NetworkRouteMode = 'auto' | NetworkRoute;
 export interface RoutePlan {
   first: NetworkRoute;
-  /** The milliseconds after which the second route starts as well. */
+  /** The milliseconds after which the request is also sent by the other route, if the first one hasn't responded. */
   delay: number;
 }
 
@@ -89,13 +89,16 @@ export const route = {
   directFails: new Map<string, number>(),
   /** The end of the relay's cooldown for a data source that it couldn't reach, by host name. */
   hostSkip: new Map<string, number>(),
-  /** Data sources that neither route has reached, with the number of failures in a row. */
+  /**
+   * Data sources that neither route has reached, by host name: the end of the back-off, and the number of failures in a
+   * row.
+   */
   silent: new Map<string, { until: number; times: number }>(),
   /** The end of the relay's cooldown while the app server is in maintenance, in milliseconds since 1970. */
   pausedUntil: 0,
   /** The route by which a data source last responded. Null before the first response. */
   last: null as NetworkRoute | null,
-  /** The moving average of each route's response times for all data sources, in milliseconds; 0 when unknown. */
+  /** The moving average of each route's response times for all requests, in milliseconds; 0 when unknown. */
   lat: { server: 0, direct: 0 },
   /** The response times of each data source, by host name. */
   hosts: new Map<string, ResponseTimes>(),

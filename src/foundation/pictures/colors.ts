@@ -51,7 +51,10 @@ export function shade(color: string): string {
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
 
-/** The hue in degrees (red 0, green 120, blue 240) of a colour in six hexadecimal digits; null for a grey. */
+/**
+ * The hue in degrees (red 0, green 120, blue 240) of a colour in six hexadecimal digits; null for a grey and for any
+ * other text.
+ */
 export function hueOf(color: string): number | null {
   const [red, green, blue] = parseColorChannels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [
     0, 0, 0,

@@ -1,4 +1,3 @@
-/** An image that can be drawn on a canvas. */
 export type DrawableImage = HTMLImageElement | ImageBitmap;
 
 /**

@@ -45,7 +45,7 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
   return (native.available ? loadFromHost(recordName) : loadFromBrowser(recordName)) as Value | null;
 }
 
-/** Stores a text that is JSON already. The returned value means the same as that of `saveAux`. */
+/** Stores a text that is JSON already. Returns whether that worked, in the same sense as `saveAux`. */
 export function saveRecordText(recordName: string, json: string): boolean {
   if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
   return isEncryptedRecord(recordName)

@@ -72,7 +72,7 @@ export interface WriteCondition {
   holds(value: unknown): boolean;
 }
 
-/** In characters. Writing more than this in one go would block the page. */
+/** The largest number of characters that is written in one go. Writing more at once would block the page. */
 const LARGE_WRITE_LENGTH = 1 << 24;
 const PART_LENGTH = 1 << 22;
 
@@ -88,8 +88,8 @@ export function isLargeWrite(changes: readonly RecordChange[]): boolean {
 }
 
 /**
- * In characters. A browser may copy a longer text only at the moment of writing. Such a text is therefore read back
- * before the transaction is committed, which proves that the text has been copied.
+ * The length in characters from which a text is read back before its transaction is committed. A browser may copy such
+ * a long text only at the moment of writing, and reading it back proves that it has been copied.
  */
 const LONG_TEXT_LENGTH = 20_000;
 

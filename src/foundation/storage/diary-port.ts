@@ -21,7 +21,9 @@ export interface DiaryPort {
   recalculateDocument(doc: DiaryDocument): void;
   /** The diary as it is written to its file. A combined portfolio is stored without the data of its members. */
   filed(doc: DiaryDocument): DiaryDocument;
-  /** Writes the id of the open portfolio into the diary. */
+  /**
+   * Writes the id of the open portfolio into the diary, so that each saved file tells to which portfolio it belongs.
+   */
   setPortfolioId(doc: DiaryDocument): void;
   /** Called after the open portfolio has replaced another one in the main file. */
   onPortfolioOpened(): void;

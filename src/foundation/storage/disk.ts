@@ -53,7 +53,7 @@ export interface DiskContents {
 
 export interface Disk {
   read(): Promise<DiskContents>;
-  /** Reads a single file. Missing for local storage. */
+  /** Reads a single file. This function is missing if the files are in local storage. */
   readFile?(name: string): Promise<string | null>;
   /**
    * Writes either all changes or none. `writeNumber` is null for writes that aren't numbered, such as those of change

@@ -19,8 +19,8 @@ function readDecrypted(recordName: string): string | null {
 }
 
 /**
- * Writes a record encrypted, and returns whether reading it back gives the same text. Only then may the plain copy be
- * deleted.
+ * Writes a record encrypted, and returns whether reading it back gives the same text. If not, an existing unencrypted
+ * copy must stay.
  */
 function writeEncrypted(recordName: string, text: string): boolean {
   return Boolean(native.sync('secretWrite', recordName, text)) && readDecrypted(recordName) === text;

@@ -9,9 +9,9 @@ export interface SaveFileResult {
   ok: boolean;
   name?: string;
   cancelled?: true;
-  /** The image was saved without a dialog. */
+  /** Set if the image was saved without a dialog, to a phone's gallery or to the app's folder on a computer. */
   gallery?: true;
-  /** The image was saved to the app's own folder instead of the phone's gallery. */
+  /** Whether the image was saved to the app's folder on a computer, and not to a phone's gallery. */
   folder?: boolean;
   /** The full path that the user has chosen. */
   path?: string;

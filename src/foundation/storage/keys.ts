@@ -52,7 +52,10 @@ export function isClosedPortfolioOrListFile(recordName: string): boolean {
   return recordName === PORTFOLIO_LIST_FILE || recordName.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
-/** Whether a record is part of the diary. All changes of such records are written together in one transaction. */
+/**
+ * Whether a record is part of the diary. Changes of several such records that are made in one go are written in one
+ * transaction.
+ */
 export function isPartOfDiaryStorage(recordName: string): boolean {
   const single = recordName === DIARY_FILE || recordName === MARKET_FILE || recordName === 'qz-restoring';
   return (
@@ -109,8 +112,8 @@ function trySetItem(key: string, text: string): boolean {
 }
 
 /**
- * Deletes cache records and the copy of the diary. Cache records are in local storage only when an older version of the
- * app left them there.
+ * Deletes cache records, and also the diary if the database has the original. Cache records are in local storage only
+ * when an older version of the app left them there.
  */
 function deleteExpendableKeys(): void {
   for (const key of listLocalStorageKeys())

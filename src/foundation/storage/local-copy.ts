@@ -6,7 +6,10 @@
 import { deleteFromLocalStorage, DIARY_KEY, readLocalStorageWithoutFallback, writeLocalStorage } from './keys';
 
 const WRITE_NUMBER_KEY = 'qz-written';
-/** In characters. No browser's local storage holds more, and each refused write blocks the page. */
+/**
+ * The maximum length, in characters, of a diary that is copied to local storage. No browser's local storage holds more,
+ * and each refused write blocks the page.
+ */
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
 /** Returns 0 if the diary has never been written to this browser's database. */

@@ -25,7 +25,7 @@ interface ListPatch {
 
 export type DocumentPatch =
   | { to: unknown }
-  /** Null deletes the entry. */
+  /** The changed properties of an object; null deletes a property. */
   | { entries: [key: string, patch: DocumentPatch | null][] }
   | ListPatch;
 

@@ -3,7 +3,7 @@ import { native } from '../native';
 let asked = false;
 
 /**
- * Asks the browser not to delete the diary when the device runs short of space. Must be called only once there is a
+ * Asks the browser not to delete the diary when the device runs short of space. Must not be called before there is a
  * diary, because some browsers ask the user for permission.
  */
 export function requestPersistentStorage(): void {

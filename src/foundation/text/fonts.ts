@@ -3,7 +3,10 @@
  * before the canvas is painted.
  */
 
-/** Must equal `--face-words` in the style tokens. Charts need it too often to read it from there. */
+/**
+ * The fonts of ordinary text. Must equal `--face-words` in `faces.css`. Charts need the value too often to read it from
+ * there.
+ */
 export const SANS_FONT_STACK = `Inter, "JV Letters", system-ui, sans-serif, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC Variable"`;
 
 /**

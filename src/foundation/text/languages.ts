@@ -2,7 +2,10 @@ interface Language {
   name: string;
   /** The locale for dates and for the page's `lang` attribute. */
   locale: string;
-  /** The language in which the app server answers, because its e-mails and news exist in three languages only. */
+  /**
+   * The language of the app server's e-mails and news for users of this language, because they exist in three languages
+   * only.
+   */
   server: 'ru' | 'en' | 'zh';
 }
 

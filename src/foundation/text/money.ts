@@ -127,7 +127,10 @@ export function addDollarSign(text: string): string {
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
-/** Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. */
+/**
+ * Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. With
+ * `isShort`, it depends only on the price, and a price of 1000 or more has no decimals.
+ */
 export function formatUsd(price: OptionalNumber, isShort = false, referencePrice: OptionalNumber = price): string {
   return addDollarSign(isShort ? fmtPriceShort(price) : fmtPrice(price, referencePrice));
 }

@@ -1,4 +1,7 @@
-/** Parses numbers that a user has typed or pasted. */
+/**
+ * Parses numbers that a user has typed or pasted, with the decimal marks, thousands separators and currency signs of
+ * different languages.
+ */
 import { i18n } from '../i18n';
 import { CUR } from './money';
 import { type OptionalNumber, latin, MINUS, num } from './numbers';

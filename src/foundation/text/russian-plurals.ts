@@ -26,7 +26,7 @@ const COUNTED_NOUN = new RegExp(
 );
 const PLURAL_RULES = new Intl.PluralRules('ru');
 
-/** The form of a Russian noun beside a number. Any other word is returned unchanged. */
+/** Returns the form of a Russian noun that fits the number. A noun that isn't in `NOUN_FORMS` is returned unchanged. */
 export function getRussianNounForm(count: unknown, noun: string): string {
   const digits = String(count).replace(/\s/g, '');
   const form = /^\d+$/.test(digits) ? PLURAL_RULES.select(Number(digits)) : 'many';

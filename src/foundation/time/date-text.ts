@@ -77,7 +77,7 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
   return formatWithNames(day, style);
 }
 
-/** Returns how long ago a moment was, in words. After 24 hours, returns the date. A future moment counts as now. */
+/** Returns how long ago a moment was, in words. After about a day, returns the date. A future moment counts as now. */
 export function relTime(ms: number): string {
   const seconds = Math.max(0, Math.round((Date.now() - ms) / 1000));
   if (seconds < 5) return T('только что');

@@ -58,7 +58,7 @@ function getZoneFingerprint(): string {
   return offsets;
 }
 
-/** Clears the cache if the device's time zone has changed. Checks once per task. */
+/** Clears the cached midnights if the device's time zone has changed. Checks once per task. */
 function clearCacheOnZoneChange(): void {
   if (isZoneChecked) return;
   isZoneChecked = true;

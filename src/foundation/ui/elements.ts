@@ -21,8 +21,8 @@ export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
 const lastMarkup = new WeakMap<Element, string>();
 
 /**
- * Writes markup into the element and returns true. Does nothing and returns false if the markup is the same as in the
- * previous call, because writing it again would cost a layout.
+ * Writes markup into the element and returns true. Does nothing and returns false if the element is missing, or if the
+ * markup is the same as in the previous call, because writing it again would cost a layout.
  */
 export function setHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();

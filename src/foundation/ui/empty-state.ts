@@ -1,4 +1,4 @@
-/** Placeholders for a list or chart without data. */
+/** Placeholders for a list or chart that has no data or is still loading. */
 import { icon } from '../pictures/icon';
 import { html, type Markup, type MarkupPart } from '../text/markup';
 import './empty-state.css';

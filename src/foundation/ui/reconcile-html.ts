@@ -16,7 +16,7 @@ interface RenderedMarkup {
 }
 
 const renderedMarkup = new WeakMap<Element, RenderedMarkup>();
-/** Maps each node of a copy to the node on the page. */
+/** Maps each node of the copies in `renderedMarkup` to the node on the page that was created from it. */
 const liveNodes = new WeakMap<Node, ChildNode>();
 /** The element by which a browser replaces texts when it translates the page. */
 const TRANSLATION_TAG = 'FONT';
@@ -30,8 +30,8 @@ function parse(markup: Markup): Node {
 type AttributeChanges = [name: string, value: string | null][];
 
 /**
- * Returns the attributes to change. Returns null if the tag name, the id or a data attribute differs, because the
- * second element then isn't a new version of the first.
+ * Returns the attributes that differ between two versions of an element. Returns null if the tag name, the id or a data
+ * attribute differs, because the second element then isn't a new version of the first.
  */
 function diffAttributes(before: Element, after: Element): AttributeChanges | null {
   const changes: AttributeChanges = [];
@@ -83,7 +83,7 @@ function removeBrowserTranslation(shape: Node, live: Element): void {
   }
 }
 
-/** Updates a node of the copy and the node on the page. Returns false if the node has to be replaced. */
+/** Updates a node on the page, and its copy, to the new markup. Returns false if the node has to be replaced. */
 function updateNode(before: Node, after: Node, live: Node): boolean {
   if (before.nodeType !== after.nodeType) return false;
   if (before instanceof Element && after instanceof Element && live instanceof Element) {

@@ -11,7 +11,7 @@ const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 
 const DEFAULT_MS = 2600;
 
-/** Toasts that the lock screen has covered. They are shown again after it is opened. */
+/** Short messages that the lock screen has covered. They are shown after the user unlocks the app. */
 const waitingToasts = new Map<string, () => unknown>();
 
 on('lock:open', () => {
@@ -62,8 +62,8 @@ function showToast(
 }
 
 /**
- * Shows a short message for a few seconds, which screen readers read aloud. If the user clicks the message, `onClick`
- * is called.
+ * Shows a short message for a few seconds, which screen readers read aloud. While the app is locked, the message waits
+ * until the user unlocks it. If the user clicks the message, `onClick` is called.
  */
 export function toast(message: string, kind: ToastKind = '', ms = DEFAULT_MS, onClick?: () => void): void {
   const showAgain = (): unknown => showToast(message, kind, ms || DEFAULT_MS, onClick);

@@ -18,12 +18,12 @@ export class VisibleItemsUpdater {
     }
   });
 
-  /** `attribute` is the name of the data attribute whose value identifies an item. */
+  /** `attribute` is the name of the data attribute whose value identifies an item, without "data-". */
   constructor(private readonly attribute: string) {}
 
   /**
-   * Registers the function that renders an item. Returns null, which is inserted as the item's content when the list
-   * itself is rendered with `renew`. Call `render` after that to fill the item.
+   * Registers the function that renders an item. Returns null, so that the item is empty in the markup of the list.
+   * Call `render` after the list was rendered, to fill its items.
    */
   readonly deferItem = (key: string, renderMarkup: () => Markup): null => {
     this.renderers.set(key, renderMarkup);

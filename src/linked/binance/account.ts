@@ -18,8 +18,8 @@ async function fetchAccount(signedFetch: SignedFetch): Promise<ResponseRow> {
 }
 
 /**
- * Returns null if Binance refuses to return the permissions, as it does for the keys of some brokers. A timeout throws
- * an error, because the key might allow withdrawals.
+ * Fetches what a Binance key is allowed to do. Returns null if Binance refuses to tell, as it does for the keys of some
+ * brokers. Temporary failures are thrown, because the key might allow withdrawals.
  */
 async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
   try {

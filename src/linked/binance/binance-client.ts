@@ -5,7 +5,10 @@ import { createBadResponseError, getExchangeErrorCode, ExchangeAccountError } fr
 import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { SignedFetch } from '../connection/types';
 
-/** The native host uses the first address by default. The second one is tried if the first can't be reached. */
+/**
+ * The host names of Binance's API. The native host uses the first one by default, and the second one is tried if the
+ * first can't be reached.
+ */
 export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
   'api.binance.com',
   'api-gcp.binance.com',

@@ -17,14 +17,17 @@ import {
 import type { AccountTransfer, SignedFetch } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
 
-/** The longest time span that Binance allows in one request. */
+/** The longest time span of one request. It is slightly shorter than the 90 days that Binance allows. */
 const MAX_REQUEST_SPAN = 89 * DAY;
-/** The number of requests in which the history of a year is read. */
+/**
+ * The number of time spans, each as long as `MAX_REQUEST_SPAN`, in which the deposits and withdrawals of about a year
+ * are fetched.
+ */
 const REQUEST_COUNT = 4;
 const RETRY_DELAY = 1500;
 const FUNDING_WALLET = 1;
 
-/** Statuses of deposits that are credited. Some of them can't be withdrawn yet. */
+/** Binance's statuses of deposits that are credited. With status 6, the money can't be withdrawn yet. */
 const CREDITED_STATUSES = [1, 6];
 /**
  * Statuses of withdrawals that were cancelled, rejected or failed, so that the money is back in the wallet. All other
@@ -39,7 +42,7 @@ export interface DepositsAndWithdrawals {
   okIn: boolean;
   /** Whether the key may read the withdrawals. */
   okOut: boolean;
-  /** Whether the key may read both. */
+  /** Whether the key may read both the deposits and the withdrawals. */
   ok: boolean;
 }
 
@@ -64,7 +67,10 @@ export function selectValidTransfers(
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
 
-/** Returns null if the key may not read the list. */
+/**
+ * Fetches a list of deposits or withdrawals without those of the funding wallet. Returns null if the key may not read
+ * the list.
+ */
 async function fetchList(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
     const body = await fetchFromBinance(signedFetch, path, query).catch(async (error: unknown) => {
@@ -138,8 +144,8 @@ function combineLists(
 }
 
 /**
- * Fetches the entries between `since` and `until`. Entries more than 89 days before `until` are left out, because
- * Binance allows no longer time span.
+ * Fetches the deposits and withdrawals between `since` and `until`. Those more than 89 days before `until` are left
+ * out, because Binance limits the time span of a request.
  */
 export async function fetchDepositsAndWithdrawalsWithin89Days(
   signedFetch: SignedFetch,
@@ -163,7 +169,10 @@ export async function fetchDepositsAndWithdrawalsWithin89Days(
   });
 }
 
-/** Fetches about a year in several requests. The result's `from` is the beginning of this time. */
+/**
+ * Fetches the deposits and withdrawals of about a year before `until`. The result's `from` is the beginning of this
+ * time.
+ */
 export async function fetchYearOfDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   until: EpochMilliseconds,

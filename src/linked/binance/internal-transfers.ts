@@ -54,7 +54,10 @@ const BROKER_TRANSFERS = {
   },
 } as const;
 
-/** The time at which Binance refused each list. A refused list isn't requested again for a day. */
+/**
+ * For each list of transfers, the time at which it was refused. A refused list isn't requested again for a day. "sub"
+ * are the transfers between accounts, "uni" those between wallets.
+ */
 export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
 /**
@@ -122,8 +125,8 @@ async function fetchWalletTransfers(
 }
 
 /**
- * In the result, `okSub` and `okUni` tell whether the key may read the transfers between accounts and those between
- * wallets. Temporary failures are thrown.
+ * Fetches the transfers between accounts and those between wallets. In the result, `okSub` and `okUni` are false if the
+ * list of the first or the second kind was refused. Temporary failures are thrown.
  */
 export async function fetchInternalTransfers(
   signedFetch: SignedFetch,
@@ -133,7 +136,9 @@ export async function fetchInternalTransfers(
 ) {
   const found: AccountTransfer[] = [];
 
-  /** Returns whether the whole list was read. */
+  /**
+   * Adds the transfers of a list to `found`. Returns false if the list is refused, or was refused within the last day.
+   */
   async function readList(
     list: keyof RefusedLists,
     from: EpochMilliseconds,

@@ -62,7 +62,9 @@ export function parsePairSymbolOrEmpty(symbol: string): TradingPair[] {
   return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];
 }
 
-/** The price of a coin in dollars, or 0 if the list doesn't contain it. Dollar stablecoins always have the price 1. */
+/**
+ * The price of a coin in dollars, or 0 if `prices` has no suitable pair. Dollar stablecoins always have the price 1.
+ */
 export function usd(code: string, prices: PairPrices): number {
   if (USD_LIKE.has(code)) return 1;
   const getPrice = (sym: string): number => Math.max(0, prices?.get(sym) ?? 0);

@@ -27,8 +27,8 @@ const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body:
 ];
 
 /**
- * Returns the codes of coins that the account may have traded in the past. Lists that the key may not read, or that the
- * native host doesn't allow, are skipped.
+ * Returns the codes of coins that the account may have traded in the past. Lists are skipped if the key may not read
+ * them, the native host doesn't allow them, or the response is invalid.
  */
 export async function findPreviouslyHeldCoins(signedFetch: SignedFetch): Promise<string[]> {
   const found = await Promise.all(

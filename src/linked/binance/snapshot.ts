@@ -86,8 +86,8 @@ async function fetchNewTrades(
 }
 
 /**
- * Returns the average cost of each coin at `from`, where the history of deposits and withdrawals begins. The trades
- * reach further back, so the cost can be calculated from them.
+ * Returns the average cost of each coin in dollars at `from`, where the history of deposits and withdrawals begins. The
+ * trades reach further back, so the cost can be calculated from them. 0 means that it isn't known.
  */
 function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);

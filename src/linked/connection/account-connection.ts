@@ -14,13 +14,13 @@ import { parseNonNegativeNumberOrZero } from './parse-fields';
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
 /**
- * The current version for wallets whose transactions can be read. Since this version, coins that arrived before their
- * first known market price don't get today's price.
+ * The version of the code that reads the history of wallets whose transactions are available. Since this version, coins
+ * that arrived before their first known market price don't get today's price.
  */
 const ADDRESS_HISTORY_VERSION = 3;
 /**
- * Since this version, inferred operations store the time of the reading that created them, and the ids of events no
- * longer change.
+ * Since this version of the code that reads an account's whole history, inferred operations store the time of the
+ * reading that created them, and the ids of events no longer change.
  */
 export const SIGNED_HISTORY_VERSION = 4;
 
@@ -52,7 +52,10 @@ export function histVersion(connection: AccountConnection | null = link()): numb
   return parseNonNegativeNumberOrZero(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
 }
 
-/** Whether the whole history must be read, because it never was or an older version has read it. */
+/**
+ * Whether the whole history must be read, because it never was or an older version has read it. False for exchanges
+ * that are no longer supported.
+ */
 export function needsHistory(connection: AccountConnection | null = link()): boolean {
   return (
     connection !== null &&

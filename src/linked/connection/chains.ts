@@ -25,7 +25,7 @@ const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 const BECH32 = '[02-9ac-hj-np-z]{11,87}';
 
 /**
- * The formats of the networks' addresses, in the order in which they are tried. Solana comes last, because most
+ * The formats of the networks' addresses, in the order in which they are tried. Solana comes last, because many
  * addresses of other networks also match its format.
  */
 const ADDRESS_FORMATS = new Map<ChainId, RegExp>([

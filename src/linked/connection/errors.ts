@@ -2,9 +2,9 @@ import { T } from '../../foundation/i18n';
 
 /** An error of an exchange or of the vault. Its message can be shown to the user. */
 export class ExchangeAccountError extends Error {
-  /** The HTTP status. Only set if the exchange itself refused the request. */
+  /** The HTTP status of the error response. Undefined if there was no such response, for example after a timeout. */
   status?: number;
-  /** Whether the exchange refused the key. */
+  /** Whether the exchange refused to authenticate the request, for example because of a wrong key or signature. */
   auth?: boolean;
   /** Whether the exchange refuses the user's region. */
   geo?: boolean;

@@ -10,7 +10,7 @@ export interface ConnectionType {
   tr?: true;
   /** The phrase shown when the user chooses what to connect. */
   label?: string;
-  /** The category for the account's new coins. */
+  /** The category for the account's new coins. Wallets use a category of their network instead. */
   cat: string;
   kind: 'crypto';
   /**
@@ -65,7 +65,7 @@ export function isWallet(connection: ConnectionIdentity): boolean {
   return connection?.ex === 'wallet';
 }
 
-/** The name of the exchange or of the wallet's network. */
+/** The name of the exchange. For a wallet, the word "wallet" and the name of its network. */
 export function linkName(connection: ConnectionIdentity): string {
   return isWallet(connection) ? T('Кошелёк {c}', { c: chainName(connection?.chain) }) : exName(connection?.ex);
 }

@@ -18,7 +18,9 @@ export function parseNonNegativeNumberOrZero(value: unknown): number {
   return Math.max(0, parseNumberOrZero(value));
 }
 
-/** Returns the first value that is a number or a text that isn't empty, as text. */
+/**
+ * Returns the first value that is a number or a text that isn't empty, as text. Returns an empty text if there is none.
+ */
 export function getFirstNonEmptyText(...candidates: unknown[]): string {
   return String(candidates.find((value) => typeof value === 'number' || (typeof value === 'string' && value)) ?? '');
 }

@@ -9,8 +9,8 @@ export interface Holding {
   px: number | null;
   kind: 'cash' | 'crypto';
   /**
-   * The symbol of the pair from which the coin's price is taken, as the source `src` writes it. The default source is
-   * OKX.
+   * The symbol of the pair from which the coin's price is taken, in the notation of the exchange `src`. Without `src`,
+   * the exchange is OKX.
    */
   sym: string;
   src?: string;
@@ -33,8 +33,8 @@ export interface Trade {
 }
 
 /**
- * A deposit, a withdrawal, or a transfer between the connected account and another account or wallet of the user at the
- * same exchange.
+ * A deposit or withdrawal of the connected account. Transfers to and from other accounts or wallets at the same
+ * exchange also count as such.
  */
 export interface AccountTransfer {
   id: string;
@@ -70,7 +70,7 @@ export interface LinkedAccountSnapshot {
   costs?: ReadonlyMap<string, number>;
   /** False if the key may not read the deposits or the withdrawals. */
   movesOk?: boolean;
-  /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
+  /** Daily closing prices by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClosingPrice[]>;
   /** Stores in the account connection how far the account was read. Must be called after the snapshot was applied. */
   commit?(connection: AccountConnection): void;

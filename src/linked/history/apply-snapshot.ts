@@ -50,8 +50,8 @@ interface EarlierReadings {
 
 /**
  * Returns the stored operations that a rebuilt history keeps: corrections with a known difference, and events that the
- * exchange may no longer return. OKX deletes its records after a month, and Binance deletes transfers between wallets
- * after half a year and the trades of closed pairs.
+ * exchange may no longer return. OKX returns transfers of the funding account for a month. Binance returns transfers
+ * between wallets for half a year, and no trades of closed pairs.
  * Events aren't kept if an older version of the app stored them with other ids, nor for a wallet, whose history is
  * always rebuilt with closing prices.
  */
@@ -74,7 +74,10 @@ function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operat
   };
 }
 
-/** Replaces only the operations in the time span for which the exchange returns data. */
+/**
+ * Builds the account's history again from the snapshot. Operations from before the snapshot's time span and those that
+ * the user made are kept.
+ */
 function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): HistoryUpdate {
   const { connection, snapshot } = account;
   const { at, from = at } = snapshot;

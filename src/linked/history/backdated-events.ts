@@ -16,8 +16,8 @@ import { createOpsFromAccountEvents } from './event-ops';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
- * The holdings after some of the events were added, and by how many dollars these holdings still differ from the
- * account's.
+ * The diary's holdings after some backdated events were added, and by how many dollars these holdings still differ from
+ * the account's.
  */
 interface Candidate {
   units: Amounts;

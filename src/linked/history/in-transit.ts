@@ -18,12 +18,15 @@ import {
 } from './discrepancies';
 
 /**
- * Prefix of an asset's key in the list of differences, for the difference between the balance just read and the diary.
- * There is no correction for it yet.
+ * In the map of differences, this prefix and an asset's id are the key for the difference between the balance just read
+ * and the diary, because there is no correction for it yet.
  */
 const CURRENT_READING = 'now';
 
-/** Units that were missing in the account for some time until a reading found them. */
+/**
+ * A deposit or withdrawal whose money may have been in transit during an earlier reading, or a refused withdrawal whose
+ * money is back.
+ */
 interface Transit {
   /** The id of the deposit or withdrawal. */
   id: string;
@@ -130,7 +133,8 @@ class TransitMatcher {
   }
 
   /**
-   * Matches the most likely pairs first, because amounts can be similar. Returns the operations that must be removed.
+   * Finds the corrections that were caused by money in transit, and reduces their differences. The most likely ones
+   * come first, because amounts can be similar. Returns the operations of refused withdrawals, which must be removed.
    */
   matchAll(transits: readonly Transit[]): Operation[] {
     const removedOps: Operation[] = [];

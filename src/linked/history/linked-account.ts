@@ -15,7 +15,7 @@ import type { Holding, LinkedAccountSnapshot } from '../connection/types';
 
 export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
 
-/** The last close before a moment is used only if it isn't older than this. */
+/** How old a daily candle may be for its closing price to be used at a later time. */
 const MAX_CLOSE_AGE = 3 * DAY;
 
 /** Creates an operation's id from the exchange's id of the event, so that all devices create the same operations. */
@@ -119,7 +119,7 @@ export class LinkedAccount {
 
   /**
    * Returns the closing price of a past day. Returns 0 for today, and if the price isn't known. For a time before the
-   * first candle, the close of that candle is used.
+   * first candle, the closing price of that candle is used.
    */
   getClosingPrice(code: string, time: EpochMilliseconds): number {
     if (isoAt(time) >= this.today) return 0;

@@ -9,7 +9,7 @@ import { getCoinCategory } from './linked-account';
 type CategoryByAsset = ReadonlyMap<string | undefined, string>;
 type SetCategory = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
-/** Sorted by time, oldest first. */
+/** Returns the moves between categories that the user made by hand, oldest first. */
 function listManualReallocations(doc: Diary): Operation[] {
   return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
@@ -44,7 +44,10 @@ function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset,
   }
 }
 
-/** Returns the number of changed operations. The caller must recalculate the diary. */
+/**
+ * Moves the operations of a linked portfolio to the current categories of their coins. Returns the number of changed
+ * operations. The caller must recalculate the diary.
+ */
 export function applyCoinCategoriesToOperations(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);

@@ -89,7 +89,7 @@ function getMinimaFromEach(values: readonly number[]): number[] {
   return least;
 }
 
-/** Returns how many units were withdrawn. */
+/** Adds withdrawals right before the deposits that brought the coins back. Returns how many units were withdrawn. */
 function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddWithdrawal): number {
   const least = getMinimaFromEach(changes.map(({ after }) => after));
   let withdrawn = 0;
@@ -106,7 +106,7 @@ function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddW
   return withdrawn;
 }
 
-/** The last sync after a moment that still found the coins in the account, or 0. */
+/** The time of the last sync after a moment that still found the coins in the account, or 0 if there is none. */
 function findLastSeen(
   account: LinkedAccount,
   { code, changes, until }: Surplus,

@@ -22,7 +22,7 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningBalanceCosts } from './opening-costs';
 
-/** A missing amount worth fewer dollars is added to the opening balance and gets no deposit of its own. */
+/** A missing amount worth fewer dollars than this is added to the opening balance and gets no deposit of its own. */
 const MIN_GAP_VALUE = 0.01;
 
 export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {

@@ -29,7 +29,10 @@ const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] 
   ['Заявку не удалось отменить: она уже исполнена или отменена', 51400],
 ];
 
-/** The error codes with which OKX refuses the key itself. */
+/**
+ * The error codes with which OKX refuses to authenticate a request, for example because of a wrong key, signature or
+ * time.
+ */
 const KEY_ERROR_CODE = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 /** Creates an error with a text for the user from an error response of OKX. */

@@ -40,7 +40,7 @@ interface LoadedPages {
 const getTime = (row: ResponseRow): EpochMilliseconds => parseNumberOrZero(row['ts']);
 const getSide = (row: ResponseRow): Trade['side'] => (row['side'] === 'sell' ? 'sell' : 'buy');
 
-/** Fetches the entries since a moment, newest first. */
+/** Fetches the entries of a list since a moment, newest first, but at most `maxPages` pages. */
 async function fetchPages(
   signedFetch: SignedFetch,
   { path, cursor, pagesWithoutDelay, maxPages }: OkxList,

@@ -48,7 +48,10 @@ function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown
   };
 }
 
-/** Fetches the orders that aren't executed yet. The list is always empty for exchanges other than OKX and Binance. */
+/**
+ * Fetches the spot orders of the open portfolio's account that aren't executed yet, from OKX at most 100. Throws an
+ * error if this device has no key for the account.
+ */
 export async function openOrders(): Promise<OpenOrder[]> {
   const { key } = requireExchangeConnectionAndKey();
   const signedFetch = createSignedFetch(key.id);

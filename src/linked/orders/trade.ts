@@ -18,7 +18,10 @@ import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
 import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
 
-/** Amounts and prices stay decimal texts, so that they aren't rounded. */
+/**
+ * An order, the cancellation of an order, or the redemption of coins from Earn or staking. Amounts and prices stay
+ * decimal texts, so that they aren't rounded.
+ */
 export type TradeRequest =
   | {
       kind: 'order';

@@ -12,7 +12,10 @@ interface ExchangeKeyReportState {
   dev: string;
   /** Ids of revoked keys that this device has deleted without having told the server yet. */
   ack: string[];
-  /** Identifies the contents of the last report that the server accepted. */
+  /**
+   * Identifies the contents of the last report that the server accepted. Null after a revoked key was deleted, so that
+   * the next report is sent even if it is recent.
+   */
   sig?: string | null;
   /** When the server accepted the last report. */
   at?: EpochMilliseconds;

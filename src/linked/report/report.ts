@@ -38,7 +38,8 @@ async function sendReport(isForced: boolean): Promise<unknown> {
 }
 
 /**
- * Returns the server's response, or null if nothing was sent or the request failed. Only one report is sent at a time.
+ * Reports this device's exchange keys to the app server. Without `isForced`, a recent report with the same contents
+ * isn't repeated. Returns the server's response, or null if nothing was sent or the request failed.
  */
 export function report(isForced = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);

@@ -12,15 +12,21 @@ import { link } from '../connection/account-connection';
 import { keyFor } from '../vault/keys';
 import { busy, isReadingStopped, stopSyncOfClosedPortfolio, sync } from './sync';
 
-/** The minimum time between two automatic syncs, also after a failure. */
+/**
+ * The minimum time between two automatic syncs of a portfolio. It also applies after a failure, unless the internet
+ * connection has been restored since.
+ */
 export const EVERY = 5 * MINUTE;
 const DELAYS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500, line: 1500 };
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Whether the last sync may have failed because of the connection. */
+/**
+ * Whether the latest failed sync may have failed because of the internet connection. Reset once the connection is
+ * restored.
+ */
 let hasConnectionFailed = false;
 /**
- * When the internet connection was restored after a failed sync. Failures before that time don't delay the next sync.
+ * When the internet connection was restored after a failed sync. Failures before this time don't delay the next sync.
  */
 let reconnectedAt = 0;
 

@@ -1,10 +1,10 @@
-/** The progress of reading an account, which can take long and can be stopped by the user. */
+/** Tells how far the reading of a linked account has got, and can stop the reading, which may take long. */
 import { T } from '../../foundation/i18n';
 import { ExchangeAccountError } from '../connection/errors';
 import type { SignedFetch } from '../connection/types';
 
 export class AccountReadingController {
-  /** The progress of the longest step, from 0 to 1. */
+  /** The part of a Binance account's trading pairs that has been read, from 0 to 1. Stays 0 for other accounts. */
   progress = 0;
   private reject: (why: ExchangeAccountError) => void = () => {};
   private readonly stopped = new Promise<never>((_, fail) => (this.reject = fail));
@@ -15,9 +15,7 @@ export class AccountReadingController {
     this.reject(this.createStoppedError());
   }
 
-  /**
-   * Returns the result of `reading`, but rejects at once when the user stops it, without waiting for running requests.
-   */
+  /** Returns the result of `reading`, but rejects as soon as `stop` is called, without waiting for running requests. */
   rejectWhenStopped<Read>(reading: Promise<Read>): Promise<Read> {
     return Promise.race([reading, this.stopped]);
   }

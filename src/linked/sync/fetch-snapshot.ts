@@ -14,7 +14,9 @@ import { snapshot as readWallet } from '../wallet/snapshot';
 import { fetchClosingPricesForAccountEvents, fillPrices, listUnheldCoinsTransferredToday } from './snapshot-prices';
 import type { AccountReadingController } from './cancellable-reading';
 
-/** For each API key, the lists of transfers that Binance has refused. They aren't requested again for a day. */
+/**
+ * For each API key, the lists of transfers that Binance has refused. A refused list isn't requested again for a day.
+ */
 const refusedListsByKey = new Map<string, RefusedLists>();
 const waitForPage = createTradePageLimiter();
 

@@ -28,8 +28,8 @@ async function fetchPrice({ code, src, sym }: Holding): Promise<number> {
 }
 
 /**
- * Fetches prices for the holdings without one, or for all with `replacesPrices`. If no price is available, the old one
- * is kept.
+ * Fetches prices for the holdings without a price. With `replacesPrices`, fetches them for all holdings except dollars
+ * and stablecoins. If no price is available, the old one is kept.
  */
 export async function fillPrices(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
@@ -66,7 +66,7 @@ function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
   return fee && feeCcy !== base ? [feeCcy] : [];
 }
 
-/** For each coin, the earliest time before today for which its price is needed. */
+/** Returns the coins whose past prices are needed, each with the earliest time for which its price is needed. */
 function findPriceStarts({
   at,
   deep,
@@ -137,8 +137,8 @@ async function isOtherCoin(
 }
 
 /**
- * Fetches the closing prices that the events need. Coins without them are recorded at the current price permanently. So
- * the function waits as long as prices keep arriving, and tries each failed coin a second time.
+ * Fetches the closing prices for the events of a snapshot. An event without a closing price is permanently recorded at
+ * the current price. So the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
 export async function fetchClosingPricesForAccountEvents(
   connection: AccountConnection,

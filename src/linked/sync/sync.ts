@@ -62,8 +62,8 @@ export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
 export const getReadingProgress = (): number => running?.watch.progress ?? 0;
 /**
- * Whether the user has stopped the reading of a portfolio's whole history. Regular syncs continue if the history had
- * been read before.
+ * Whether the user has stopped a sync of the open portfolio while its whole history still has to be read. Automatic
+ * syncs then pause.
  */
 export const isReadingStopped = (connection: AccountConnection): boolean =>
   stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(connection);
@@ -167,7 +167,8 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
 
 /**
  * Waits until the running sync has ended and then starts a new one. The result of the running sync can't be used,
- * because it may belong to another portfolio or lack the latest events of the account.
+ * because it may belong to another portfolio or lack the latest events of the account. Nothing is synced if another
+ * portfolio was opened meanwhile.
  */
 export async function syncLinkedAccountAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
   const connection = link();

@@ -7,7 +7,9 @@ import { parseJson } from '../connection/parse-fields';
 import type { ExchangeResponse, SignedFetch } from '../connection/types';
 
 export const VAULT_TIMEOUT_MS = 20_000;
-/** The vault has a timeout of its own. The page waits this much longer, in case the vault doesn't respond at all. */
+/**
+ * How many milliseconds longer than the vault's own timeout the page waits, in case the vault doesn't respond at all.
+ */
 const EXTRA_WAIT = 3000;
 
 export const VAULT_ERRORS = new Map([
@@ -21,7 +23,10 @@ export function formatNoConnectionText(reason: string | null): string {
   return appendReason(T('Нет соединения'), reason);
 }
 
-/** Sends a read request with the key of the given id. `ms` is the vault's timeout in milliseconds. */
+/**
+ * Sends a read request to an exchange. The vault signs it with the key of the given id. `ms` is the vault's timeout in
+ * milliseconds.
+ */
 export async function call(
   keyId: string,
   request: Parameters<SignedFetch>[0],

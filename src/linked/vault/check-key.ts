@@ -1,4 +1,7 @@
-/** Checks the permissions of a new key. Keys that allow withdrawals are always refused. */
+/**
+ * Checks the permissions of an exchange key, when it is added and before trading with it is allowed. Keys that allow
+ * withdrawals are always refused.
+ */
 import { T } from '../../foundation/i18n';
 import { fetchBinanceKeyPermissions as checkBinance } from '../binance/account';
 import type { KeyPermissions } from '../connection/types';
@@ -13,7 +16,9 @@ export interface KeyCheck {
   info?: KeyPermissions;
 }
 
-/** Throws an error if the permissions can't be read at the moment. */
+/**
+ * Checks whether the app may use an exchange key. Throws an error if the key's permissions can't be read at the moment.
+ */
 export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
   if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };
   const info = await (ex === 'okx' ? checkOkx : checkBinance)(createSignedFetch(id));

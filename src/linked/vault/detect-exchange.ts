@@ -16,8 +16,8 @@ export interface DetectedExchange {
 }
 
 /**
- * `ex` is the exchange to which the key most likely belongs, or null if no exchange uses such keys. `sure` tells
- * whether no other exchange uses the format.
+ * Detects the exchange of a key. `ex` is the most likely exchange, or null if the key is empty or no supported exchange
+ * uses such keys. `sure` tells whether no other exchange uses the format.
  */
 export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
   const key = typed.trim();

@@ -21,7 +21,10 @@ export interface KeyFields {
 }
 
 export interface VaultKey {
-  /** The id differs between devices, while `ex` and `hint` are the same. */
+  /**
+   * The key's id in the vault of this device. On another device the same key has another id, but the same `ex` and
+   * `hint`.
+   */
   id: string;
   ex: string;
   hint?: string;
@@ -57,7 +60,7 @@ export function keys(): VaultKey[] {
   return Array.isArray(listed) ? (listed.filter(isRecord) as unknown as VaultKey[]) : [];
 }
 
-/** The text for an error code of the vault. */
+/** Returns the error message for an error code of the vault. An unknown code is returned as it is. */
 export function keyErrText(code: string | null | undefined): string {
   const text = code?.trim() ?? '';
   const phrase = KEY_ERROR_PHRASES.get(text);

@@ -2,10 +2,15 @@ import { createHolding } from '../connection/coins';
 import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { LinkedAccountSnapshot } from '../connection/types';
 
-/** `pricedAs` is the coin whose price is used, for example BTC for a wrapped bitcoin. */
+/**
+ * The number of units of a coin. `pricedAs` is another coin whose price is used, for example BTC for a wrapped bitcoin.
+ */
 export type CoinBalance = readonly [code: string, units: number, pricedAs?: string | null];
 
-/** What is read from a network. The remaining fields of a snapshot are the same for all networks. */
+/**
+ * What is read from a blockchain for a wallet address. The other fields of the wallet's snapshot are the same for all
+ * blockchains.
+ */
 export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'moves' | 'commit'>> {
   balances: readonly CoinBalance[];
 }

@@ -26,7 +26,7 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
 
 /**
  * The deposit or withdrawal that a transaction means for the address, without the change that returns to it. Null if
- * the balance stays the same.
+ * the balance stays the same or the transaction isn't confirmed yet.
  */
 export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);
@@ -42,7 +42,7 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
   return { ...move, kind: 'out', qty: (-net - fee) / UNITS_PER_COIN, fee: fee / UNITS_PER_COIN };
 }
 
-/** Fetches the transactions after `oldest`, newest first. */
+/** Fetches the confirmed transactions after `oldest`, newest first and at most a thousand. 0 means no time limit. */
 async function fetchTransactions(
   nodes: BlockchainNodeClient,
   path: string,

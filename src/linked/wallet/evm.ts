@@ -44,7 +44,10 @@ function fetchNetworkAmounts(
   });
 }
 
-/** Amounts that the node didn't return keep their last value. */
+/**
+ * Returns a network's balances. For an amount that the node didn't return, the last known balance is used, or 0 if
+ * there is none.
+ */
 function mergeWithLastBalances({ coin, tokens }: EvmNetwork, amounts: NetworkAmounts, last: unknown): CoinBalance[] {
   const before = (place: number): unknown => (Array.isArray(last) && Array.isArray(last[place]) ? last[place][1] : 0);
   const rows = [[coin, null] as const, ...tokens.map(([code, , , pricedAs = null]) => [code, pricedAs] as const)];

@@ -1,4 +1,4 @@
-/** Sends requests to public nodes directly from the device and not through the app server. */
+/** Sends requests to public blockchain nodes directly from the device and not through the app's server. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -7,7 +7,7 @@ import { getFirstNonEmptyText } from '../connection/parse-fields';
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
-/** The nodes of each network, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
+/** The nodes of each blockchain, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
 const PUBLIC_NODES = {
   btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
   ltc: ['https://litecoinspace.org/api'],
@@ -20,7 +20,10 @@ const PUBLIC_NODES = {
   tron: ['https://api.trongrid.io'],
   sol: ['https://solana-rpc.publicnode.com', 'https://api.mainnet-beta.solana.com'],
   ton: ['https://tonapi.io'],
-  /** A fallback with another API, which only returns the balance of the coin. */
+  /**
+   * A fallback for the nodes in `ton`, with another API that only returns the balance of Toncoin and not those of
+   * tokens.
+   */
   tonReserve: ['https://toncenter.com'],
 };
 
@@ -32,7 +35,9 @@ export interface BlockchainNodeClient {
   post(url: string, body: unknown): Promise<unknown>;
 }
 
-/** A test server with a simulated market replaces the nodes of all networks. */
+/**
+ * Creates a client for requests to blockchain nodes. A test server with a simulated market replaces the public nodes.
+ */
 export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient> {
   const simulatedPath = (await QZ.server?.features())?.nodes;
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC_NODES> }).QZ_WALLET_NODES;
@@ -43,7 +48,10 @@ export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient
   };
 }
 
-/** Returns the first valid result. If all nodes fail, the error of the last one is thrown. */
+/**
+ * Calls `read` for one node after the other and returns the first result. If all nodes fail, the error of the last one
+ * is thrown.
+ */
 export async function tryNodes<Result>(
   nodes: readonly string[],
   read: (node: string) => Promise<Result>,
@@ -59,7 +67,10 @@ export async function tryNodes<Result>(
   throw failure;
 }
 
-/** Uses the error text of the node if there is one. */
+/**
+ * Creates the error for an invalid response of a blockchain node. It contains the node's own error text if there is
+ * one.
+ */
 export function createNodeError(network: string, nodeMessage?: unknown): Error {
   const reason = getFirstNonEmptyText(nodeMessage, T('Некорректный ответ сервера'));
   return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);

@@ -13,7 +13,10 @@ import { readTronAddress } from './tron';
 
 type WalletConnection = Pick<AccountConnection, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
-/** `since` is the time from which a regular reading looks for transactions. */
+/**
+ * Reads the balances of a wallet address and, where the network allows it, the transactions. `since` is the time from
+ * which transactions are read unless `isWholeHistory` is set.
+ */
 export async function snapshot(
   connection: WalletConnection | null,
   at: EpochMilliseconds,

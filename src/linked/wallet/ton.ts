@@ -30,7 +30,10 @@ function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise
   );
 }
 
-/** Any token can use any symbol, so only tokens that the node has verified count. */
+/**
+ * Fetches the balances of the supported tokens. Any token can use any symbol, so tokens that the node reports as
+ * unverified are left out.
+ */
 function fetchTokenBalances(nodes: BlockchainNodeClient, address: string): Promise<Map<string, number>> {
   return tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));

@@ -1,6 +1,6 @@
 /**
  * Stores candles on the device. The archive consists of chunks, which contain the candles, and an index, which lists
- * the chunks. This class also decides when a chunk or the index is written.
+ * the chunks. `CandleArchive` also decides when a chunk or the index is written.
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
@@ -9,7 +9,7 @@ import { sliceRowsByTime, mergeCandleRows, parseVolume, type StoredCandleRow } f
 import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey, ShareSplit } from '../types';
 
-/** Where the archive is stored. When it isn't available, the archive exists in memory only. */
+/** Where the candle archive is stored. While `available` is false, the archive exists in memory only. */
 export interface ArchiveStorage {
   readonly available: boolean;
   load(name: string): unknown;
@@ -20,7 +20,7 @@ export interface ArchiveStorage {
 
 /** The index entry of one instrument in one base timeframe. It is stored, so its properties keep their short names. */
 export interface ArchivedSeries {
-  /** The number of rows in each chunk. */
+  /** The number of candles in each chunk, by the chunk's id. */
   c: Record<ChunkId, number>;
   n?: number;
   first?: number | null;
@@ -45,7 +45,7 @@ export interface ArchivedSeries {
   tried?: Record<number, 1>;
   /** Whether the source has no candles older than `first`. */
   full?: boolean;
-  /** Older candles aren't requested before this moment. */
+  /** Candles from before the oldest stored one aren't requested until this time. */
   backAt?: number;
 }
 
@@ -67,11 +67,14 @@ interface Chunk {
 }
 
 const INDEX_FILE = 'qz-cidx';
-/** The most chunks held in memory, about 20 MB. */
+/**
+ * The number of chunks in memory, about 20 MB, above which those used longest ago are removed from it. Chunks that
+ * can't be written stay in memory.
+ */
 const MAX_CHUNKS = 320;
 /**
- * Up to this many changed chunks are written immediately. If there are more, they are written one by one with short
- * pauses.
+ * Up to this many changed chunks are written immediately. More are written one by one with short pauses, unless `flush`
+ * is called with `now`.
  */
 const WRITE_AT_ONCE = 3;
 const WRITE_PAUSE = 40;
@@ -101,8 +104,8 @@ export class CandleArchive {
   private tails = new Map<string, { rows: StoredCandleRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
   /**
-   * The series whose newest chunks have been read since the app started. This is needed once, because the index may
-   * list rows that were never written.
+   * The series whose newest chunks have been compared with the index since the app started. The index may list rows
+   * that were never written.
    */
   private readonly checkedSeries = new WeakSet<ArchivedSeries>();
   /** Whether a part of the archive could not be written, for example for lack of room on the device. */

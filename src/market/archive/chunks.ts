@@ -5,7 +5,10 @@
 import type { BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey } from '../types';
 
-/** "20240305", "202403" or "2024". Sorted as text, the ids of one timeframe are in order of time. */
+/**
+ * The UTC day, month or year of a chunk, such as "20240305", "202403" or "2024". Sorted as text, the ids of one
+ * timeframe are in order of time.
+ */
 export type ChunkId = string;
 
 const DIGITS: Readonly<Record<BaseTimeframe, number>> = { '1m': 8, '1h': 6, '1D': 4 };

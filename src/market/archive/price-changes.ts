@@ -11,7 +11,9 @@ import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
 
-/** The periods of the table with their lengths in milliseconds. MTF stands for "multiple timeframes". */
+/**
+ * The periods of the table of price changes, with their lengths in milliseconds. MTF stands for "multiple timeframes".
+ */
 export const MTF = [
   ['1m', MINUTE],
   ['5m', 5 * MINUTE],
@@ -28,12 +30,12 @@ export const MTF = [
 
 export type PriceChangePeriod = (typeof MTF)[number][0];
 
-/** The periods shown until the user chooses others. */
+/** The periods that the table of price changes shows until the user chooses others. */
 export const MTF_DEFAULT: readonly PriceChangePeriod[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
 
 export interface PriceChanges {
   p: number | null;
-  /** The change over each period as a fraction; null if the archive doesn't reach back that far. */
+  /** The price change over each period as a fraction; null if the archive doesn't reach back that far. */
   ch: Partial<Record<PriceChangePeriod, number | null>>;
   rsi: Partial<Record<PriceChangePeriod, number | null>>;
   ts: number;

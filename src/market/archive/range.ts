@@ -74,8 +74,8 @@ function filterCandlesAfter(candles: readonly Candle[], t: number): Candle[] {
 }
 
 /**
- * Returns whether the instrument is archived and up to date. If it is archived but out of date, an update is started
- * without waiting for its end.
+ * Returns whether the instrument is archived and up to date. If it is archived but out of date, an update is started,
+ * unless one is running, without waiting for its end.
  */
 function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean {
   const { last } = candleArchive.getSeries(inst.key, base);
@@ -141,8 +141,8 @@ function addNewestCandles(loaded: Candle[], tail: readonly Candle[]): Candle[] {
 }
 
 /**
- * Adds bars from before the period until there are `count` of them. This fills the charts of markets that close at
- * night. If the request fails, the bars stay as they were.
+ * Adds bars from before the period, so that there are up to `count` of them. This fills the charts of markets that
+ * close at night. If the request fails, the bars stay as they were.
  */
 async function addEarlierBars(request: CandleRequest, loaded: Candle[], count: number): Promise<Candle[]> {
   const { inst, tf, from, to } = request;

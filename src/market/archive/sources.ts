@@ -1,6 +1,6 @@
 /**
- * Requests candles from their sources: the app's server, the exchanges and their average, TradingView through the
- * native host, or Yahoo Finance when TradingView fails or there is no native host.
+ * Requests candles from their sources: the app's server, the exchanges and their average price, and for shares
+ * TradingView through the Android host, or Yahoo Finance when TradingView can't be used.
  */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
@@ -19,7 +19,8 @@ import { YahooSymbolNotFoundError, yahoo } from '../shares/yahoo';
 
 /**
  * `partial`: a part of the range failed, so a gap doesn't mean that nothing was traded. `alone`: all rows come from a
- * single exchange, which may use the name for another coin. `splits`: the share's splits, when the source reports them.
+ * single exchange, where the pair's name may mean another coin. `splits`: the share's splits, when the source reports
+ * them.
  */
 export type SourceCandleRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
 
@@ -91,7 +92,10 @@ export async function fetchExchangeCandleRows(
   return rows;
 }
 
-/** Requests the candles of an exchange, or those of the average when the exchange refuses the user's region. */
+/**
+ * Requests the candles of an exchange, or those of the exchanges' average price when the exchange refuses the user's
+ * region.
+ */
 async function fetchExchangeOrAverageRows(
   inst: Instrument,
   tf: ChartTimeframe,

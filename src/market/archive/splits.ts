@@ -13,8 +13,8 @@ import type { ShareSplit } from '../types';
 const TIME_BEFORE_MIDNIGHT = 2 * HOUR;
 
 /**
- * Whether a price is too far from a known price, or from a day's low and high, to be explained by trading. The share
- * was then split in between, and one of the two prices is in other units.
+ * Whether a price is too far from a known price, or from a day's low and high, to be explained by trading. Usually the
+ * share was split in between, so one of the two prices is in other units.
  */
 export function isSplitSizedJump(price: number, knownLow: number, knownHigh = knownLow): boolean {
   return price > knownHigh * MIN_SPLIT_RATIO || price < knownLow / MIN_SPLIT_RATIO;

@@ -50,20 +50,26 @@ export interface SyncProgress {
 const UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
 const TRADINGVIEW_UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { ...UPDATE_INTERVALS, '1m': 2 * MINUTE };
 /**
- * How often the minute candles of the average are updated without the app's server. This is less often than usual,
- * because each update needs a request to every exchange.
+ * How often the device updates the minute candles of the exchanges' average price when the app's server can't deliver
+ * them. This is less often than usual, because each update needs a request to every exchange.
  */
 const DEVICE_AVERAGE_UPDATE_INTERVAL = 3 * MINUTE;
-/** The minute timer may fire this much too early. */
+/**
+ * A series counts as due for an update this many milliseconds early, because the minute timer may fire slightly too
+ * early.
+ */
 const TIMER_TOLERANCE = 1000;
-/** The number of candles in one request, and in the first download of a series. */
+/** The number of candles in one request to an exchange, and in the first download of a coin's series. */
 const CANDLES_PER_REQUEST = 2400;
 /** The number of recent candles that are downloaded again for a series that was stored without volumes. */
 const CANDLES_WITHOUT_VOLUME = 500;
 const MAX_GAPS = 30;
 const RETRY_DELAY = 6 * HOUR;
 const FLUSH_EVERY = 3 * MINUTE;
-/** The app updates the archive every minute. If the last update was longer ago than this, the app was inactive. */
+/**
+ * The app updates the archive every minute. If the last update was longer ago than this, the app was inactive or ran in
+ * the background.
+ */
 const INACTIVE_AFTER = 2.5 * MINUTE;
 const RUNS_SKIPPED_WHILE_HIDDEN = 5;
 
@@ -174,7 +180,10 @@ function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[
 
 /** The source of the splits may report a split this long after the candles show it. This covers a weekend. */
 const SPLIT_REPORT_DELAY = 4 * DAY;
-/** After this long without a second exchange, the candles of a single one are accepted. */
+/**
+ * If the newest stored candle is older than this, candles from a single exchange may replace the stored series,
+ * although no second exchange confirms their prices.
+ */
 const SINGLE_EXCHANGE_ACCEPTED_AFTER = 3 * DAY;
 
 /**
@@ -391,7 +400,10 @@ function runQuietly(): void {
   void sync().catch(() => 0);
 }
 
-/** Updates the archive now and then every minute, or every five minutes while the desktop window is hidden. */
+/**
+ * Updates the archive immediately, and from then on every minute, or every five minutes while the desktop window is
+ * hidden. There are no updates while the app is paused.
+ */
 export function start(): void {
   if (timer) clearInterval(timer);
   let turn = 0;

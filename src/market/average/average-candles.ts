@@ -14,7 +14,10 @@ interface Venue {
 type Adapters = Readonly<Record<ExchangeId, ExchangeAdapter>>;
 
 const WAIT_MS = 7000;
-/** An exchange that needs more requests than this is left out while enough others need fewer. */
+/**
+ * An exchange that needs more requests than this for the candles is left out if at least `ENOUGH_LIGHT` exchanges need
+ * fewer.
+ */
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
 
@@ -39,8 +42,8 @@ function getEarliestServedTime({ latestOnly, back, max }: ExchangeAdapter, tf: T
 }
 
 /**
- * Returns the averaged candles without waiting for the slowest exchange. Empty when no exchange returned a usable
- * candle.
+ * Returns the candles of the exchanges' average price, normally without waiting for the slowest exchange. Empty when no
+ * exchange returned a usable candle.
  */
 export async function fetchAverageCandles<V extends Venue>(
   venues: readonly V[],

@@ -35,7 +35,7 @@ export interface Listing {
   included: boolean;
 }
 
-/** The average of a pair with the exchanges that it was made from. */
+/** The average price of a pair, with the exchanges from which it was calculated. */
 export interface AverageQuote extends MeanQuote {
   symbol: string;
   currency: 'USDT';
@@ -66,8 +66,8 @@ function calculateMedian(values: readonly number[]): number {
 }
 
 /**
- * Whether all prices are so close to each other that none can be an outlier. This quick check is nearly always true and
- * saves sorting them for a median.
+ * Whether all prices are so close to each other that none can be an outlier. This quick check is nearly always true,
+ * and then no median has to be calculated.
  */
 function arePricesClose<T>(items: readonly T[], priceOf: (item: T) => number): boolean {
   let [lowest, highest] = [Infinity, 0];

@@ -1,6 +1,6 @@
 /**
- * Requests candles of any market. Those of the average come from the server or are made on the device, whichever is
- * ready first.
+ * Requests candles of any market. Those of the exchanges' average price come from the server or are calculated on the
+ * device.
  */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -86,7 +86,10 @@ function translateRefusal(refusal: unknown): unknown {
   return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: getServerErrorCode(refusal) });
 }
 
-/** Requests candles from the server, and a moment later from the exchanges too. The first success is returned. */
+/**
+ * Requests candles from the server. If it fails or is slow, the exchanges may be requested too, and the first success
+ * is returned.
+ */
 function fetchFastestCandles(
   pair: string,
   timeframe: string,

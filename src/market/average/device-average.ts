@@ -1,4 +1,6 @@
-/** Makes the average price of a pair on the device, with one small request to each exchange that lists the pair. */
+/**
+ * Calculates the average price of a pair on the device, from the current prices at the exchanges that list the pair.
+ */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -110,8 +112,8 @@ async function fetchVenueQuote(
 }
 
 /**
- * Averages the pair's current prices. A pair on an open chart (`shouldRequestIndividually`) is always requested by itself, never
- * from a complete list.
+ * Averages a pair's current prices at the exchanges. With `shouldRequestIndividually`, which is set for pairs on open
+ * charts, the pair is requested by itself, because an exchange's complete price list is some seconds old.
  */
 export async function fetchAverageFromExchanges(
   pair: string,

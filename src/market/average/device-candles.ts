@@ -16,8 +16,8 @@ type Venue = PairVenues['listings'][number];
 export type OnFirstCandles = (candles: Candles) => void;
 
 /**
- * Selects the exchanges for a pair's candles: without outliers and without those that refuse the user's region, as long
- * as others remain.
+ * Selects the exchanges for a pair's candles. Outliers are left out, and so are exchanges that refuse the user's
+ * region, as long as others remain.
  */
 function selectUsableVenues(pair: string, venues: readonly Venue[]): readonly Venue[] {
   const listings = venues.filter(({ ex }) => !outlierExchanges.listUnconfirmed(pair).includes(ex));
@@ -52,8 +52,9 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
 }
 
 /**
- * Returns the average's candles. An empty result is returned only with `quiet`, and only if it is certain that nothing
- * was traded. Otherwise the function throws, so that a chart can show the reason.
+ * Calculates the candles of a pair's average price from those of the exchanges. An empty result is returned only with
+ * `quiet`, and only if it is certain that nothing was traded. Otherwise the function throws, so that a chart can show
+ * the reason.
  */
 export async function fetchAverageCandlesFromExchanges(
   pair: string,

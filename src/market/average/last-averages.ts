@@ -1,12 +1,12 @@
-/** The last average of each pair, whether from the server or made on the device. */
+/** The last average price of each pair, whether it comes from the server or was calculated on the device. */
 import type { AverageQuote, Listing, MeanQuote } from './average';
 import { aggregateSymbol } from '../exchanges/exchanges';
 
 const lastAverages = new Map<string, AverageQuote>();
 
 /**
- * Completes a mean price to an average and stores it. An average without a price is stored too, because it shows why
- * there is none.
+ * Creates a pair's average quote from its mean price and stores it. A quote without a price is stored too, because it
+ * shows why there is none.
  */
 export function createAndStoreAverageQuote<Mean extends MeanQuote>(
   pair: string,
@@ -27,8 +27,8 @@ export function createAndStoreAverageQuote<Mean extends MeanQuote>(
 }
 
 /**
- * Returns the last average of a pair; null when there is none. The pair can be written as any of the exchanges writes
- * it.
+ * Returns the last average price of a pair, with the exchanges behind it; null when there is none. The pair can be
+ * written as any of the exchanges writes it.
  */
 export function aggregateInfo(pair: string): AverageQuote | null {
   return lastAverages.get(aggregateSymbol(null, pair) ?? '') ?? null;

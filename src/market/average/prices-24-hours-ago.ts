@@ -1,6 +1,9 @@
 import { isOlderThan } from '../../foundation/time/age';
 
-/** The prices of 24 hours ago from single tickers, because complete lists often lack them. */
+/**
+ * The prices of 24 hours ago that exchanges report for single pairs, by "<exchange>:<symbol>". An exchange's complete
+ * price list often lacks them.
+ */
 const pricesByVenue = new Map<string, { open: number; at: number }>();
 
 export function storePrice24HoursAgo(exchange: string, symbol: string, price: number): void {

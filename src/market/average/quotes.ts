@@ -1,6 +1,6 @@
 /**
- * The current price of any market: an exchange's own price, or the average from the server or, without it, from the
- * device.
+ * The current price of any market: an exchange's own price, or the average price of the exchanges, which is calculated
+ * on the device if the server doesn't deliver it.
  */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -40,7 +40,8 @@ export async function price(marketKey: MarketKey): Promise<number> {
 }
 
 /**
- * Returns a market's price with its change over 24 hours. For the average, also the exchanges that it was made from.
+ * Returns a market's price with its change over 24 hours. For the average price of the exchanges, the result also lists
+ * these exchanges.
  */
 export async function ticker24(marketKey: MarketKey): Promise<Ticker24Hours & Partial<AverageQuote>> {
   const market = parse(marketKey);

@@ -1,4 +1,4 @@
-/** The averages that the app's server makes. One request returns all pairs that the price loop needs. */
+/** The average prices that the app's server calculates. One request returns them for up to a hundred pairs. */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { getRandomDelay } from '../../foundation/time/waiting';
@@ -21,7 +21,7 @@ const UNSUPPORTED_COOLDOWN_MS = HOUR;
 const SHORT_COOLDOWN_MS = 5000;
 const PAIRS_A_REQUEST = 100;
 
-/** The server's latest averages by pair. `quote` is null when the server has no price for the pair. */
+/** The server's latest average prices by pair. `quote` is null when the server has no usable price for the pair. */
 const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
 let cooldownUntil = 0;
 
@@ -111,8 +111,8 @@ async function requestAverages(server: Server, pairs: string[]): Promise<number>
 }
 
 /**
- * Requests the server's averages of these markets and returns how many have a price. Never fails: missing averages are
- * made on the device.
+ * Requests the server's average prices of these markets and returns how many it has. Never fails: missing averages are
+ * calculated on the device.
  */
 export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
   const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];

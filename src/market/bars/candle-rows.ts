@@ -7,7 +7,7 @@ import type { Candle, CandleRow, Timeframe } from '../types';
 export type StoredCandleRow = readonly [t: number, o: number, h: number, l: number, c: number, v?: number | null];
 type TimedRow = readonly [t: number, ...rest: unknown[]];
 
-/** Reads a candle's volume. A missing one is null, never 0. */
+/** Reads a candle's volume. A missing or invalid one is null, never 0. */
 export function parseVolume(value: unknown): number | null {
   if (value == null || value === '') return null;
   const v = Number(value);

@@ -6,7 +6,7 @@ import type { Timeframe } from '../types';
 export type BaseTimeframe = '1m' | '1h' | '1D';
 
 export interface TimeframeSpec {
-  /** The candle's length. For calendar months and years, that of the longest one. */
+  /** The length of a candle in milliseconds. For calendar months and years, the length of the longest one. */
   ms: number;
   base: BaseTimeframe | null;
   live?: true;

@@ -8,17 +8,17 @@ import { sum } from '../../foundation/lists';
 export type FlowInterval = 'D' | 'W' | 'M';
 
 export interface EtfStats {
-  /** The last day with a total. */
+  /** The last day whose total flow is known, with this flow. */
   last: DayValue | null;
-  /** The sum of the 7 days up to the last one. */
+  /** The total flow of the 7 days up to the last reported one. */
   w: number;
-  /** The sum of the 30 days up to the last one. */
+  /** The total flow of the 30 days up to the last reported one. */
   m: number;
-  /** The sum of the 91 days up to the last one. */
+  /** The total flow of the 91 days up to the last reported one. */
   q: number;
-  /** The sum of the 365 days up to the last one. */
+  /** The total flow of the 365 days up to the last reported one. */
   y: number;
-  /** The sum of the whole history. */
+  /** The total flow of the whole history. */
   all: number;
   /** The day from which `all` counts. */
   first: string | null;
@@ -52,7 +52,7 @@ function isTradingDayMissing(days: readonly DayValue[], from: string, to: string
 
 /**
  * Returns the daily flows, and for the time before them the source's weekly or monthly sums. If the first days of a
- * week or month are missing, the source's sum is used for it where possible.
+ * week or month are missing, the source's sum for this week or month is used where possible.
  */
 function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDailyFlows(data);

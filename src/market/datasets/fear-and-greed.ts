@@ -39,7 +39,7 @@ export function findFearAndGreedDaysAgo({ now, history }: FearAndGreed, days: nu
   return row && row[0] >= addDays(wanted, -MAX_DAYS_MISSING) ? { v: row[1] } : null;
 }
 
-/** Returns the stored index; null when there is none. */
+/** Returns the stored fear and greed index; null when there is none. */
 export function fngKept(): FearAndGreedIndex | null {
   const { data, at = 0 } = kept('fng') ?? {};
   if (!isKnownNumber(data?.now?.v)) return kept('fng-direct');

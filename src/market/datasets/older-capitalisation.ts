@@ -19,7 +19,7 @@ function joinHistories(older: readonly DayValue[], own: readonly DayValue[] = []
   return [...older.filter(([day]) => !first || day < first), ...own];
 }
 
-/** Adds the stored older years to the server's history. */
+/** Adds the stored older years to the server's history of the market capitalisation, if the server lacks them. */
 export function addOlderMarketCapHistory(data: Capitalisation): Capitalisation {
   const long = kept('caplong');
   if (!long || !lacksOlderYears(data)) return data;
@@ -39,8 +39,8 @@ function listDailyCloses(
 }
 
 /**
- * Downloads the older years if the server's history lacks them and they weren't downloaded within the last day. Returns
- * whether new data were stored, and false after a failure.
+ * Downloads the older years if the server's history lacks them, at most once a day. A failed download isn't repeated
+ * for ten minutes. Returns whether new data were stored.
  */
 export async function downloadOlderMarketCapHistory(): Promise<boolean> {
   const data = kept('mcap')?.data;

@@ -35,7 +35,7 @@ export function fM(millions: OptionalNumber, sign = true): string {
   return formatInUnit('{v} млн $', millions, 1, sign);
 }
 
-/** Formats a large amount in dollars. */
+/** Formats an amount in dollars as millions, billions or trillions. */
 export function fUsd(dollars: OptionalNumber): string {
   if (!isKnownNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return formatInUnit('{v} трлн $', dollars / 1e12, 2);
@@ -67,8 +67,8 @@ export function formatDayAndTime(ms: number): string {
 }
 
 /**
- * Returns a date whose UTC fields show the device's local time. In UTC every day has 24 hours, so the calculation also
- * works when daylight saving time begins or ends.
+ * Returns a date whose UTC fields show the device's local time. In UTC every day has 24 hours, so calculations with
+ * this date are also right when daylight saving time begins or ends.
  */
 function toLocalClock(ms: number): Date {
   return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);
@@ -107,7 +107,7 @@ export function countdown(ms: number): [days: string, time: string] {
 /** Patterns in the server's Russian error messages for a source that failed. */
 const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
 
-/** Explains to the user why a source failed. */
+/** Converts the server's error message about a data source into a short reason in the user's language. */
 export function explainDataSourceError(error: string | null | undefined): string {
   const n = /HTTP (\d{3})/.exec(error ?? '')?.[1];
   if (n === '403' || n === '503') return T('сайт не пускает сервер (ошибка {n})', { n });

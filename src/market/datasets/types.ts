@@ -13,18 +13,18 @@ export interface SourcedDataset {
   source?: SourceLink;
   /** The source of the history, if it differs from `source`. */
   histSource?: SourceLink;
-  /** Whether a day's total may cover only the funds that have reported so far. */
+  /** Whether an ETF hasn't reported its flow of the last day yet, so that this day's total may be incomplete. */
   partial?: boolean;
 }
 
 interface CurrentCapitalisation {
   cap?: NullableNumber;
-  /** The change over 24 hours as a fraction. */
+  /** The change of the total market capitalisation over 24 hours as a fraction. */
   ch24?: NullableNumber;
-  /** The change since midnight UTC as a fraction. */
+  /** The change of the total market capitalisation since midnight UTC as a fraction. */
   chDay?: NullableNumber;
   vol?: NullableNumber;
-  /** Bitcoin's share of the total as a fraction. */
+  /** Bitcoin's share of the total market capitalisation as a fraction. */
   btcD?: NullableNumber;
   /** Ether's share of the total market capitalisation as a fraction. */
   ethD?: NullableNumber;
@@ -56,7 +56,7 @@ interface DifficultyForecast {
   difficulty?: NullableNumber;
   change?: NullableNumber;
   eta?: NullableNumber;
-  /** The number of blocks left until the adjustment. */
+  /** The number of blocks left until the next difficulty adjustment. */
   blocks?: NullableNumber;
   height?: NullableNumber;
 }
@@ -72,7 +72,10 @@ export interface NetworkDifficulty extends SourcedDataset {
   tip?: { height?: NullableNumber; avg?: NullableNumber; at?: NullableNumber };
 }
 
-/** A day's flows. The total is null while some funds haven't reported. */
+/**
+ * A day's flows into the spot Bitcoin ETFs: the total, then the flow of each fund. The total is null while some funds
+ * haven't reported.
+ */
 export type FlowRow = [day: string, total: NullableNumber, ...funds: NullableNumber[]];
 
 /** The flows of the spot Bitcoin ETFs in millions of dollars. */
@@ -141,28 +144,28 @@ export interface FearAndGreedIndex {
 }
 
 export interface TopCoin {
-  /** The rank by market capitalisation. */
+  /** The coin's rank by market capitalisation. */
   r: number;
-  /** The name. */
+  /** The coin's name. */
   n: string;
-  /** The ticker. */
+  /** The coin's ticker, for example "BTC". */
   s: string;
   /** The price in dollars. */
   p: NullableNumber;
   /** The market capitalisation in dollars. */
   cap: NullableNumber;
-  /** The volume over 24 hours in dollars. */
+  /** The trading volume over 24 hours in dollars. */
   v: NullableNumber;
-  /** The change over an hour as a fraction. */
+  /** The price change over an hour as a fraction. */
   c1: NullableNumber;
-  /** The change over 24 hours as a fraction. */
+  /** The price change over 24 hours as a fraction. */
   c24: NullableNumber;
-  /** The change over a week as a fraction. */
+  /** The price change over a week as a fraction. */
   c7: NullableNumber;
   /** The number of coins in circulation. */
   sup: NullableNumber;
   logo: string;
-  /** The address of a picture with the prices of the last week. */
+  /** The address of a chart image with the prices of the last week. */
   sparkImg?: string;
   /** The prices of the last week, oldest first. */
   spark?: number[];

@@ -65,7 +65,10 @@ export interface TradeBubbles {
 const PRICE_CELL = 0.0005;
 const EDGE = 0.08;
 
-/** Combines big trades into bubbles for each candle. */
+/**
+ * Combines the big trades of each candle into bubbles. Trades with the same side and nearly the same price share one
+ * bubble.
+ */
 export function bubbles(
   series: EventSeries | null | undefined,
   candles: ChartPoints,

@@ -18,30 +18,33 @@ export interface TradeOrLiquidation {
   pair?: string;
 }
 
-/** An event from outside that hasn't been checked yet. */
+/** A trade or liquidation as its source reports it, before it is checked. */
 export type RawTradeOrLiquidation = Omit<TradeOrLiquidation, 'side'> & { side: string | null };
 
 export interface EventSeries {
-  /** "partial" means that the source responded, possibly for only a part of the period. */
+  /**
+   * "partial": the source responded, possibly for only a part of the period. "unavailable": no source responded.
+   * "unsupported": no source has such events for this market.
+   */
   state: 'partial' | 'unavailable' | 'unsupported';
   source: string;
   market?: 'spot' | 'futures';
   sym?: string;
-  /** In ascending order of time. */
+  /** The trades or liquidations in ascending order of time. */
   events: TradeOrLiquidation[];
   /** Whether all events between `from` and `to` are known. */
   complete: boolean;
   from: number | null;
   to: number | null;
   archiveComplete?: boolean;
-  /** Whether the events come from the server's recordings. */
+  /** Whether the list includes the server's recordings. */
   recorded?: boolean;
   /** Whether each event is a sum over a period of time. */
   bars?: boolean;
   sources?: string[];
   failedSources?: string[];
   message?: string;
-  /** Since when the server has recorded such events; null while it has none. */
+  /** Since when the server has recorded such events; null if there are none or this is unknown. */
   since?: number | null;
   /** For how many days the server stores such events. */
   keepDays?: number | null;

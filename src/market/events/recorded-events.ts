@@ -19,7 +19,7 @@ export const LIQ_NAMES: Readonly<Record<string, string | undefined>> = {
   bitmex: 'BitMEX',
 };
 
-/** The exchange id that recorded big trades have. */
+/** The exchange id of the big futures trades that the server has recorded. */
 export const FUTURES_TRADES_EXCHANGE = 'binance-f';
 const TRADES_TIMEOUT = 12_000;
 const BARS_TIMEOUT = 15_000;

@@ -1,4 +1,7 @@
-/** Exchanges that refuse the user's region. They aren't requested again for some hours. */
+/**
+ * Remembers for some hours which exchanges refuse the user's region, so that they aren't requested again. Only the
+ * default exchange still is.
+ */
 import { isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';

@@ -46,7 +46,10 @@ export function is(source: string): boolean {
   return source === AVERAGE_EXCHANGE || isExchangeId(source);
 }
 
-/** Creates the market key of a symbol at an exchange. The default exchange isn't part of the key. */
+/**
+ * Creates the market key of a symbol at an exchange, such as "bybit:BTCUSDT". For the default exchange, the key is the
+ * symbol alone.
+ */
 export function key(source: string | null | undefined, symbol: string): MarketKey {
   return !source || source === DEFAULT_EXCHANGE ? symbol : `${source}:${symbol}`;
 }

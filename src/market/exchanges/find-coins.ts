@@ -49,7 +49,7 @@ export class CoinSearchQuery {
     return this.coinQuery === '';
   }
 
-  /** The ticker of the well-known coin whose whole ticker or name was typed. */
+  /** The ticker of the well-known coin whose whole ticker or name was typed; undefined if there is none. */
   get knownTicker(): string | undefined {
     return TICKERS_WITH_NAMES.find((ticker) => this.matchesExactly(ticker));
   }
@@ -90,7 +90,7 @@ export class CoinSearchQuery {
 
 /**
  * Returns the ticker of the coin that the user has typed. If the text isn't the name or ticker of a well-known coin,
- * its letters and digits are taken as the ticker. The result is empty if there are none.
+ * its letters and digits are taken as the ticker. The result is empty if no coin was typed, or only "USDT".
  */
 export function getTickerOfTypedCoin(typed: string): string {
   const plain = typed

@@ -1,4 +1,6 @@
-/** Copies the drawings from the charts of single exchanges to the chart of the pair's average. */
+/**
+ * Copies the user's drawings from the charts of single exchanges to the charts of the average price of all exchanges.
+ */
 import type { Settings } from '../../diary/settings';
 import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from './exchanges';
 import { deepCopy } from '../../foundation/helpers';
@@ -10,12 +12,17 @@ interface Drawing {
   id: string;
 }
 
-/** Returns null for a damaged entry. The list's items may be damaged too. */
+/**
+ * Returns the stored drawings of a chart; null if the stored value isn't a list. Damaged items of the list may be null.
+ */
 function readDrawings(value: unknown): readonly (Drawing | null)[] | null {
   return Array.isArray(value) ? value : null;
 }
 
-/** Copies the drawings of each chart once and returns how many charts were copied now. The originals stay. */
+/**
+ * Copies the drawings of each single exchange's chart to the chart of the average price, once for each chart. Returns
+ * how many charts were copied in this call. The originals stay.
+ */
 export function migrateDrawings(settings: Settings): number {
   const charts = settings.chartDraw;
   if (!isRecord(charts)) return 0;

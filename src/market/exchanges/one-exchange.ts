@@ -1,4 +1,4 @@
-/** Requests prices, candles and pairs from a single exchange. */
+/** Requests prices, candles and pairs from a single exchange. The average of all exchanges is in `average/`. */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
@@ -15,7 +15,9 @@ export interface MarketPair {
   p: number | null;
   /** Whether the coin is a tokenised share. */
   stock: boolean;
-  /** The exchanges that an average was made from. */
+  /**
+   * The exchanges from whose prices the pair's average price was calculated. Missing for a pair of a single exchange.
+   */
   venues?: string[];
 }
 
@@ -49,7 +51,7 @@ export function fetchExchangeCandles(
   );
 }
 
-/** Returns the exchange's pairs against USDT. */
+/** Returns the exchange's pairs against USDT. The list is cached for six hours, so its prices may be old. */
 export async function fetchExchangeUsdtPairs(exchange: string): Promise<MarketPair[]> {
   const known = pairLists.get(exchange);
   if (known && !isOlderThan(known.at, PAIR_LIST_MAX_AGE_MS)) return known.pairs;

@@ -15,7 +15,10 @@ import { getResultsWithin } from '../requests/time-limits';
 
 interface PairList {
   at: number;
-  /** The exchange's symbol for each pair, by the name that all exchanges share. */
+  /**
+   * The exchange's own symbol for each pair, such as "BTC-USDT", by the name that all exchanges share, such as
+   * "BTCUSDT".
+   */
   symbols: Map<string, string>;
 }
 
@@ -26,7 +29,7 @@ interface Stored {
 
 export interface PairVenues {
   listings: { ex: ExchangeId; sym: string; included: true }[];
-  /** The exchanges whose pairs aren't known. */
+  /** The exchanges whose list of pairs isn't known, so they may have the pair too. */
   failures: ExchangeId[];
 }
 
@@ -38,8 +41,8 @@ const WRITE_MS = 4000;
 const REFRESH_MS = 60_000;
 const BETWEEN_MS = 2500;
 /**
- * If at least this many lists are stored and one of them has the pair, missing and old lists are loaded in the
- * background.
+ * If the pair lists of at least this many exchanges are stored and one of them has the wanted pair, the stored lists
+ * are used at once. Missing and old lists are then loaded in the background.
  */
 const ENOUGH = 5;
 const FIRST_WAIT_MS = 3000;
@@ -99,7 +102,7 @@ function storePairList(ex: ExchangeId, rows: readonly ListedPrice[]): void {
 }
 onExchangePriceList(storePairList);
 
-/** Updates old lists in the background, one exchange at a time. */
+/** Loads missing and old pair lists in the background, one exchange at a time. */
 async function refreshOldLists(): Promise<void> {
   if (refreshing || !isOlderThan(refreshedAt, REFRESH_MS)) return;
   refreshing = true;

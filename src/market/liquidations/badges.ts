@@ -1,4 +1,4 @@
-/** The round icons of coins and exchanges. */
+/** The round icons of coins and exchanges. An exchange's icon shows its first letter until its image has loaded. */
 import { coin } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -34,8 +34,8 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
 ]);
 
 /**
- * The state of each exchange's icon: `at` is the index in its `logos`, and `ok` is set once that image has loaded.
- * Names whose image failed are skipped while the app runs.
+ * The state of each exchange's icon: `at` is the index of the image's name in the exchange's `logos`, and `ok` is set
+ * once that image has loaded. Names whose image failed are skipped while the app runs.
  */
 const iconStates = new Map<string, { at: number; ok?: boolean }>();
 

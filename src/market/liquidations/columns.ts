@@ -21,7 +21,7 @@ export interface LiquidationChartColumns {
   /** The end of the requested period. */
   to: number;
   cols: LiquidationColumn[];
-  /** When the server's recordings of liquidations begin. */
+  /** When the server's recordings of liquidations begin; null if the server doesn't say. */
   since: number | null;
 }
 

@@ -27,8 +27,8 @@ export const CHART_RANGES: readonly (readonly [hours: string, label: string])[] 
 ];
 export const PAGE_SIZES: readonly number[] = [25, 50, 100, 200];
 /**
- * Old filters with all exchanges have this list, because there were no others at that time. Such a filter now selects
- * all of today's exchanges.
+ * Stored filters with exactly these exchanges come from a time when the app knew no others. They therefore mean all
+ * exchanges.
  */
 const FIRST_EXCHANGES = 'binance,bybit,okx';
 
@@ -104,7 +104,7 @@ export function resetLiquidationFilterKeepingSummaryPeriod(): void {
 
 const hasSomeExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
 
-/** Describes the active filters in words. */
+/** Returns a text for each active filter. The list is empty when no filter is active. */
 export function activeOf(filter: LiquidationPageFilter): string[] {
   const { sym, ex, side, min, from, to } = filter;
   return [

@@ -17,7 +17,7 @@ const MAX_RETRY_DELAY = 30 * SECOND;
 const LIVE_ROWS = 200;
 
 interface FirstPage {
-  /** The filter and page size that the page belongs to. */
+  /** Identifies the filter and the page size with which the page was loaded. */
   key: string;
   items: Liquidation[];
   last: number;
@@ -46,7 +46,10 @@ export class PagedLiquidationFeed {
   private readonly hasNoEnd: boolean;
   /** The id of the newest liquidation on the server. The next live update requests the liquidations after this id. */
   private last: number | null = null;
-  /** The pages contain liquidations with ids below this one. */
+  /**
+   * The pages after the first contain only liquidations with ids below this one, so that new liquidations don't move
+   * their rows.
+   */
   private top: number | null = null;
   /** The number of the latest request for a page. Responses to earlier ones are ignored. */
   private request = 0;

@@ -8,13 +8,13 @@ const COINS_FILE = 'qz-liq-syms';
 const buildPath = (path: string, parameters: readonly string[]): string =>
   parameters.length > 0 ? `${path}?${parameters.join('&')}` : path;
 
-/** Requests single liquidations. */
+/** Requests a list of single liquidations: newest first, or oldest first with the parameter `after`. */
 export async function feed(parameters: readonly string[] = []): Promise<LiquidationFeed> {
   const answer = await fetchFromServer<Partial<LiquidationFeed>>(buildPath('/liq', parameters), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
-/** Requests the totals of liquidations. */
+/** Requests the totals of the liquidations in a period. */
 export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
   parameters: readonly string[] = [],
 ): Promise<Answer> {
@@ -26,7 +26,7 @@ export function loadStoredLiquidatedCoins(): string[] {
   return Array.isArray(coins) ? coins.map(String) : [];
 }
 
-/** Updates the stored list of coins. After a failed request the old list stays. */
+/** Updates the stored list of coins that had liquidations. After a failed request the old list stays. */
 export async function refreshLiquidatedCoins(): Promise<void> {
   const answer = await fetchFromServer<{ syms?: unknown }>('/liq/syms', 12_000).catch(() => null);
   if (Array.isArray(answer?.syms)) store.saveAux(COINS_FILE, answer.syms);

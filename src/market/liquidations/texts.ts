@@ -1,4 +1,6 @@
-/** Formats liquidations for screens and notifications. */
+/**
+ * Formats the amounts, sides and times of liquidations, and reads the coin from a contract's name such as "1000PEPE".
+ */
 import { T } from '../../foundation/i18n';
 import { LIQ, LIQ_NAMES } from '../events/recorded-events';
 import type { Liquidation } from './types';
@@ -15,7 +17,10 @@ export function exName(id: string): string {
 
 export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
 
-/** `decimalsOf` receives the amount in millions or billions and returns the number of decimals. */
+/**
+ * Formats dollars in thousands, millions or billions. For the last two, `decimalsOf` receives the amount in that unit
+ * and returns the number of decimals.
+ */
 function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';
   const size = Math.abs(dollars);

@@ -146,7 +146,7 @@ function hasHourlyPrices(): boolean {
 
 /**
  * Builds hourly or longer candles without a request, however long the history is. Null for shorter timeframes, and when
- * a market has no stored prices although an exchange lists it.
+ * a market has no stored prices, unless the exchanges have responded that they don't list it.
  */
 export async function buildPortfolioCandlesFromStoredPrices(
   tf: PortfolioTimeframe,
@@ -195,8 +195,8 @@ function getArchivedRows(
 }
 
 /**
- * Returns candles immediately and without a request. Null when data are missing or when the history is too long to be
- * valued at once.
+ * Returns the portfolio's candles immediately and without a request. Null when data are missing or when the history is
+ * too long to be valued at once.
  */
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
@@ -237,8 +237,8 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
 }
 
 /**
- * Returns the minute candles before a moment, as many as a chart loads at a time. Returns an empty list for hourly and
- * longer timeframes, whose charts load the whole history at once.
+ * Returns the minute candles before a moment, as many as a chart loads at a time. The list is empty at the start of the
+ * history, and for hourly and longer timeframes, whose charts load the whole history at once.
  */
 export async function older(tf: PortfolioTimeframe, before: number): Promise<PortfolioCandles> {
   const { fine, ms, piece = 0 } = TF[tf];

@@ -58,8 +58,8 @@ export function btcHours(): { map: Map<number, number>; times: number[] } {
 }
 
 /**
- * Bitcoin's price at the start and at the end of each candle. If hours are missing, an earlier hour's price, the
- * diary's price of that day or the current price is used.
+ * Bitcoin's price at the start and at the end of each candle. A finished daily candle ends with the diary's price of
+ * that day. Where hourly prices are missing, an earlier or the current price is used.
  */
 class BitcoinPrices {
   private readonly rows = getBitcoinRows();
@@ -78,8 +78,8 @@ class BitcoinPrices {
   }
 
   /**
-   * Interpolates between the open and the close of an hour. Used when there are no minute candles. Null if the last
-   * stored hour before the moment is older than `MAX_PRICE_AGE`.
+   * Returns bitcoin's price at a moment when there are no minute candles, interpolated between the open and the close
+   * of an hour. Null if no stored hour begins at that moment or at most `MAX_PRICE_AGE` before it.
    */
   private getHourlyPrice(moment: number): number | null {
     const place = findFirstRowIndexFrom(this.rows, moment);
@@ -189,8 +189,9 @@ function multiplyCandle({ o, h, l, c, ...candle }: PortfolioCandle, units: numbe
 }
 
 /**
- * Returns the diary's figures for the day of a daily candle. Null if there are none, and for shorter candles. While no
- * day has been closed yet, today's figures aren't used, because they don't include deposits.
+ * Returns the diary's figures for the day of a daily candle. Null for shorter candles, and if the figures or the income
+ * of the day aren't known. While no day has been closed yet, today's figures aren't used, because they don't include
+ * deposits.
  */
 function getDayFigures(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;

@@ -67,8 +67,8 @@ function addClosedDays(
 }
 
 /**
- * Combines hourly candles into daily ones. A day for which the diary has calculated an income gets it. Days without
- * complete hourly candles use the diary's closing values.
+ * Combines hourly candles into daily ones. Where the diary has calculated the day's income, the candle's rise or fall
+ * equals it. Days without complete hourly candles use the diary's closing values.
  */
 export function buildDailyCandles(
   hourCandles: PortfolioCandle[],

@@ -35,9 +35,9 @@ interface StoredIndex {
 interface SingleExchangeHours {
   /** The first hour that only a single exchange has reported. */
   from: number;
-  /** When hours from a single exchange were first reported. */
+  /** When the app first received hours that only a single exchange had reported. */
   at: number;
-  /** When these hours were last requested. */
+  /** When the hours that only a single exchange has reported were last requested. */
   asked: number;
 }
 

@@ -44,7 +44,7 @@ interface HourJob {
   to: number;
   /** The start of the portfolio's history, if the job downloads prices from there on. */
   historyStart?: number;
-  /** The hours before the gaps that the job fills. */
+  /** The last stored hour before each gap that the job fills. */
   hoursBeforeGaps?: readonly number[];
 }
 
@@ -163,8 +163,8 @@ function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Can
 }
 
 /**
- * Downloads the prices of a job. Returns false if some prices are missing or were removed as implausible, so that the
- * job must be repeated. Returns true for a market that no exchange lists.
+ * Downloads the prices of a job. Returns false if the job must be repeated, because candles are missing or because
+ * recent ones were removed as implausible. Returns true for a market that no exchange lists.
  */
 async function runJob(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;

@@ -142,7 +142,7 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns a function that gives the price on `day` of an asset that isn't traded at an exchange. Each price is
+   * Returns a function that gives the price on `day` of an asset that isn't traded at a crypto exchange. Each price is
    * calculated only once, however often the holdings change on that day.
    */
   private createFixedPriceLookup(day: Day): (id: string) => number {

@@ -2,13 +2,13 @@
 
 export interface CurrencyInfo {
   code: string;
-  /** The name as a phrase to translate. */
+  /** The currency's name, a phrase that `T` translates. */
   name: string;
-  /** The country as a phrase to translate. Null for the dollar and the coins. */
+  /** The country's name, a phrase that `T` translates. Null for the dollar, for coins and for unknown currencies. */
   country: string | null;
   /** The id of the logo: a country's flag, or the logo of a coin. Null for an unknown currency. */
   flag: string | null;
-  /** The id of the provider of the official rate. */
+  /** The id of the provider of the official rate. Null for the dollar and the coins. */
   cb: string | null;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. For currencies
- * without a known central bank, the market rate from Yahoo Finance is used. Nothing is cached here.
+ * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. If no central
+ * bank is known or the bank doesn't respond, the market rate from Yahoo Finance is used. Nothing is cached here.
  */
 import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
@@ -32,7 +32,7 @@ export interface OfficialRate extends DatedRate {
 }
 
 interface Provider {
-  /** The name as a phrase to translate. */
+  /** The provider's name, a phrase that `T` translates. */
   name: string;
   /** Returns the latest rate, which may be dated today, tomorrow or an earlier day. */
   today(code: string): Promise<DatedRate>;
@@ -132,7 +132,7 @@ const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null),
   yahoo: { name: 'Yahoo Finance', today: (code: string) => fetchLastClose(code) },
 } satisfies Record<string, Provider>);
 
-/** Returns the id of the provider of a currency's official rate. */
+/** Returns the id of the provider of a currency's official rate; "yahoo" if no central bank is known. */
 function of(code: string): string {
   const id = info(code).cb;
   return id && P[id] ? id : 'yahoo';
@@ -178,7 +178,7 @@ export const cb = {
   onDate: rateOn,
   history,
   onMarket,
-  /** The closing rates of the market by day. */
+  /** Returns a currency's daily closing rates from Yahoo Finance. */
   closes,
 };
 

@@ -47,7 +47,7 @@ function requestMirror(path: string): Promise<unknown> {
   return net.json(`${MIRROR}${path}`, 10_000);
 }
 
-/** Returns the latest rate. In the afternoon this is tomorrow's. */
+/** Returns the latest official rate of the ruble. From the afternoon on, this may be tomorrow's. */
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await requestMirror('/daily_json.js');
   return {

@@ -12,7 +12,7 @@ import {
 } from './parse-bank-answer';
 
 export interface CentralBank {
-  /** The name as a phrase to translate. */
+  /** The bank's name, a phrase that `T` translates. */
   name: string;
   /** Whether the bank also provides the rates of past days. */
   archive?: true;

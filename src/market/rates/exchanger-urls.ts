@@ -7,7 +7,10 @@ const OWN_HOST = /(?:^|\.)bestchange\.(?:com|ru)$/;
 /** The app's partner id at BestChange. A build without one adds nothing to the addresses. */
 export const BC_REF = String((globalThis as { QZ_BC_REF?: string | number }).QZ_BC_REF ?? '');
 
-/** Adds the partner id to an address of BestChange. */
+/**
+ * Adds the partner id to an address of BestChange, unless it has one already. Without an address, the site's main page
+ * is used.
+ */
 export function bestRef(address?: string, partner = BC_REF): string {
   const [page = '', ...rest] = (address || SITE).split(/(?=#)/);
   if (!partner || /[?&]p=/.test(page)) return address || SITE;

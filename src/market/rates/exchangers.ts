@@ -118,7 +118,9 @@ function readLinks(links: unknown): BankRate['links'] {
     : null;
 }
 
-/** Returns the best prices for buying and selling one USDT through a bank, from exchangers with good reviews. */
+/**
+ * Returns the best prices for buying and selling one USDT through a bank. Exchangers with many reviews are preferred.
+ */
 export async function bestRate(bank: number): Promise<BankRate> {
   const answer = await requireServer().fxRate(bank);
   const named = getValueAtPath(answer, 'bank');

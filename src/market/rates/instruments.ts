@@ -30,7 +30,7 @@ export const USDT: Readonly<QuoteItem> = {
   logo: 'crypto/XTVCUSDT',
 };
 
-/** Currency pairs at TradingView. */
+/** Currency pairs and the dollar index, with their TradingView tickers. */
 export const FX: readonly (readonly [ticker: string, short: string, name: string, logo: string])[] = [
   ['FX_IDC:USDRUB', 'USDRUB', 'Доллар США / рубль', 'country/US'],
   ['FX_IDC:EURRUB', 'EURRUB', 'Евро / рубль', 'country/EU'],

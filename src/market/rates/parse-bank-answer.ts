@@ -62,7 +62,7 @@ export function parseXmlElements(xml: string, name: string): XmlElement[] {
   );
 }
 
-/** Returns the text of the first element with this name and without child elements. */
+/** Returns the text of the first element that has this name and no child elements; null if there is none. */
 export function readXmlText(xml: string, name: string): string | null {
   return new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)</${name}>`, 'i').exec(xml)?.[1]?.trim() ?? null;
 }

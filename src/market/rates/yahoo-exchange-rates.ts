@@ -1,6 +1,6 @@
 /**
- * Daily closing rates of a currency from Yahoo Finance. They are used for currencies without a known central bank, when
- * a central bank doesn't respond, and for past days whose rates the bank doesn't provide.
+ * Daily closing rates of a currency from Yahoo Finance, which the app uses as market rates. They also replace official
+ * rates that a central bank doesn't provide.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';

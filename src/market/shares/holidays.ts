@@ -39,7 +39,9 @@ function listUsHolidays(year: number): readonly string[] {
   ];
 }
 
-/** Whether a day is a holiday of all exchanges between Lisbon and Helsinki. Single exchanges have more holidays. */
+/**
+ * Whether a day is a holiday that most European stock exchanges have in common. Single exchanges have more holidays.
+ */
 export function isEuropeanHoliday(day: string): boolean {
   const sunday = getEasterSunday(Number(day.slice(0, 4)));
   return /-(?:01-01|12-25|12-26)$/.test(day) || day === addDays(sunday, -2) || day === addDays(sunday, 1);

@@ -7,7 +7,10 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isExchangePossiblyOpen } from './opening-hours';
 import type { StoredQuote } from '../types';
 
-/** A quote counts as watched while the requests for it are no further apart than this. They are sent twice a minute. */
+/**
+ * A quote counts as watched while the requests for it are no further apart than this. They are sent twice a minute, or
+ * about every two minutes while the app is in the background.
+ */
 const MAX_REQUEST_PAUSE = 3 * MINUTE;
 /** The price of a share changes at least this often while the share is being traded. */
 const MAX_TIME_WITHOUT_CHANGE = 10 * MINUTE;
@@ -15,14 +18,14 @@ const MAX_TIME_WITHOUT_CHANGE = 10 * MINUTE;
 interface ObservedQuote {
   values: string;
   requestedAt: number;
-  /** When these values were first received. */
+  /** When the quote's current values were first received. */
   unchangedSince: number;
   tradedAt: number;
-  /** When the values last changed between two requests. */
+  /** When a response last had other values than the one shortly before it; 0 if that hasn't happened yet. */
   changedAt: number;
   /**
-   * When the values last changed twice in a row. A single change doesn't prove current trading, because one outdated
-   * response may follow another.
+   * When the values last changed for the second time within a few minutes. A single change doesn't prove current
+   * trading, because one outdated response may follow another.
    */
   changedTwiceAt: number;
 }

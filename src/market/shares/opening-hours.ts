@@ -9,11 +9,11 @@ interface TradingHours {
   zone: string;
   /** The opening time in hours after midnight, in the exchange's time zone. For several exchanges, the earliest one. */
   opening: number;
-  /** The closing time in the same form. For several exchanges, the latest one. */
+  /** The closing time in hours after midnight, in the exchange's time zone. For several exchanges, the latest one. */
   closing: number;
   /** The days without regular trading, as numbers from 0 for Sunday. */
   weekend?: readonly number[];
-  /** Whether the exchange has a holiday. Without this function, its holidays aren't known. */
+  /** Whether the exchange has a holiday on a date. Without this function, its holidays aren't known. */
   isHoliday?: (date: Day) => boolean;
   /**
    * The trading hours at weekends, since the day on which they were introduced. Weekend trades belong to the next
@@ -31,7 +31,8 @@ const US_EXCHANGE_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS',
 export const US_EXCHANGES: ReadonlySet<string> = new Set(US_EXCHANGE_NAMES);
 
 /**
- * All exchanges whose shares can be found in the app's search. `yahoo-symbols.ts` must have an entry for each of them.
+ * The trading hours of all exchanges whose shares can be found in the app's search. `yahoo-symbols.ts` must have an
+ * entry for each exchange outside the USA.
  */
 const EXCHANGE_HOURS = [
   {
@@ -164,7 +165,7 @@ function getUtcOffset(zone: string, moment: number): number {
 }
 
 export interface ExchangeSession {
-  /** The date in the exchange's time zone. */
+  /** The trading day, as a date in the exchange's time zone. Trades at a weekend belong to the next trading day. */
   date: Day;
   start: number;
   end: number;
@@ -180,7 +181,7 @@ const isWeekend = ({ weekend = WEEKEND }: TradingHours, day: number): boolean =>
 const isTradingDay = (place: TradingHours, day: number): boolean =>
   !isWeekend(place, day) && !place.isHoliday?.(formatDay(day));
 
-/** Little is traded at weekends, and prices hardly change. */
+/** How much is traded at weekends compared with weekdays. Prices then hardly change. */
 const WEEKEND_PACE = 0.2;
 
 /** Returns the days with weekend trading directly before a trading day, the latest one first. */

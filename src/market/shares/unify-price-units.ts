@@ -26,8 +26,9 @@ function convertToUnitsOf(p: number, known: number): number {
 }
 
 /**
- * Returns the price whose units all other prices get. This is the current price, because the response names its units.
- * If the last candle is more than ten days older, the two can't be compared, and the candle's close is returned.
+ * Returns the price whose units all other prices get: the current price, because the response names its units. Returns
+ * the last candle's close if there is no current price, or if the candle is more than ten days older and so can't be
+ * compared with it.
  */
 function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>
@@ -36,7 +37,10 @@ function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
 }
 
-/** Converts all prices to the units of the latest price, which may be pence. The rows must be in ascending order. */
+/**
+ * Converts all prices to the units of the latest price, for example all to pence. The rows must be in ascending order.
+ * Rows in a currency without mixed units are returned unchanged.
+ */
 export function unifyPriceUnits(rows: CandleRow[], yahooMeta: unknown): CandleRow[] {
   const last = rows.at(-1);
   if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(getValueAtPath(yahooMeta, 'currency')))) return rows;

@@ -7,7 +7,7 @@ import { CHART_WIDGET_URL } from './tradingview';
 
 export interface TradingViewWidget {
   destroy(): void;
-  /** Does nothing, because the chart updates itself. */
+  /** Does nothing, because TradingView's chart updates its prices itself. */
   live(): void;
   redraw(): void;
 }
@@ -38,7 +38,10 @@ function createConfiguration(ticker: string, interval = '60') {
   };
 }
 
-/** Opens the chart in a window of the native host, so that no foreign script runs in the app's page. */
+/**
+ * Opens the chart in a window of the native host, so that no foreign script runs in the app's page. If the host is too
+ * old for this, asks the user to update the app.
+ */
 function openWindow(container: HTMLElement, ticker: string, title: string, config: string): void {
   const open = () =>
     native.sync('openChart', `${TRADINGVIEW_URL}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);

@@ -1,4 +1,7 @@
-/** The module `yahoo`: quotes and candles from Yahoo Finance, for instruments for which TradingView returns none. */
+/**
+ * The module `yahoo`: quotes and candles from Yahoo Finance. They replace missing data of other sources, such as
+ * TradingView's prices of shares, and also provide share splits.
+ */
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
@@ -35,8 +38,8 @@ const PERIOD_STEP = 5 * MINUTE;
 
 type YahooQuote = TradingViewQuote & { type: 'index'; src: 'yahoo' };
 /**
- * Candles whose prices are adjusted for all share splits up to today. Daily and weekly candles come with the list of
- * these splits. `partial` is set if some requests failed.
+ * Candles whose prices are adjusted for all share splits up to today. `splits` lists the splits in the period of daily
+ * or weekly candles, if there were any. `partial` is set if some requests failed.
  */
 export type YahooCandleRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
@@ -53,7 +56,10 @@ function listPossibleSymbols(symbol: string): string[] {
 /** The error when Yahoo has none of an instrument's possible symbols. */
 export class YahooSymbolNotFoundError extends Error {}
 
-/** Requests a chart. `symbol` may be several possible symbols, separated by spaces. */
+/**
+ * Requests an instrument's candles together with its current price, currency and time zone. `symbol` may be several
+ * possible symbols, separated by spaces, which are tried in turn.
+ */
 async function requestChart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
   const [name = '', ...others] = listPossibleSymbols(symbol);
   const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
@@ -152,7 +158,7 @@ function readLongCandleRows(result: unknown, tf: '1D' | '1W'): CandleRow[] {
 
 /**
  * Returns candles with from ≤ t < to. The list is empty if Yahoo has none. When some requests fail, the result is
- * partial. Throws when a request failed and no candles were received.
+ * partial. Throws if a request failed and no candles were received, or if Yahoo doesn't have the timeframe.
  */
 async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooCandleRows> {
   const interval = Object.hasOwn(INTERVALS, tf) ? INTERVALS[tf] : undefined;

@@ -12,7 +12,10 @@ function extendCandle(candle: Candle, { p, q }: Trade): Candle {
   return { t: candle.t, o: candle.o, h: Math.max(candle.h, p), l: Math.min(candle.l, p), c: p, v: (candle.v ?? 0) + q };
 }
 
-/** Returns the current candle after one more trade. Null when the trade belongs to an earlier candle. */
+/**
+ * Adds a trade to the current candle, or starts a new candle if the trade is later. Returns null if the trade is older
+ * than the current candle.
+ */
 export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms: number }): Candle | null {
   const t = Math.floor(trade.t / ms) * ms;
   if (!last || t > last.t) return startCandle(t, trade);

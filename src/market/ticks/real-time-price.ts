@@ -22,7 +22,7 @@ const MAX_RECENT_PRICES = TRADE_MAX_AGE_MS / MIN_INTERVAL_MS;
  */
 const MAX_DIFFERENCE = 0.03;
 
-/** `at`: when the price was first known. */
+/** `at` is the time in milliseconds at which the app received the price. */
 type PriceListener = (key: InstrumentKey, price: number, at: number) => void;
 
 const prices = new Map<InstrumentKey, RealTimePriceFeed>();
@@ -55,12 +55,12 @@ export class RealTimePriceFeed {
 
   constructor(public inst: Instrument) {}
 
-  /** The current price. Null when it hasn't been updated for a minute. */
+  /** The current price. Null if none is known or if the latest one is older than a minute. */
   get current(): number | null {
     return this.latest && !isOlderThan(this.latest.ts, MINUTE) ? this.latest.p : null;
   }
 
-  /** Reads the latest quote that the app has received. */
+  /** Updates the price from the latest quote that the app has received. */
   refresh(): void {
     const quote = getInstrumentQuote(this.inst);
     if (quote) this.updateFromQuote(quote);
@@ -89,7 +89,10 @@ export class RealTimePriceFeed {
     else this.publish({ p: trade.p * this.tradeToQuoteRatio, ts: trade.t }, Date.now());
   }
 
-  /** Updates the price with every trade and calls `hear` after each update, until the returned function is called. */
+  /**
+   * Keeps the price up to date with new trades until the returned function is called. After new trades, `hear` is
+   * called at most five times a second.
+   */
   subscribeToMoves(hear: () => void): () => void {
     const follower = { hear };
     this.followers.add(follower);

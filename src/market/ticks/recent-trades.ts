@@ -1,6 +1,6 @@
 import type { LiveTrade } from './trades';
 
-/** The most trades that are stored for a coin. */
+/** The number of trades of a coin that remain when its list of recent trades has become too long and is shortened. */
 export const MAX = 20_000;
 /** The list may have this many trades more than `MAX`, so that it isn't shortened with every message. */
 const SLACK = 2000;

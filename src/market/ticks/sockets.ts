@@ -1,4 +1,4 @@
-/** The WebSocket addresses and messages of the exchanges that stream trades, in the order in which they are tried. */
+/** The WebSocket addresses and messages of the exchanges that stream trades. */
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';

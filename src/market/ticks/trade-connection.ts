@@ -16,8 +16,8 @@ interface ConnectionListener {
   /** `first`: whether these are the first trades of the connection. */
   trades(batch: LiveTrade[], first: boolean): void;
   /**
-   * Called once when the connection has ended. `served`: whether the exchange had sent anything, so that another
-   * attempt makes sense.
+   * Called once when the connection ends for any reason other than a call of `close`. `served` tells whether another
+   * attempt at the same exchange makes sense, because it has sent messages and hasn't rejected the subscription.
    */
   end(served: boolean): void;
 }

@@ -9,7 +9,10 @@ export interface LiveTrade {
   q: number;
   /** Whether the taker bought. */
   buy: boolean;
-  /** The exchange's id followed by that of the trade. */
+  /**
+   * Identifies the trade among those of all exchanges. It consists of the exchange's id and the trade's own id or, if
+   * the exchange sends none, the trade's time, price and quantity.
+   */
   id: string;
   ex: string;
 }

@@ -9,8 +9,9 @@ export interface ScheduledEvent {
   id: string;
   title: string;
   text: string;
-  /** All moments here are by the server's clock. */
+  /** When the event begins, by the server's clock. */
   from: EpochMilliseconds;
+  /** When the event ends, by the server's clock. */
   to: EpochMilliseconds;
   banner: boolean;
   /** The ids of the themes and features that the event is about. */
@@ -21,7 +22,7 @@ export interface Maintenance {
   on: true;
   text: string;
   until: EpochMilliseconds | null;
-  /** This account can use the server during the maintenance. */
+  /** Whether this account can use the server during the maintenance, as administrators can. */
   bypass: boolean;
 }
 
@@ -45,10 +46,13 @@ export interface MaintenanceAndAnnouncements {
   /** The only announcement, from an older server that sends no list. */
   notice: Announcement | null;
   notices: Announcement[] | null;
-  /** When the next announcement begins. */
+  /** When the next announcement begins, by the server's clock. Null if none is planned. */
   nextAt: EpochMilliseconds | null;
   rev: Revision;
-  /** The revision of the conditions that the server has now. */
+  /**
+   * The latest revision of the server's settings for what users see. If the stored settings have another revision, the
+   * app requests them again.
+   */
   cond: Revision;
 }
 

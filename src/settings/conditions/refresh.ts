@@ -15,12 +15,13 @@ const MAX_AGE = 30 * MINUTE;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let pendingFetch: Promise<boolean> | null = null;
-/** The state that was last reported to the rest of the app; null before the start. */
+/** The result of `getCurrentState` when the rest of the app was last told about a change; null before the start. */
 let lastState: string | null = null;
 
 /**
- * Returns a text that changes with the banners, the service state, the season, and the list of items in the conditions.
- * It doesn't change when an item is shown or hidden. Callers only compare the text with an earlier one.
+ * Returns a text that changes with the banners, maintenance, announcements and season that the server's owner has set,
+ * and with the list of themes and features that have settings. It doesn't change when a theme or feature is shown or
+ * hidden. Callers only compare the text with an earlier one.
  */
 export function sig(): string {
   const cfg = config();
@@ -34,8 +35,8 @@ export function sig(): string {
 }
 
 /**
- * Returns a text that changes with every change of the conditions. It includes their revision, because `sig` doesn't
- * contain whether an item is shown or hidden.
+ * Returns a text that changes with every change of the server's settings for what users see. It includes their
+ * revision, because `sig` doesn't contain whether a theme or feature is hidden.
  */
 function getCurrentState(): string {
   return `${config()?.rev} ${sig()}`;
@@ -56,7 +57,7 @@ function runCheck(): void {
   else scheduleCheck();
 }
 
-/** Stores the conditions from a response and returns whether anything has changed. */
+/** Stores the server's settings for what users see from a response. Returns whether anything has changed. */
 function storeConditions(response: unknown, sentAt: number): boolean {
   const cfg = parseOwnerSettings(response);
   if (!cfg) return false;
@@ -79,8 +80,8 @@ async function requestConditions(): Promise<boolean> {
 }
 
 /**
- * Fetches the conditions if they are older than 30 minutes or `force` is set. Returns whether anything has changed, and
- * never throws.
+ * Requests the server's settings for what users see if the stored ones are older than 30 minutes or `force` is set.
+ * Returns whether anything has changed, and never throws.
  */
 export function refreshOwnerSettings(force = false): Promise<boolean> {
   if (!server.enabled() || !(force || isOlderThan(storedOwnerSettings.get().at, MAX_AGE)))
@@ -88,7 +89,7 @@ export function refreshOwnerSettings(force = false): Promise<boolean> {
   return (pendingFetch ??= requestConditions());
 }
 
-/** Fetches the conditions if the service state announces a newer revision. */
+/** Requests the server's settings for what users see if the server has announced another revision of them. */
 export function refreshOwnerSettingsIfRevised(): void {
   const cfg = config();
   const announcedRevision = cfg?.service?.cond ?? null;
@@ -96,8 +97,9 @@ export function refreshOwnerSettingsIfRevised(): void {
 }
 
 /**
- * Stores the service state and returns whether it has changed. Does nothing if no conditions are stored yet. Fetches
- * the conditions if the service state announces a newer revision.
+ * Stores the server's maintenance and announcements, and returns whether they have changed. If the data announce
+ * another revision of the server's settings for what users see, requests these settings. Does nothing if such settings
+ * were never received.
  */
 export function setService(data: unknown): boolean {
   const cfg = config();
@@ -111,8 +113,8 @@ export function setService(data: unknown): boolean {
 }
 
 /**
- * Starts to keep the conditions up to date. They are requested at every start of the app; until the response arrives,
- * the stored copy is used.
+ * Starts to keep the server's settings for what users see up to date. They are requested at every start of the app;
+ * until the response arrives, the stored copy is used.
  */
 export function start(): void {
   lastState = getCurrentState();

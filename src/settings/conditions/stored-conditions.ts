@@ -10,13 +10,18 @@ interface StoredOwnerSettings {
   cfg: OwnerSettings | null;
   /** How far the server's clock is ahead of the device's, in milliseconds. */
   skew: number;
-  /** When the conditions were received, by the device's clock. */
+  /**
+   * When the app last received the server's settings for what users see, by the device's clock. Null if it never has.
+   */
   at: EpochMilliseconds | null;
   /** The ids of the banners on the overview that the user has closed: dated events and notices of the app itself. */
   dismissed: string[];
 }
 
-/** The name of the record in the device's storage. */
+/**
+ * The name under which the server's settings for what users see are stored on the device. The event `aux:changed`
+ * reports this name when another browser tab has changed them.
+ */
 export const CONDITIONS_RECORD = 'qz-conditions';
 
 export const storedOwnerSettings = createDeviceRecord<StoredOwnerSettings>(
@@ -29,7 +34,7 @@ export const storedOwnerSettings = createDeviceRecord<StoredOwnerSettings>(
   }),
 );
 
-/** The stored conditions, or null if none were received yet. */
+/** Returns the stored copy of the server's settings for what users see, or null if none were received yet. */
 export function config(): OwnerSettings | null {
   return storedOwnerSettings.get().cfg;
 }

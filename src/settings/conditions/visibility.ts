@@ -4,7 +4,7 @@ import type { OwnerSettings } from './parse-conditions';
 
 export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
 export const SEASONS: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
-/** Hidden from users unless the conditions say otherwise. */
+/** The ids of features that are hidden from users unless the server's settings say otherwise. */
 const HIDDEN_BY_DEFAULT: readonly string[] = ['feature:library', 'feature:bot'];
 
 export interface FeatureState {
@@ -12,7 +12,7 @@ export interface FeatureState {
   /** Whether this account sees the feature. */
   visible: boolean;
   open: boolean;
-  /** Users don't see the feature. Administrators see it with a mark. */
+  /** Whether the feature is hidden from users. Administrators still see it, marked as hidden. */
   hidden: boolean;
   admin: boolean;
 }

@@ -19,7 +19,10 @@ export interface SettingsPage {
    * server.
    */
   renderMarkupForSearch?(): Markup;
-  /** Called once after the page was opened, when its markup is in the document. */
+  /**
+   * Called each time the page's markup has been built anew and is in the document: when the page is opened, and also
+   * when the app redraws it, for example after a change of the diary.
+   */
   onOpened?(host: HTMLElement): void;
   /** Handles clicks in markup that another module renders. Returns true if the click was handled. */
   handlePageClick?(event: MouseEvent): boolean;
@@ -28,7 +31,10 @@ export interface SettingsPage {
   actions?: Readonly<Record<string, () => unknown>>;
   /** Called when the user has finished editing a field, by leaving it, choosing a value or pressing Enter. */
   onFieldEntered?(field: SettingsField): void;
-  /** Called when prices have changed, to update what depends on them. The page isn't redrawn then. */
+  /**
+   * Called when today's figures have been recalculated, for example with new prices, to update what depends on them.
+   * The page isn't redrawn then.
+   */
   onPricesChanged?(host: HTMLElement): void;
   /** The app events after which the page is redrawn. */
   redrawEvents?: readonly EventName[];

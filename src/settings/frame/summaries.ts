@@ -20,7 +20,10 @@ export function getEnabledCloudSyncText(): string {
   return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
 
-/** The national currencies that the user has chosen for display. The engine's own list always includes the ruble. */
+/**
+ * The national currencies that the user has chosen for display. Unlike `engine.fiatCodes()`, the list contains the
+ * ruble only if the user has chosen it.
+ */
 export function getNationalDisplayCurrencies(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));
 }

@@ -33,7 +33,7 @@ export async function loadExchangerCurrenciesOnce(): Promise<void> {
   redrawSettingsPage();
 }
 
-/** Returns null until the server has sent the list of currencies. */
+/** Whether exchangers work with banks for this currency. Null until the server has sent the list of currencies. */
 export function hasExchangerBanksIfKnown(currencyCode: string): boolean | null {
   return exchangerCurrencies?.includes(currencyCode) ?? null;
 }

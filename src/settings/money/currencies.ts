@@ -1,4 +1,4 @@
-/** The currencies in which amounts can be shown. */
+/** The settings card with the currencies in which amounts are shown, and the sheet that adds one. */
 import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';

@@ -1,6 +1,6 @@
 /**
- * The texts of the three help buttons on the currencies' page: a title, and paragraphs with a bold beginning. All of
- * them are phrases.
+ * The texts of the three help buttons on the currencies' page: a title, and paragraphs with a bold beginning. They are
+ * translated when they are shown.
  */
 import { helpSheet } from '../../app/kit/help-sheet';
 import { T } from '../../foundation/i18n';

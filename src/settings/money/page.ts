@@ -20,7 +20,7 @@ import { renderRateCard } from './rate-card';
 import './money.css';
 import { haptic } from '../../foundation/ui/elements';
 
-/** Creates a click handler for an attribute of the form "<currency>|<action>". */
+/** Creates a click handler for an attribute whose value has the form "<currency>|<action>". */
 function createCurrencyHandler<What extends string>(
   handle: (currencyCode: string, what: What) => unknown,
 ): (value: string) => unknown {

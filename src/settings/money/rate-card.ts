@@ -75,7 +75,10 @@ function renderExchangerState(currencyCode: string, best: BankRate | null): Mark
   return html`<i class="spinner"></i>${joinWithMiddleDots(T('Курс запрашивается…'), reason)}`;
 }
 
-/** Explains which rate the portfolio uses while there is no current quote from exchangers. */
+/**
+ * Explains which rate the portfolio uses while there is no current quote from exchangers. Returns false if the
+ * portfolio uses their quote.
+ */
 function describeFallbackRate(currencyCode: string): string | false {
   if (engine.fxSrc(currencyCode) === 'cbr')
     return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', {

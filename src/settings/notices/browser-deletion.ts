@@ -10,8 +10,8 @@ import { hasSafariEngine } from '../../foundation/is-safari';
 export const getDeletionWarning = (): string => T('Браузер может удалить дневник, если не открывать его неделю');
 
 /**
- * Whether Safari may delete a diary that isn't stored in an account. False for an empty diary, and for an app on the
- * home screen, whose data Safari keeps.
+ * Whether Safari may delete a diary that isn't stored in an account. False if the diary has no content yet, and for an
+ * app on the home screen, whose data Safari keeps.
  */
 export function canBrowserDeleteOnlyDiaryCopy(): boolean {
   const { standalone } = navigator as Navigator & { standalone?: boolean };

@@ -75,7 +75,7 @@ async function endSession(id: string): Promise<void> {
   }
 }
 
-/** Handles a click inside one of these notices. Returns false if the click was elsewhere. */
+/** Handles a click inside a notice about a new sign-in. Returns false if the click was elsewhere. */
 export function signinClick(event: Event): boolean {
   const id = findClosestTarget(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;

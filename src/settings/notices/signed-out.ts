@@ -27,7 +27,7 @@ export const SIGNED_OUT_TEXTS = {
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
 
-/** Stays true until the next sign-in. */
+/** Whether the server, not the user, has ended the session on this device. Stays true until the next sign-in. */
 export const isSignedOutByServer = (): boolean => Boolean(account().former?.unasked);
 
 export function renderSignedOutNotice(): MarkupPart {

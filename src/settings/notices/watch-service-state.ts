@@ -1,4 +1,4 @@
-/** Requests the service state regularly and reports changes to the rest of the app. */
+/** Requests the server's maintenance and announcements regularly, and reports changes to the rest of the app. */
 import { server } from '../../account/server';
 import type { EpochMilliseconds } from '../../diary/types';
 import type { ResponseError } from '../../foundation/net';
@@ -16,7 +16,7 @@ import { current, list, getNextAnnouncementChangeTime } from './announcements';
 import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
 import { enableNoticeSheets, forgetNoticesShownSinceStart, show } from './notice-sheets';
 
-/** After so long in the background, announcements are shown as at a new start. */
+/** After this time in the background, maintenance and announcements are shown again as at a start of the app. */
 const RESTART_AFTER = 30 * MINUTE;
 const MAINTENANCE_POLL_INTERVAL = MINUTE;
 const MIN_AGE_ON_RESUME = 5 * SECOND;
@@ -38,7 +38,10 @@ let isChecking = false;
 let checkedAt: EpochMilliseconds | null = null;
 let pausedAt: EpochMilliseconds | null = null;
 
-/** During a maintenance, prices are requested directly from the exchanges first. */
+/**
+ * During a maintenance, makes requests for market data go directly to their sources first, unless the user has chosen
+ * the route through the app server.
+ */
 function updateMarketRoute(): void {
   route.pausedUntil = down() ? Date.now() + 2 * MAINTENANCE_POLL_INTERVAL : 0;
 }
@@ -88,7 +91,7 @@ function storeMaintenanceAndAnnouncements(response: unknown): boolean {
   return stored;
 }
 
-/** Requests the service state. Returns whether it has changed, and never throws. */
+/** Requests the server's current maintenance and announcements. Returns whether they have changed, and never throws. */
 export async function check(): Promise<boolean> {
   const cfg = config();
   if (isChecking || !server.enabled() || !cfg) return false;
@@ -107,7 +110,8 @@ export async function check(): Promise<boolean> {
 }
 
 /**
- * Called after every successful response of the app server and after every request refused because of a maintenance.
+ * Called after a successful response of the app server, with `error` null, and after a request that the server has
+ * refused because of a maintenance.
  */
 export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
@@ -128,12 +132,15 @@ function checkSignIns(force: boolean): void {
   ignoreFailure(server.checkSignIns(force));
 }
 
-/** If the app was started offline, there are no conditions yet, so they are fetched first. */
+/**
+ * Requests the server's maintenance and announcements, unless the page is hidden. If the app has never received the
+ * server's settings, requests these instead, because they contain both.
+ */
 function pollMaintenanceAndAnnouncements(): void {
   if (!document.hidden) void (config() ? check() : refreshOwnerSettings(true));
 }
 
-/** Starts the regular requests. Called when the app has started. */
+/** Starts to check for maintenance, announcements and new sign-ins. Called when the app has started. */
 export function start(): void {
   enableNoticeSheets();
   lastSignature = null;

@@ -12,7 +12,7 @@ const TIME_ZONES = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yeka
   Europe/Istanbul Asia/Dubai Asia/Kolkata Asia/Bangkok Asia/Shanghai Asia/Hong_Kong Asia/Singapore Asia/Tokyo Asia/Seoul
   Australia/Sydney America/New_York America/Chicago America/Denver America/Los_Angeles America/Sao_Paulo`.split(/\s+/);
 
-/** The names by language and zone. They are cached because the browser needs long to create them. */
+/** The names of time zones by language and zone. They are cached because the browser takes long to create them. */
 const cachedNames = new Map<string, string>();
 
 function lookUpZoneName(zone: string, now: number): string {
@@ -40,7 +40,10 @@ export function formatTimeZone(timeZone: string, now: number): string {
   return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${getZoneName(timeZone, now)}`;
 }
 
-/** The options from west to east, after the device's own time zone. `current` is always among them. */
+/**
+ * Returns the time zones to choose from: first the device's own, then the others from west to east. `current` is always
+ * among them.
+ */
 export function listTimeZoneOptions(current: string, now: number): [zone: string, label: string][] {
   const deviceZone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   const zones = current && !TIME_ZONES.includes(current) ? [current, ...TIME_ZONES] : TIME_ZONES;

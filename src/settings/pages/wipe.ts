@@ -1,4 +1,7 @@
-/** Deletes all portfolios from this device and starts a new diary. The account and its copy stay as they are. */
+/**
+ * Deletes all portfolios from this device and starts a new diary. The account and its copy of the diary stay as they
+ * are.
+ */
 import { cloud } from '../../account/cloud';
 import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';

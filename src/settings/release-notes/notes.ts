@@ -2,8 +2,8 @@
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
 /**
- * With `only`, the line is hidden on some devices: "android" hides it in the Windows program, and "windows" hides it on
- * narrow screens of other devices.
+ * A line of a release note. `only` limits where it is shown: "android" means everywhere except in the Windows program,
+ * and "windows" means in the Windows program and on wide screens.
  */
 export type ReleaseNoteLine = readonly [icon: string, text: string, only?: 'android' | 'windows'];
 type Section = readonly [title: string, points: readonly string[]];

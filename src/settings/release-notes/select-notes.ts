@@ -6,7 +6,7 @@ const MAX_LINES = 12;
 
 export interface ReleaseNotesReader {
   lang: NotesLanguage;
-  /** The app runs as the Windows program. */
+  /** Whether the app runs as the Windows program. */
   windows: boolean;
   wide: boolean;
 }

@@ -65,7 +65,10 @@ export function hasLastUpdateCheckSucceeded(): boolean {
   return updateRecord.get().checkedAt !== null && !hasFailed;
 }
 
-/** While an update is available, shows a dot and the new version in the app's menu; otherwise hides them. */
+/**
+ * While an update is available, shows a dot and the new version in the app's menu; otherwise hides them. Also emits the
+ * event `update`.
+ */
 export function mark(): void {
   const build = available();
   for (const dot of $$('.upd-dot')) dot.hidden = !build;

@@ -31,7 +31,10 @@ export const installState = {
    * returns to the app.
    */
   waitPermission: false,
-  /** Called when the download or the installation makes progress. The update's sheet sets it while it is open. */
+  /**
+   * Called when the state of the download or the installation has changed, also after a failure. The update's sheet
+   * sets it while it is open.
+   */
   onProgress: (): void => {},
 };
 

@@ -42,7 +42,10 @@ function formatMegabytes(bytes: number): string {
   return num(bytes / 2 ** 20, 1);
 }
 
-/** Shows the unit "MB" after both sizes until the first data arrives, and later only after the total size. */
+/**
+ * Renders the progress bar of a download. While the size of the file is unknown, the bar is at 5 percent and no sizes
+ * are shown.
+ */
 function renderProgress({ done, total }: UpdateDownload): Markup {
   const share = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 5;
   const amounts = `${formatMegabytes(done)}${done > 0 ? '' : ` ${T('МБ')}`} / ${formatMegabytes(total)} ${T('МБ')}`;

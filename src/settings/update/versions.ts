@@ -31,8 +31,8 @@ export function cmp(a: string, b: string): number {
 type VersionNumbers = Pick<UpdateBuild, 'version' | 'code'>;
 
 /**
- * Compares the build numbers if both are known, otherwise the versions. A development build without a version gets no
- * updates.
+ * Whether a build is newer than the installed one, by the build numbers if both are known, otherwise by the versions. A
+ * development build without a version gets no updates.
  */
 export function isNewerBuild(build: VersionNumbers | null | undefined, installed: VersionNumbers): boolean {
   if (!build?.version) return false;

@@ -77,8 +77,8 @@ export function convertQuantityToUnit(
 }
 
 /**
- * Returns the amount, in `unit`, for which `percent` of the free funds pay the margin and the fee. Returns 0 if the
- * price is unknown.
+ * Returns the amount, in `unit`, whose margin and fee take `percent` of the free funds, or 0 if the price is unknown.
+ * At 100 percent, the amount also includes what closes an opposite position.
  */
 export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;

@@ -53,7 +53,10 @@ class PaperRecordMerge {
     private readonly merged: PaperRecord,
   ) {}
 
-  /** Whether the user changed or cancelled an order of the merge base, or closed its position. */
+  /**
+   * Whether the user changed or cancelled an open order of the merge base on the device with the record `current`, or
+   * closed the order's position there.
+   */
   private isChangedByUser(current: PaperRecord, id: string): boolean {
     const [before, order] = [findOrder(this.base, id), findOrder(current, id)];
     if (!before || before.status !== 'open') return false;

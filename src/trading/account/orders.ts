@@ -25,8 +25,8 @@ export function normalizeQuantity(value: unknown): number {
 }
 
 /**
- * Whether a price is given but isn't a number. Such a price must be refused, because a missing price means "no change"
- * and 0 means "remove the order".
+ * Whether a take profit or stop loss price is given but isn't a number. Such a price must be refused, because a missing
+ * price means "no change" and 0 means "none".
  */
 function hasUnreadablePrice(brackets: BracketPrices): boolean {
   return BRACKET_ROLES.some((role) => brackets[role] != null && !isNumberInSupportedRange(brackets[role]));

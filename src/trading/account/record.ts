@@ -59,7 +59,7 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
 
 /**
  * Returns the deposited money that hasn't been withdrawn. Withdrawals take profits first, so withdrawn profits don't
- * reduce this amount. Percentages of the deposit refer to it.
+ * reduce this amount. Percentages, such as the account's profit in percent, are computed from it.
  */
 export function getUnwithdrawnDeposit({
   start: depositsLessWithdrawals,

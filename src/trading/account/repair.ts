@@ -113,7 +113,10 @@ function setFundedByUse(record: PaperRecord): void {
   if (!record.funded) record.start = record.cash = 0;
 }
 
-/** Corrects a negative deposit. An earlier version subtracted withdrawn profits from the deposit. */
+/**
+ * Computes the withdrawn profits (`taken`) of a record that lacks them although more money was withdrawn than
+ * deposited. Without them, the account's remaining deposit would be 0.
+ */
 function setWithdrawnProfit(record: PaperRecord): void {
   if (record.start >= 0 || record.taken !== undefined) return;
   const moves = record.moves ?? [];

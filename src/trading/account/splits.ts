@@ -13,7 +13,10 @@ function isSplitApplied(record: PaperRecord, { key, at }: InstrumentSplit): bool
   return Boolean(record.splits?.some((known) => known.key === key && known.at === at));
 }
 
-/** Returns the units that were already held at the time of the split. Units bought later aren't multiplied. */
+/**
+ * Returns how many units of the present position were already held before the split. Units bought later aren't
+ * multiplied by the split's ratio.
+ */
 function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: InstrumentSplit): number {
   const { qty = 0, at: lastChange = 0 } = pos[key] ?? {};
   const units = Math.abs(qty);

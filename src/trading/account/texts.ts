@@ -9,7 +9,7 @@ import { getProfitAtPrice } from './margin';
 import { isPositiveNumber } from './record';
 import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
 
-/** The colours of lines, labels and trade marks on a chart. They are the same in every theme. */
+/** The colours of a paper account's positions and orders on a chart. They are the same in every theme. */
 export const COLORS = {
   pos: '#22C97A',
   neg: '#FF4D5E',

@@ -7,7 +7,10 @@ import { findInsufficientFundsError, getPositionLiquidationPrice, getFreeFundsWi
 import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
-/** The current price, and the highest and lowest prices since the previous tick. */
+/**
+ * A new price, with the highest and lowest prices since the previous tick. All three are equal if only the current
+ * price is known.
+ */
 export interface PriceTick {
   price: number;
   hi: number;
@@ -95,8 +98,9 @@ function liquidateIfReached(
 }
 
 /**
- * Fills the open orders that a new price reaches, in the order in which they were created, and then liquidates the
- * position if necessary. `getOtherPrice` returns the prices of the account's other positions, which cross margin needs.
+ * Fills the open orders that a new price reaches, in the order in which the account stores them, and then liquidates
+ * the position if necessary. `getOtherPrice` returns the prices of the account's other positions, which cross margin
+ * needs.
  */
 export function applyPriceToOrdersAndPosition(
   record: PaperRecord,

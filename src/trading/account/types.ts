@@ -19,7 +19,7 @@ export type PaperAccountChange =
   | 'modify'
   | 'reset';
 
-/** A price. A missing price or one that isn't positive is unknown. */
+/** A price that may be missing. A market price of 0 is also treated as unknown. */
 export type MaybePrice = number | null | undefined;
 export type GetPrice = (key: string) => MaybePrice;
 
@@ -30,15 +30,15 @@ export interface Position {
    */
   qty: number;
   avg: number;
-  /** The realised profit less fees since the last reset. */
+  /** The realised profit from this instrument less fees, in dollars, since the account's last reset. */
   realized: number;
   title?: string;
   lev?: number;
   /** When the position was opened or last increased, in milliseconds. */
   at?: number;
   /**
-   * Whether the position was open when the account left cross mode. The loss of such a position isn't limited to its
-   * margin, even in isolated mode.
+   * Whether the position was open when the leverage or margin mode of an account in cross mode was changed. The loss of
+   * such a position isn't limited to its margin, even in isolated mode.
    */
   crossed?: boolean;
 }
@@ -60,7 +60,10 @@ export interface Order {
   /** When the order's price was last changed, in milliseconds. */
   movedAt?: number;
   lev?: number;
-  /** Whether the order only closes a position, as a take profit and a stop loss do. */
+  /**
+   * Whether the order is the take profit or stop loss of a position. Such an order can't open a position, and is
+   * cancelled when the position has been closed.
+   */
   reduce?: boolean;
   /** When an order fills, all open orders with the same `oco` are cancelled. */
   oco?: string;
@@ -116,7 +119,10 @@ export interface InstrumentSplit {
 }
 
 export interface PaperRecord {
-  /** All deposits less all withdrawals, in dollars. */
+  /**
+   * All deposits less all withdrawals since the account's last reset, in dollars. Negative if more was withdrawn than
+   * deposited.
+   */
   start: number;
   /** The part of the withdrawals that was profit. It doesn't reduce the remaining deposit. */
   taken?: number;
@@ -125,9 +131,9 @@ export interface PaperRecord {
   /** The fee in percent of a trade's value. */
   fee?: number;
   pos: Record<string, Position>;
-  /** The orders, oldest first. */
+  /** The open orders and the recently finished ones, in the order in which they were added. */
   orders: Order[];
-  /** The fills, newest first. */
+  /** The latest fills, newest first. Older fills are only counted in `earlier`. */
   fills: Fill[];
   funded?: boolean;
   lev?: number;
@@ -153,7 +159,10 @@ export interface OrderRequest {
   qty?: number | null;
   /** The margin in dollars, as an alternative to `qty`. */
   usd?: number | null;
-  /** The leverage of this order, by default the account's. */
+  /**
+   * The leverage of the position that the order opens, by default the account's. A position that is already open keeps
+   * its own.
+   */
   lev?: number;
   price?: MaybePrice;
   tp?: MaybePrice;
@@ -175,8 +184,8 @@ export interface OrderResult {
 }
 
 /**
- * The fills of one tick. `cancelled` is the number of orders that could no longer be paid for, and `unpaid` has a
- * message for each of them.
+ * The fills that a price movement caused. `unpaid` has a message for each order that was cancelled because it could no
+ * longer be paid for. `cancelled` is the number of these orders, and is set only for a single tick.
  */
 export type FillsWithUnpaidOrders = Fill[] & { cancelled?: number; unpaid?: string[] };
 

@@ -1,6 +1,6 @@
 /**
- * Form fields for the settings of both bots. Labels of fields must be translated already. Labels of choices are Russian
- * phrases, which are translated here.
+ * Form fields for the settings of the rebalancing bot and the liquidation bot. Labels of fields must be translated
+ * already. Labels of choices are Russian phrases, which are translated here.
  */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -64,7 +64,7 @@ export function renderBusyLine(text: string): Markup {
 
 /**
  * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
- * field whose edit has just ended, so it is updated, too.
+ * field whose edit has just ended, so it is updated, too, unless it is a date field that still has the focus.
  */
 export function updateFormKeepingEditedField(
   root: HTMLElement,

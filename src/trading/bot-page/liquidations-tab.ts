@@ -28,7 +28,7 @@ const TIMEFRAME_CHOICES = [
   ['1h', '1 час'],
 ] as const;
 const COINS_SHOWN = 12;
-/** After this time the opening animation of the chart's sheet or tab has ended. */
+/** The delay before the bot opens on a chart. By then the opening animation of the chart's sheet or tab has ended. */
 const BOT_OPEN_DELAY_MS = 500;
 
 /** Opens a coin's chart with the liquidation bot. `coinInput` is the coin's name or ticker as the user typed it. */

@@ -38,7 +38,10 @@ export class RebalancingTab {
   private progressText = '';
   private thresholdComparison: ThresholdComparison | null = null;
   private lastRunNumber = 0;
-  /** The result that the chart shows now, and the chart's element. */
+  /**
+   * The simulation result that the chart shows now, and the chart's element. The chart gets new data only if one of
+   * them has changed.
+   */
   private shownChart: { result: object; place: HTMLElement } | null = null;
 
   constructor(
@@ -87,7 +90,7 @@ export class RebalancingTab {
   }
 
   /**
-   * Changes settings. The first `conf()` returns the stored object, and the second one corrects settings that don't fit
+   * Changes settings, saves them and updates the page. The second call of `conf()` corrects settings that don't fit
    * together.
    */
   private changeSettings(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {

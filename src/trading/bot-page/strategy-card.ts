@@ -45,7 +45,7 @@ const THRESHOLD_EXAMPLES = {
   pp: 'Например, 5 п.п.: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
 };
 
-/** Returns the sum of the target weights in percent, or null if it is 100. */
+/** Returns the sum of the target weights in percent, or null if it is 100 when rounded to one decimal. */
 export function getTargetTotalUnless100Percent({ cats, fund }: RebalanceSettings): number | null {
   const total = sum([...cats, fund], ({ target }) => target) * 100;
   return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;

@@ -19,11 +19,11 @@ import { toast } from '../../foundation/ui/toasts';
 
 export type PriceField = 'price' | BracketRole;
 
-/** The values of the trading window's fields, as the user typed them. */
+/** The values of the trading window's fields. Numbers are kept as the text of their input fields. */
 export interface ChartOrderDraft extends Record<PriceField | 'qty', string> {
   type: OrderType;
   unit: QuantityOrMarginUnit;
-  /** Whether the user typed the amount. Otherwise the window suggests one. */
+  /** Whether the user has set the amount. Until then, the trading window suggests one. */
   own: boolean;
 }
 
@@ -47,8 +47,8 @@ export class ChartTradingService extends TradingService {
   }
 
   /**
-   * The values of the fields. They are cleared when the language changes, because the same text could be another number
-   * then.
+   * The values of the trading window's fields. They are cleared when the language changes, because the same text could
+   * mean another number in the new language.
    */
   get state(): ChartOrderDraft {
     if (this.lang !== i18n.lang) this.clearDraft();

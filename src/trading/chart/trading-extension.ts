@@ -1,6 +1,6 @@
 /**
- * Adds demo trading to every asset chart: lines for the position and orders, and on a full-screen chart the trading
- * layer.
+ * Adds demo trading to every asset chart: lines for the position and orders, and on a full-screen chart also the
+ * trading window and draggable price labels.
  */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import { getOpenDiarySettings } from '../../charts/model/chart-settings';

@@ -1,4 +1,7 @@
-/** Finds a last price for a position that can't be closed normally, because its pair or share is no longer traded. */
+/**
+ * Stores the last prices of open positions. They are used until live prices have been received, and to close a position
+ * whose pair or share is no longer traded.
+ */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
@@ -12,10 +15,7 @@ import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
 
-/**
- * The record with the last prices of open positions. They are used after a restart of the app until live prices have
- * been received.
- */
+/** The name of the stored record with the last prices of open positions. */
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;
 

@@ -30,8 +30,8 @@ export function showOrderResultToast(account: Account, result: OrderResult): voi
 }
 
 /**
- * Shows the result of closing a position. `fill` is null if there was no current price, so that the position is still
- * open.
+ * Shows the result of closing a position. If `fill` is null, the position wasn't closed, and the message says that
+ * there is no current price.
  */
 export function showPositionClosingResultToast(account: Account, fill: Fill | null): void {
   if (fill) showFillToast(account, fill);

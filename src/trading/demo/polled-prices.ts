@@ -23,8 +23,8 @@ export function isPricePolled(instrumentKey: string): boolean {
 }
 
 /**
- * Requests a new price. Returns false if TradingView returned no price. For an instrument of a crypto exchange the
- * result is true even if the exchange didn't answer.
+ * Requests a new price. Returns false if the instrument is unknown or TradingView returned no price. For an instrument
+ * of a crypto exchange the result is true even if the exchange didn't answer.
  */
 export async function refreshPolledPrice(instrumentKey: string): Promise<boolean> {
   const instrument = getInstrumentByKey(instrumentKey);

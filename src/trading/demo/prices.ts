@@ -16,8 +16,8 @@ export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | nu
 }
 
 /**
- * Returns the last price for the demo account's positions. Null if none is known, or while the price may be in other
- * units because of a share split.
+ * Returns an instrument's last price and its time. Null if no price is known, or while the price may be in other units
+ * because of a share split.
  */
 export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPrice | null {
   return isPriceOnHold(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);

@@ -1,7 +1,7 @@
 /**
  * Protects demo positions from share splits. After a large jump the price is put on hold, so that it isn't shown and
- * fills no orders. The hold ends when the split has been applied to the account, when the jump turns out to be no
- * split, or after a time limit.
+ * fills no orders. The hold ends when the split has been applied to the account or the jump turns out to be no split. A
+ * jump that doesn't look like a split is on hold for an hour at most.
  */
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';

@@ -63,8 +63,8 @@ export class TradingService {
   }
 
   /**
-   * Returns the price at which a position is valued when money is withdrawn. While a stock market is closed, the last
-   * price counts; a crypto price must be current.
+   * Returns the price that is used to value a position for a withdrawal and to check a new take profit or stop loss.
+   * While a stock market is closed, the last price counts; a crypto price must be current.
    */
   getWithdrawalPrice = (key: string): number | null =>
     splitInstrumentKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.getTradablePrice(key);

@@ -41,7 +41,7 @@ export class LiquidationBotController implements BotReporter {
   busy = '';
   /** The last error message, or an empty text. */
   err = '';
-  /** The result of the last automatic optimisation, if the settings weren't changed since. */
+  /** The result of the last automatic optimisation, or null if the panel shows none. */
   picked: { risk: RiskLevel; tried: number; fits: number; stats: BacktestResult['stats'] } | null = null;
   /** The log that the panel shows, newest entries first. */
   log: { at: number; text: string }[] = [];
@@ -205,7 +205,10 @@ export class LiquidationBotController implements BotReporter {
     this.draw();
   }
 
-  /** Returns the warning to show before the bot is closed while it trades with the demo account; null if it doesn't. */
+  /**
+   * Returns the warning to show before the bot's panel or chart is closed, or null if the bot isn't trading with the
+   * demo account.
+   */
   getStopWarning(): string | null {
     return this.live && T('Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.');
   }

@@ -22,13 +22,15 @@ import { formatDollars, enter, closePositionAfterTimeLimit, type BotReporter } f
 import { settings } from './bot-settings';
 
 export class DemoLiquidationBot {
-  /** The status that the panel shows. */
   statusText = T('Бот ждёт сигнал');
   /** Whether the bot can't trade, because the server doesn't respond, has no liquidations, or the price is outdated. */
   hasNoData = false;
   private hasServerData = false;
   private readonly candleLength: number;
-  /** The id of the newest liquidation that was received, or null before the first response. */
+  /**
+   * The id of the newest liquidation that the bot has processed or skipped, which may be one of another coin. Null
+   * before the first response.
+   */
   private lastLiquidationId: number | null = null;
   private currentCandle = { t: 0, l: 0, s: 0, fired: false };
   /** When the bot opened its present position, or null. */

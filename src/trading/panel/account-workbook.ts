@@ -41,7 +41,7 @@ function toExcelTime({ at }: { at: number }): number {
   return (at - new Date(at).getTimezoneOffset() * MINUTE) / DAY + UNIX_EPOCH_SERIAL;
 }
 
-/** Not translated: these texts are Russian in every language. */
+/** Not translated: words for the workbook, which is always in Russian. */
 const RUSSIAN_NAMES = {
   demo: 'Демотрейдинг',
   replay: 'Симулятор торговли',
@@ -120,14 +120,20 @@ function getFileName({ kind }: Account): string {
   return `${RUSSIAN_NAMES[kind]} — сделки ${dayNow()}.xlsx`;
 }
 
-/** Creates the workbook. The demo account is valued at live prices, the account of a replay at the replay's prices. */
+/**
+ * Returns the account's Excel workbook as the bytes of a file. Positions of the demo account are valued at live prices,
+ * those of a replay at the replay's prices.
+ */
 export function xlsx(account: Account, getReplayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
   const book = new (getWorkbookWriter().Workbook)();
   writeSheets(book, account, account.kind === 'replay' ? getReplayPrice : livePrice);
   return book.build();
 }
 
-/** Saves the workbook as a file. Returns null if that fails, after showing the error. */
+/**
+ * Saves the account's Excel workbook as a file. Returns null after an error, which is shown to the user. `ok` is false
+ * if the user has cancelled.
+ */
 export async function saveXlsx(
   account: Account,
   getReplayPrice?: GetPrice,

@@ -50,7 +50,10 @@ export class OrderTicket {
     };
   }
 
-  /** Handlers of the form's buttons. The panel is drawn again after each click. */
+  /**
+   * The click handlers of the order form's buttons. They don't redraw the form, because the trading panel does that
+   * after each click.
+   */
   readonly clickHandlers: ButtonHandlers = {
     ppside: (side) => (this.side = side as Side),
     pptype: (type) => this.setType(type as OrderType),
@@ -88,7 +91,7 @@ export class OrderTicket {
     if (isPositiveNumber(trade.price)) this.setAmount(convertQuantityToUnit(qty, this.unit, trade));
   }
 
-  /** Places the order and returns whether the account accepted it. */
+  /** Places the order that was entered in the form, and returns whether the account accepted it. */
   submit(): boolean {
     const { side, type } = this;
     const { price, tp, sl } = this.fields;

@@ -25,7 +25,10 @@ import { haptic, el } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface TradingPanelOptions {
-  /** Whether the panel has an order form, which it has by default. False if the chart has a trading window. */
+  /**
+   * Whether the panel has an order form, which it has by default. A chart with a trading window needs none here,
+   * because orders are placed in that window.
+   */
   ticket?: boolean;
 }
 
@@ -37,8 +40,8 @@ export class TradingPanel {
   private readonly tradingService: TradingService;
   private readonly ticket: OrderTicket;
   /**
-   * Subscriptions to live prices of all positions. A position must not be closed here at an older price than its own
-   * chart shows.
+   * Subscriptions to the live prices of all positions of the demo account. Without them, the panel could close a
+   * position at an older price than the position's own chart shows.
    */
   private readonly priceSubscriptions = new LivePriceSubscriptions();
   private tab: TradeTable = 'positions';
@@ -99,12 +102,15 @@ export class TradingPanel {
     this.host.classList.remove('paper-panel');
   }
 
-  /** Returns the quantity in the order form, converted to units at the current price. */
+  /**
+   * Returns the quantity in the order form in units of the instrument. An amount in dollars is converted at the current
+   * price.
+   */
   qty(): number {
     return this.ticket.qty(this.tradingService.createIntendedTrade(this.tradingService.price));
   }
 
-  /** Places a market order at once. Without `qty`, the quantity in the order form is used. */
+  /** Places a market order at once. Without a positive `qty`, the quantity in the order form is used. */
   quick(side: Side, qty?: number): OrderResult {
     const result = this.tradingService.placeOrder({
       side,

@@ -9,7 +9,7 @@ const CANDLES_PER_REQUEST = 4900;
 const REQUEST_LIMIT = 5000;
 const MAX_CACHED_PERIODS = 4;
 
-/** Closing prices by period and then by pair. The period that was used last is at the end. */
+/** Closing prices by timeframe and period, and then by pair. The period that was used last is at the end. */
 const cache = new Map<string, Map<string, ValueHistory>>();
 
 /**
@@ -41,7 +41,8 @@ async function fetchClosingPrices(
 }
 
 /**
- * Loads closing prices. `bad` lists the pairs without any price or with a failed request. The promise never rejects.
+ * Returns the closing prices of the pairs in `px`, from the cache or the app server. `bad` lists the pairs without any
+ * price or with a failed request. The promise never rejects.
  */
 export async function prices(
   symbols: readonly string[],

@@ -7,7 +7,7 @@ const YEAR_MS = 365 * DAY;
 /** The performance of an investment. Returns, drawdown and volatility are fractions: 0.1 means 10%. */
 export interface PerformanceStats {
   ret: number;
-  /** The yearly return, or null for less than a week. */
+  /** The average return per year, or null if the period is shorter than a week. */
   cagr: number | null;
   /** The maximum drawdown, which is 0 or negative. */
   maxDd: number;

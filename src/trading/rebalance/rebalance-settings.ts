@@ -22,7 +22,10 @@ export const DEFAULT_THRESHOLD = { pp: 5, rel: 20 } as const;
 export const getPairTicker = (sym: string): string => sym.replace(/USDT$/, '');
 export const createWeightedAsset = (ticker: string, w: number): WeightedAsset => ({ sym: `${ticker}USDT`, ticker, w });
 
-/** Returns a category's coins whose prices the server stores, with their weights in percent of the category. */
+/**
+ * Returns a category's coins whose prices the server stores. Their weights are percentages of the total value of these
+ * coins.
+ */
 function getHeldAssets(category: string): WeightedAsset[] {
   const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
@@ -43,7 +46,7 @@ function createExampleCategories(): RebalanceCategory[] {
 }
 
 /**
- * Creates the categories and targets from the open portfolio, or from an example if the portfolio has nothing to
+ * Returns categories with their targets from the open portfolio, or an example if the portfolio has nothing to
  * rebalance.
  */
 export function fromPortfolio(): TargetPlan {
@@ -89,8 +92,8 @@ function parsePlan(stored: Record<string, unknown>): TargetPlan {
 }
 
 /**
- * Returns the stored settings object itself, created or repaired if necessary. Its lists are replaced at each call, so
- * don't keep them.
+ * Returns the settings of the rebalancing bot, created or repaired if necessary. This is the stored object itself, and
+ * each call replaces its lists, so don't keep them.
  */
 export function conf(): RebalanceSettings {
   const diarySettings = engine.get()?.settings;

@@ -34,7 +34,7 @@ export interface RebalancingResult {
   s: PerformanceStats;
   /** The performance of holding the same assets without trading. */
   h: PerformanceStats;
-  /** The performance of bitcoin; null if its prices are unknown. */
+  /** The performance of holding only bitcoin, or null if bitcoin's price at the start of the period is unknown. */
   b: PerformanceStats | null;
   btc: ValueHistory | null;
   from: number;

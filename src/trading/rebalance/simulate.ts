@@ -12,12 +12,12 @@ import type {
   RebalanceTrade,
 } from './types';
 
-/** Smaller trades aren't made. The amount is in dollars. */
+/** The simulation makes only trades of more than this amount, in dollars. */
 const MIN_TRADE = 0.01;
-/** A category isn't bought for a smaller amount than this, in dollars. */
+/** When the portfolio is rebalanced, a category is bought only for more than this amount, in dollars. */
 const MIN_PURCHASE = 1;
 
-/** A coin of one category. The same coin in two categories has two holdings. */
+/** The units of a coin that one category holds. A coin that is in two categories has two holdings. */
 interface Holding {
   sym: string;
   cat: string;

@@ -27,7 +27,10 @@ export function period(settings: PeriodSettings, now = Date.now()): SimulationPe
   return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut: isShortened };
 }
 
-/** The suggested periods in days, by the number of days for which the server stores candles; 0 means all. */
+/**
+ * The suggested periods in days, with their names. The keys are the numbers of days for which the server stores
+ * candles; 0 means that it stores all candles.
+ */
 const PRESETS_BY_STORED_DAYS = {
   7: [
     [1, '1 день'],

@@ -7,7 +7,10 @@ const toLocalDay = (time: number): string => isoDate(new Date(time));
 export const getStepTime = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
 export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : toLocalDay(step));
 
-/** Returns the closing prices by step. If a day has two, the later one counts. */
+/**
+ * Returns a pair's closing prices by day, or by the open time of the candle. If a day has two prices, the later one
+ * counts.
+ */
 export function mapClosingPricesByStep(
   closes: ValueHistory | undefined,
   isDaily: boolean,

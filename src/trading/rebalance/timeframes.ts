@@ -1,6 +1,9 @@
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 
-/** `keep` is the number of days for which the app server stores these candles; 0 means all. */
+/**
+ * The timeframes of a rebalancing simulation. `ms` is the length of a candle, and `keep` the number of days for which
+ * the app server stores these candles; 0 means that it stores all.
+ */
 export const TF = {
   '5m': { ms: 5 * MINUTE, keep: 7 },
   '15m': { ms: 15 * MINUTE, keep: 7 },

@@ -1,7 +1,7 @@
 import type { RebalanceTimeframe } from './timeframes';
 
 export interface WeightedAsset {
-  /** The pair with USDT on the default exchange. */
+  /** The asset's pair with USDT on the default exchange, such as "BTCUSDT". */
   sym: string;
   ticker: string;
   /** The weight relative to the category's other assets. */
@@ -17,7 +17,7 @@ export interface RebalanceCategory {
 
 export interface RebalanceStrategy {
   cats: RebalanceCategory[];
-  /** The cash fund. It receives the money from sales, and purchases leave it at its target weight. */
+  /** The cash fund. It receives the money from sales, and rebalancing doesn't reduce it below its target weight. */
   fund?: { name: string; target: number };
   /**
    * How far a category may deviate from its target: in percentage points of the portfolio ("pp"), or in percent of the
@@ -27,7 +27,7 @@ export interface RebalanceStrategy {
   mode: 'pp' | 'rel';
   /** How often the portfolio is checked: at each candle, or once a day, week or month. */
   freq: 'bar' | 'D' | 'W' | 'M';
-  /** The fee in percent. */
+  /** The trading fee in percent of the traded amount. */
   fee: number;
   capital: number;
 }
@@ -35,14 +35,14 @@ export interface RebalanceStrategy {
 export interface RebalanceSettings extends Required<RebalanceStrategy> {
   tf: RebalanceTimeframe;
   from: string;
-  /** The last day; if empty, today. */
+  /** The last day of the simulated period, or an empty text for today. */
   to: string;
 }
 
 export type ValueHistory = [moment: number, value: number][];
 /** Closing prices by pair, oldest first. */
 export type ClosingPricesByPair = Readonly<Record<string, ValueHistory | undefined>>;
-/** A day, or the open time of a shorter candle in milliseconds. */
+/** A step of a simulation: a day, or the open time of a shorter candle in milliseconds. */
 export type SimulationStep = string | number;
 
 export interface RebalanceTrade {
@@ -65,7 +65,7 @@ export interface Simulation {
   fees: number;
   final: number;
   holdFinal: number;
-  /** The final weights by the name of the category or the fund. */
+  /** The weights at the end of the simulation, as fractions, by the name of the category or cash fund. */
   alloc: Record<string, number>;
   capital: number;
 }

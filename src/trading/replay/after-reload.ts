@@ -2,7 +2,10 @@
 import { runOrLogError } from '../../app/run-or-log-error';
 import { state } from '../../app/state';
 
-/** The result is in the session storage, so only this browser tab has it, and only until it is shown. */
+/**
+ * The key of the replay's result in the session storage. Only this browser tab can read the result, which is deleted
+ * when the page has loaded again.
+ */
 const STORAGE_KEY = 'qz-sim-result';
 
 export function saveReplayResultForReload(text: string): void {

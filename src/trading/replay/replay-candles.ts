@@ -7,9 +7,12 @@ import type { Candle } from '../../charts/model/types';
 import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
 import { barPath, barTicks, type PathTick } from './candle-path';
 
-/** The playing time of a tick. */
+/** The intended playing time of a tick, which is one of the steps in which a replayed candle moves. */
 const MS_PER_TICK = 45;
-/** The number of prices that each candle of the shorter timeframe adds to `path`: open, two extremes and close. */
+/**
+ * The number of prices that each candle of the lower timeframe adds to the path of a replayed candle: open, two
+ * extremes and close.
+ */
 const PRICES_PER_LOWER_CANDLE = 4;
 /**
  * Trades at a candle's close get a time slightly before its end, so that they belong to this candle and not to the next
@@ -37,13 +40,16 @@ interface FormingCandle {
   /** The candles in `lower` that the path follows. Those that were already played in another timeframe are left out. */
   along: readonly Candle[];
   ticks: PathTick[];
-  /** The number of finished ticks. */
+  /** The number of the candle's ticks that have been played. */
   k: number;
   /** The index of the last price in the path that was played. */
   at: number;
 }
 
-/** Called when the price moved. `t` is the time for orders that were filled by the move. */
+/**
+ * Called for each price that the replay reaches. `t` is the time for orders that are filled at this price. `from` and
+ * `to` are equal when a candle opens.
+ */
 export type OnPriceMove = (from: number, to: number, t: number) => void;
 
 export function copyCandle({ t, o, h, l, c, v }: Candle): Candle {
@@ -106,7 +112,7 @@ export class ReplayCandles {
     this.price = all[idx]?.c ?? 0;
   }
 
-  /** The candle that is in progress or comes next. */
+  /** The candle that is in progress or comes next. Undefined after the last loaded candle. */
   get next(): Candle | undefined {
     return this.all[this.idx + 1];
   }
@@ -115,7 +121,7 @@ export class ReplayCandles {
     return [...this.all.slice(0, this.idx + 1), ...(this.anim ? [this.anim.bar] : [])].map(copyCandle);
   }
 
-  /** Adds candles that are older than the first one. */
+  /** Adds those of the given candles that are older than the first loaded one. */
   addOlder(bars: readonly Candle[]): void {
     const older = bars.slice(0, countPointsBefore(bars, this.all[0]?.t ?? 0));
     this.all = [...older.map(copyCandle), ...this.all];

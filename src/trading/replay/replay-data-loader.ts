@@ -27,8 +27,8 @@ export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> =
 /** Later candles are loaded when fewer than this number are left. */
 const MIN_LOADED_BARS = 150;
 /**
- * For how many candles ahead the lower timeframe is loaded. At high speed the playing time in `LOWER_AHEAD_MS` counts
- * instead.
+ * While a replay plays, the candles of the lower timeframe are loaded for at least this number of candles ahead. At
+ * high speed they are loaded for the candles of the next `LOWER_AHEAD_MS` milliseconds of playing.
  */
 const LOWER_BARS_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;
@@ -57,7 +57,7 @@ export class ReplayDataLoader {
    */
   private readonly lowerCandles = new Map<number, Candle[] | null>();
 
-  /** `loadedTo` is infinite if the loaded candles reach the present. */
+  /** `loadedTo` is the time up to which candles are loaded, or infinity if they reach the present. */
   constructor(
     private readonly replayCandles: ReplayCandles,
     readonly inst: Instrument,

@@ -26,8 +26,8 @@ const MIN_BARS = 5;
 const DEFAULT_SPEED = 1000;
 
 /**
- * Returns the account of the next replay. It has the deposit, leverage and margin mode of the previous one, but none of
- * its trades.
+ * Returns an account without trades for the next replay. Its deposit, leverage and margin mode are those of the chart's
+ * previous replay or, for the chart's first replay, of the last one on this device.
  */
 function createNextAccount(oldAccount: Account | undefined): Account {
   if (!oldAccount?.funded()) return oldAccount ?? newAccount();
@@ -38,7 +38,9 @@ function createNextAccount(oldAccount: Account | undefined): Account {
 
 type ResultValues = Record<'v' | 'p' | 'n', string | number>;
 
-/** Returns the profit or loss of a replay, or null if nothing was traded. */
+/**
+ * Returns the profit or loss of a replay as text and figures. Returns null if there is no replay or nothing was traded.
+ */
 function getSessionResult(session: ReplaySession | null): { won: boolean; text: string; figures: ResultValues } | null {
   const trades = session?.acct.totals().trades;
   if (!session || !trades) return null;
@@ -51,7 +53,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
   readonly buttons: AssetChartExtension['buttons'];
   private session: ReplaySession | null = null;
   private controlBar: ReplayControlBar | null = null;
-  /** The state of which the trading window and the page were notified last. */
+  /** The state of the replay when the trading window and the page were last notified. */
   private lastNotified = { replaying: false, state: '' };
   private readonly abortController = new AbortController();
 
@@ -243,7 +245,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     if (this.session?.playing) this.session.play(false);
   }
 
-  /** Creates the control bar again, because the language may have changed. */
+  /** Creates the control bar again when the chart is put back on the page, because the language may have changed. */
   wake(): void {
     this.controlBar?.remove();
     this.controlBar = null;

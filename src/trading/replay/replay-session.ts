@@ -34,7 +34,7 @@ export class ReplaySession implements Replay {
   dataLoader: ReplayDataLoader;
   private exchange: ExchangeListing | null;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** The number of candles to finish immediately. */
+  /** The number of single steps that the user has requested and that aren't done yet. Each step finishes one candle. */
   private pendingSteps = 0;
   private hostNotifiedAt = 0;
   private readonly normalPaintInterval: number | undefined;
@@ -162,8 +162,8 @@ export class ReplaySession implements Replay {
   }
 
   /**
-   * Opens the next candle, unless one is in progress. Returns false if the replay has to wait. If there are no more
-   * candles, the replay stops.
+   * Opens the next candle, unless one is in progress. Returns whether the candle can move now. The replay stops if
+   * there are no more candles or if loading them has failed.
    */
   private prepareBar(): boolean {
     const { replayCandles, widget, dataLoader } = this;
@@ -191,8 +191,8 @@ export class ReplaySession implements Replay {
   }
 
   /**
-   * Continues the current candle by one tick, to its end ("whole"), or to the next price that exists in every timeframe
-   * ("rest").
+   * Continues the current candle by one tick, to its end ("whole"), or to the close of the current candle of the lower
+   * timeframe ("rest").
    */
   private advanceBar(amount: 'tick' | 'whole' | 'rest'): void {
     const { replayCandles, widget } = this;

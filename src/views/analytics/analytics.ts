@@ -156,8 +156,8 @@ function countAssetsWithoutLivePrice(view: LiveView | null): number {
 }
 
 /**
- * Updates the cards with new live prices. Normally only the chart of the portfolio's value is redrawn, so that the
- * other charts keep the user's zoom and position. All cards are built again after a past day was closed, or when a
+ * Updates the cards with new live prices. Of the charts, normally only that of the portfolio's value is redrawn, so
+ * that the others keep the user's zoom and position. All cards are built again after a past day was closed, or when a
  * missing live price has arrived.
  */
 function update(live: LiveView): void {

@@ -35,7 +35,10 @@ function renderFilterForm(fields: FormFields, summary: LiquidationSummary | null
     <div class="two">${fields.day('from', T('Дата ликвидации'), from, T('с'))}${fields.day('to', T('по'), to)}</div>`;
 }
 
-/** Saves the entered filter. Returns false if the amount isn't a number. */
+/**
+ * Applies the entered values to the filter of the liquidations page. Returns false and changes nothing if the amount
+ * isn't a number.
+ */
 function saveFilterForm(sheet: Sheet): boolean {
   const min = readAmountField(sheet, 'min');
   if (Number.isNaN(min)) {

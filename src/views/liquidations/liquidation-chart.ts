@@ -24,7 +24,7 @@ import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
 
-/** The times at the left and right edge of the plot. */
+/** The start and the end of a range of time on the chart, in milliseconds. */
 type TimeRange = readonly [a: number, b: number];
 
 const MIN_RANGE = 12 * HOUR;

@@ -43,7 +43,7 @@ const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win">
 
 class LiquidationsPage {
   private summary = loadStoredUnfilteredSummary(filt());
-  /** Whether the visible summary still belongs to the previous filter. */
+  /** Whether the visible summary still belongs to the previous filter or period. */
   private isOutdated = false;
   private hasFailed = false;
   private latestRequest = 0;

@@ -1,4 +1,4 @@
-/** Charts and a list of the past adjustments of bitcoin's mining difficulty. */
+/** Charts of bitcoin's mining difficulty and hash rate, and a list of the past difficulty adjustments. */
 import { vc } from '../../app/vc';
 import type { ChartLineSeries } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';

@@ -43,7 +43,10 @@ function renderFlowFields(fields: FormFields, rule: StoredAlertRule | undefined)
   return html`<div class="two mk-when">${fields.select('dir', T('Когда'), directionOptions, rule?.dir ?? 'any')}${amountField}</div>`;
 }
 
-/** Opens the form of an alert. `onChange` is called after it was saved or deleted. */
+/**
+ * Opens the form for the user's alert of this type, or for a new one. `onChange` is called after the alert was saved or
+ * deleted.
+ */
 function form(type: MarketAlertType, onChange?: () => void): Sheet {
   const rule = findMarketAlert(type);
   const [title, lead] = FORM_TEXTS[type];

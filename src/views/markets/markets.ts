@@ -1,4 +1,4 @@
-/** The overview of all market pages, with a tile and the current figure for each. */
+/** The overview of the market pages. Each page has a tile with its current figure. */
 import { app } from '../../app/app';
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

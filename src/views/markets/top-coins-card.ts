@@ -1,5 +1,6 @@
 /**
- * The card with the hundred largest coins. The list can be searched and sorted, and a click on a coin opens its chart.
+ * The card with the hundred largest coins. The list can be searched and sorted. A click on a coin opens its chart,
+ * except for stablecoins, which have none.
  */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -20,7 +21,7 @@ import { fmtTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
 
 const INITIAL_ROWS = 20;
-/** Whether all rows are shown. The choice is kept until the app is closed. */
+/** Whether the list shows all coins or only the first 20. The choice is kept until the app is closed. */
 let showsAll = false;
 
 function getStoredSort(): TableSort | null {
@@ -30,7 +31,7 @@ function getStoredSort(): TableSort | null {
   return dir === 1 || dir === -1 ? { k, dir } : getInitialTableSort(createTopCoinColumns(), k);
 }
 
-/** Returns the user's sort order, or the largest coins first. */
+/** Returns the sort order that the user has chosen, by default the largest coins first. */
 const getCurrentSort = (): TableSort => getStoredSort() ?? getInitialTableSort(createTopCoinColumns(), 'r');
 
 function openCoinChart(symbol: string, name = symbol): void {

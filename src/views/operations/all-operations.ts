@@ -21,9 +21,12 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 const ROWS_PER_PAGE = 20;
 
 let screenElement: HTMLElement | null = null;
-/** The filter, which stays the same when the user leaves the screen and returns. */
+/**
+ * The search text and the type of operations to show. They are kept in memory, so that they still apply when the user
+ * returns to the page.
+ */
 const filter: JournalFilter = { type: 'all', query: '' };
-/** The number of the current page. The first page has the number 0. */
+/** The number of the current page of the list, counted from 0. */
 let page = 0;
 
 export function resetNotesFilterIfNoNotes(): void {

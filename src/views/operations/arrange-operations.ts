@@ -30,7 +30,10 @@ function renderGroup(group: ShortcutGroup, index: number, groups: readonly Short
     ${group.items.map((action, tileIndex) => renderTileRow(action, tileIndex, group, groups))}</section>`;
 }
 
-/** What each button does with a group, or with a tile of the group. */
+/**
+ * What each button of the sheet does. `item` is the tile to which the button belongs, or empty if the button belongs to
+ * the whole group.
+ */
 const BUTTON_ACTIONS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-up': ({ id }) => operationActions.moveGroup(id, -1),
   'group-down': ({ id }) => operationActions.moveGroup(id, 1),
@@ -58,7 +61,10 @@ function findGroupAndTile(target: Element): { group: ShortcutGroup | undefined; 
   return { group: operationActions.groups().find((one) => one.id === id), item };
 }
 
-/** Opens the sheet. `onChange` is called when the sheet opens and after every change. */
+/**
+ * Opens the sheet for arranging the tiles. `onChange` is called when the sheet opens and after changes, so that the
+ * caller can draw the tiles again.
+ */
 export function openOperationTileArranger(onChange: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;

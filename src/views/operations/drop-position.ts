@@ -16,8 +16,8 @@ export function isPointInside({ x, y }: Point, { left, top, width, height }: Til
 }
 
 /**
- * Returns the index of the nearest other tile and whether the dragged tile comes after it, or null if there are no
- * other tiles.
+ * Finds the place for a dragged tile: the index of the other tile that is nearest to the pointer, and whether the
+ * dragged tile goes after it. Returns null if there are no other tiles.
  */
 export function findTileDropPosition(
   pointer: Point,

@@ -34,8 +34,8 @@ function getSearchText(record: JournalRecord): string {
 }
 
 /**
- * Returns the IDs of the cryptocurrencies that are commonly called by this name, even if the diary has another name for
- * them.
+ * Returns the IDs of the diary's cryptocurrencies whose ticker or common name matches the search text, even if the
+ * diary has another name for them.
  */
 function findCoinIds(query: string): ReadonlySet<string | undefined> {
   const coins = new CoinSearchQuery(query);

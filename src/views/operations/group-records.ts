@@ -25,7 +25,7 @@ const TYPE_PHRASES: Record<JournalRecordType, string> = {
 
 const TYPE_ORDER = Object.keys(TYPE_PHRASES);
 
-/** Returns the name of a type as a Russian phrase. */
+/** Returns the heading for records of a type as a Russian phrase, which the caller must translate. */
 export function getRecordTypePhrase(type: string): string {
   return TYPE_PHRASES[type as JournalRecordType];
 }
@@ -35,7 +35,10 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
-/** Returns the key of the group to which a record belongs: the day, the type, or the asset or category. */
+/**
+ * Returns the key of the group to which a record belongs: its day, its type, or its asset. Without an asset, records
+ * are grouped by category, and the key is "-" if they have none.
+ */
 export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
   if (grouping === 'day') return record.d;
   if (grouping === 'type') return Object.hasOwn(TYPE_PHRASES, record.type) ? record.type : 'note';

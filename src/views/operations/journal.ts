@@ -79,8 +79,8 @@ function renderHeader(key: string, grouping: JournalGrouping, members: readonly 
 
 /**
  * Renders `visibleRecords`, such as one page of the journal. The header of each group counts and adds up all its
- * records in `allRecords`. If both parameters are the same array, its records may be in any order. Otherwise the caller
- * must arrange `visibleRecords` by group.
+ * records in `allRecords`. If both parameters are the same array, it must be sorted from newest to oldest. Otherwise
+ * the caller must arrange `visibleRecords` by group.
  */
 export function journal(
   allRecords: readonly JournalRecord[],
@@ -104,6 +104,6 @@ export function renderEmptyJournal(): Markup {
   return renderEmptyState('operations', { title: T('Операций нет'), ...(!isManualEntryLocked() && { text: hint }) });
 }
 
-/** The functions that other screens use through `QZ.opsJournal`. */
+/** The journal's functions that are available to other modules as `QZ.opsJournal`. */
 export const journalFunctions = { sorted, arrange, journal, groupKey };
 QZ.opsJournal = journalFunctions;

@@ -131,6 +131,9 @@ views['operations'] = {
   },
 };
 
-/** The cloud synchronisation calls this function, because it waits while the user drags a tile. */
+/**
+ * Returns the tile that the user is dragging or pressing. Cloud synchronisation calls this function, because it waits
+ * until the tile is released.
+ */
 QZ.opsDrag = getCurrentTileDrag;
 QZ.arrangeOperations = openArranger;

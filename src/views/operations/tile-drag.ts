@@ -14,9 +14,9 @@ const TOUCH_TOLERANCE = 10;
 const MOUSE_TOLERANCE = 6;
 /** The time after a drag in which clicks are ignored, because the browser sends a click when the tile is released. */
 const CLICK_SUPPRESSION_MS = 400;
-/** How close to the upper or lower edge a dragged tile makes the page scroll, in pixels. */
+/** How close to the page's upper or lower edge the pointer must be for the page to scroll during a drag, in pixels. */
 const SCROLL_ZONE = 40;
-/** How far the page scrolls with each movement near an edge, in pixels. */
+/** How far the page scrolls each time the pointer moves near its upper or lower edge during a drag, in pixels. */
 const SCROLL_STEP = 15;
 
 export interface TileDrag {

@@ -18,15 +18,18 @@ function setPixelProperty(name: string, px: number): void {
 }
 
 /**
- * Moves the aligned picture, in pixels: the horizon down by `under` and, on wide screens, the landmark to the right by
- * `beside`.
+ * An additional shift of the background picture, in pixels: `under` moves its horizon down, and `beside` moves its
+ * landmark to the right on wide screens.
  */
 interface BackdropOffset {
   under: number;
   beside: number;
 }
 
-/** Returns a function that stops the alignment. */
+/**
+ * Aligns the background picture with the card again whenever the card or the page changes its size. Returns a function
+ * that stops this.
+ */
 export function keepBackdropAlignedToCard(
   host: HTMLElement,
   card: Element | null,

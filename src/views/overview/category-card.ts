@@ -45,7 +45,10 @@ function renderAssetShares(assetShares: readonly AssetWeight[]): Markup {
   return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${legendOrNote}${hiddenCount > 0 && html`<span class="hint">+${hiddenCount}</span>`}</p></div>`;
 }
 
-/** Returns the value in the display currency, at the exchange rate of that day. Returns NaN if the rate is unknown. */
+/**
+ * Returns the category's value in the display currency, at the exchange rate of its day. Returns NaN if the rate is
+ * unknown.
+ */
 function getDisplayedValue({ value, view }: CategoryValueOnDay): number {
   return vc.conv(value, view) ?? NaN;
 }

@@ -1,7 +1,4 @@
-/**
- * The value and holdings of the category on the overview's card. They are the same as on every other screen with this
- * category.
- */
+/** Calculates the value and the holdings of the category that the overview shows on a card. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
@@ -90,7 +87,10 @@ export interface AssetWeight {
   weight: number;
 }
 
-/** Returns each asset's share of the category's value as a fraction, the largest first. */
+/**
+ * Returns the share of each asset in the category's value as a fraction, the largest first. Assets worth half a cent or
+ * less are left out.
+ */
 export function calculateAssetWeightsInCategory(category: Category, live: LiveView): AssetWeight[] {
   const holdingsOfCategory = listHoldings(category, engine.allocNow()).flatMap(([assetId, units]) => {
     const asset = engine.asset(assetId);

@@ -1,6 +1,6 @@
 /**
- * The three cards with the key figures at the top of the overview. When market tiles are shown, the first card contains
- * both the total and the return.
+ * The cards with the key figures at the top of the overview: the total, the return and one category. When market tiles
+ * are shown, the total and the return share a card.
  */
 import { app } from '../../app/app';
 import type { LiveView } from '../../diary/types';

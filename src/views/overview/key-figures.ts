@@ -43,7 +43,10 @@ export interface PnlAndReturn {
    * the money-weighted return or, if that is unknown, the time-weighted one.
    */
   ret: number | null;
-  /** The time-weighted return (TWR) if it differs visibly from the money-weighted one, otherwise null. */
+  /**
+   * The time-weighted return (TWR) if it differs visibly from the money-weighted one, otherwise null. Always null for
+   * today.
+   */
   twr: number | null;
 }
 
@@ -76,8 +79,8 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
 }
 
 /**
- * Returns today's income at the end of each hour, beginning with 0. If the hourly prices are unknown, the result is
- * only 0 and the current income.
+ * Returns today's income at the end of each hour and at the moment, beginning with 0. If the hourly prices are unknown,
+ * the result is only 0 and the current income.
  */
 function calculateCumulativePnlToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
@@ -93,8 +96,8 @@ function calculateCumulativePnlToday(live: LiveView, currency: string): number[]
 }
 
 /**
- * Returns the income since the start of the period, beginning with 0. The other values are those at the end of each day
- * or, if the period is today, of each hour. Long periods are reduced to 120 values.
+ * Returns the income since the start of the period as a line that begins with 0. It has a value for the end of each day
+ * or, if the period is today, of each hour, and ends with the current income. Long periods are reduced to 120 values.
  */
 export function calculateCumulativePnl(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
   if (code === '1D') return calculateCumulativePnlToday(live, currency);
@@ -106,8 +109,8 @@ export function calculateCumulativePnl(code: ReturnPeriodCode, live: LiveView, c
 }
 
 /**
- * Returns 1 for a gain, -1 for a loss, and 0 for an amount that is rounded to zero. Amounts are rounded to cents, or to
- * six decimals for bitcoin.
+ * Returns 1 for a gain, -1 for a loss, and 0 for an amount that is unknown or rounded to zero. Amounts are rounded to
+ * cents, or to six decimals for bitcoin.
  */
 export function getSignAfterRounding(amount: number | null, currency: string): -1 | 0 | 1 {
   const units = Math.round((amount ?? 0) * (currency === 'BTC' ? 1e6 : 100));

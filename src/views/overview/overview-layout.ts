@@ -73,7 +73,10 @@ function renderOperationsCard(): Markup {
 /** The chart renders its own title, because the title is on one line with the chart's controls. */
 const CHART_CARD = html`<section class="card" id="ov-chart-card"></section>`;
 
-/** Renders the structure. With `hasMarketTiles`, tiles about the market are shown beside the portfolio. */
+/**
+ * Renders the overview's cards without their figures. With `hasMarketTiles`, tiles about the market are shown beside
+ * the portfolio.
+ */
 export function renderOverviewLayout({ market: hasMarketTiles }: { market: boolean }): Markup {
   const columns = html`<div class="win">${CHART_CARD}${renderAssetsCard()}</div><div class="win">${renderStructureCard()}${renderQuotesCard()}${renderOperationsCard()}</div>`;
   return html`<div id="ov-banner"></div>${renderKeyFigures(hasMarketTiles)}<div class="cols">${columns}</div>`;

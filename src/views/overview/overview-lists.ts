@@ -17,8 +17,8 @@ function renderHint(text: string): Markup {
 }
 
 /**
- * Updates the list of assets: a table with at most `maxRows` rows on a wide screen, and a shorter list on others.
- * Stablecoins are left out, because they count as cash and appear in the card of the cash fund.
+ * Updates the list of assets: a table with at most `maxRows` rows on a wide screen, and a list of the first six assets
+ * on others. Stablecoins are left out, because they count as cash.
  */
 export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: number): void {
   const sort = replaceNameSortWithValueSort();

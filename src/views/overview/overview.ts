@@ -33,7 +33,10 @@ interface OverviewScreen {
   host: HTMLElement;
   /** The diary for which the page was rendered. When another diary is open, the page must be rendered again. */
   doc: Diary;
-  /** The settings that decide the page's layout. When they change, the page must be rendered again. */
+  /**
+   * Describes everything that decides the page's layout, such as the window's width, the settings and the language.
+   * When it changes, the page must be rendered again.
+   */
   layoutKey: string;
   donut: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;

@@ -38,7 +38,7 @@ function renderPeriodMenuButton(): Markup {
   return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(choosePhraseForAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
-/** Renders a row of buttons, and a menu that replaces them where five buttons don't fit. */
+/** Renders the choice of the period: a row of buttons, and a menu that replaces them where five buttons don't fit. */
 function renderPeriodChoice(): Markup {
   const buttons = RETURN_PERIODS.map(([code, label]) => [code, T(label)] as const);
   return html`${seg(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
@@ -64,7 +64,7 @@ function renderUnderTotal(figures: PnlAndReturn, currency: string): Markup {
     <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${renderTwr(figures)}</p>`;
 }
 
-/** Shown while closing prices of past days are still missing. */
+/** The figures that the return card shows while closing prices of past days are still missing. */
 const UNKNOWN_FIGURES: PnlAndReturn = { income: null, ret: null, twr: null };
 
 /** The returned sign is that of the income in the selected period: 1, 0 or -1. */

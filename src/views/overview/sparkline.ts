@@ -7,7 +7,10 @@ const drawnSparklines = new WeakMap<HTMLCanvasElement, string>();
 
 export interface SparklineStyle {
   color: string;
-  /** The number of decimals with which the figure beside the line is shown. */
+  /**
+   * The number of decimals of the figure beside the line. If the line changes by less than the figure can show, it is
+   * drawn flat.
+   */
   decimals?: number;
   area?: boolean;
 }

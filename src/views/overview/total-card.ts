@@ -1,4 +1,4 @@
-/** The card with the portfolio's total value and today's change. */
+/** The overview's card with the portfolio's total value and its latest change. */
 import { app } from '../../app/app';
 import { hasOnlyStalePrices, calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
@@ -101,8 +101,8 @@ export function drawTotalSparkline(host: HTMLElement, live: LiveView, currency: 
 }
 
 /**
- * Updates the card. `periodResult` is given if this card also shows the return of the selected period, which then
- * replaces today's change.
+ * Updates the card with the total. `periodResult` is given if the card also contains the return of the selected period.
+ * Today's change is then left out.
  */
 export function updateTotalCard(
   host: HTMLElement,

@@ -3,7 +3,10 @@ import { vc } from '../../app/vc';
 import { $ } from '../../foundation/ui/elements';
 
 const MIN_ROWS = 5;
-/** The number of rows when the table has no other card beside it. */
+/**
+ * The number of rows of the asset table while the available height isn't known, and when no other card stands beside
+ * the table.
+ */
 export const DEFAULT_ROW_COUNT = 8;
 /** The last row counts as fitting if at most this part of its height lacks space. */
 const ROW_TOLERANCE = 0.15;
@@ -17,7 +20,10 @@ function getUnstretchedBottom(card: HTMLElement, list: HTMLElement): number {
   return list.getBoundingClientRect().bottom + parsePixels(marginBottom) + parsePixels(paddingBottom);
 }
 
-/** Returns the number of rows that fit. Returns null in a narrow window, or if the table has no rows to measure yet. */
+/**
+ * Returns the number of rows of the asset table that fit, but at least 5. Returns null in a narrow window, or if the
+ * table has no rows to measure yet.
+ */
 export function countFittingAssetRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');

@@ -34,9 +34,12 @@ interface PortfolioScreen {
   topCards: VisibleElementUpdater;
   rowLists: LazilyUpdatedRowLists;
   resizeObserver: ResizeObserver;
-  /** The data of the last price update. */
+  /**
+   * The figures of the latest update. The cards at the top of the screen need them if they are drawn later, when they
+   * become visible.
+   */
   lastUpdate?: { live: LiveView; groups: CategoryAllocation[] };
-  /** The categories whose assets can get their first planned shares. */
+  /** The categories whose assets have no planned shares yet. The user can select one of them to set these shares. */
   unplannedCategories: CategoryAllocation[];
 }
 
@@ -65,7 +68,7 @@ function renderNoData(): Markup {
   return html`<div class="win"><section class="card">${empty}</section></div>`;
 }
 
-/** On a wide window the donut chart is as high as the allocation plan beside it. */
+/** In a wide window, makes the donut chart as high as the allocation plan beside it. */
 function fitDonut(): void {
   const [donutElement, planElement] = [$('#pf-sd'), $('#pf-plan-in')];
   if (donutElement && planElement && vc.wide())

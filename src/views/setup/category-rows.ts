@@ -85,7 +85,7 @@ function formatDuplicateName(c: string): string {
   return T('Категория «{c}» уже есть', { c });
 }
 
-/** Returns the first problem as a text for the user, or null. */
+/** Returns a message for the user if a category has no name or the same name as another one, otherwise null. */
 function findRowProblem(rows: readonly SetupCategoryRow[]): string | null {
   const seenNames = new Set<string>();
   for (const row of rows) {

@@ -38,7 +38,10 @@ export function getPreferredNationalCurrency(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? CURRENCY_BY_LANGUAGE[i18n.lang] ?? 'RUB';
 }
 
-/** Changes the language. The offered currencies change with it, unless the user has already changed them. */
+/**
+ * Changes the language. The offered currencies change with it, unless the user has already changed them or selected a
+ * national currency.
+ */
 export function changeLanguageAndCurrencies(language: string): void {
   const { settings } = requireOpenDiary();
   const isUntouched =

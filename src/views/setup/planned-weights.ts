@@ -10,12 +10,12 @@ export function formatWeightAsPercentNumber(weight: number): string {
   return num(value, value % 1 ? 1 : 0);
 }
 
-/** Converts a typed percentage into a fraction. Anything that isn't a number counts as 0. */
+/** Converts a typed percentage into a fraction from 0 to 1. Anything that isn't a number counts as 0. */
 export function convertPercentToWeight(percent: number | null): number {
   return percent !== null && Number.isFinite(percent) ? clamp(percent, 0, 100) / 100 : 0;
 }
 
-/** Changes a weight by steps of 5%. The result is a multiple of 5%. */
+/** Raises or lowers a weight by steps of 5%. The result is a multiple of 5% between 0 and 100%. */
 export function changeWeightFractionBySteps(weight: number, fivePercentSteps: number): number {
   return clamp(Math.round(weight * STEPS_PER_WHOLE + fivePercentSteps) / STEPS_PER_WHOLE, 0, 1);
 }

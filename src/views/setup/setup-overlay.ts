@@ -68,7 +68,7 @@ function renderOverlay(wizard: SetupWizard, logo: Markup): Markup {
       <div class="setup-body" data-step="${wizard.step}">${screen.renderBody(wizard)}</div><div class="setup-foot">${screen.renderFooter?.()}</div></section>`;
 }
 
-/** Excludes the app behind the layer from keyboard focus and from screen readers, or includes it again. */
+/** Excludes the app behind the setup from keyboard focus and from screen readers, or includes it again. */
 function setAppInert(isInert: boolean): void {
   $('#app')?.toggleAttribute('inert', isInert);
 }

@@ -59,7 +59,7 @@ export class SetupWizard {
   isClosed = false;
   readonly cashField: NumberField;
   private editedRows: SetupCategoryRow[] | null = null;
-  /** The starting deposit that was saved from the field for cash. */
+  /** The starting deposit that was saved from the field for cash, or null if there is none. */
   deposit: Operation | null = null;
   private readonly shareFields = new Map<SetupCategoryRow, NumberField>();
 
@@ -112,14 +112,17 @@ export class SetupWizard {
   }
 
   /**
-   * Discards the edited rows, because the diary's categories were changed elsewhere. They are created again when they
-   * are needed.
+   * Discards the edited rows, because the diary's categories may have been changed outside the setup. The rows are
+   * created from the diary again when they are needed.
    */
   resetRows(): void {
     this.editedRows = null;
   }
 
-  /** Saves the categories to the diary. Returns a problem as a text for the user, or null. */
+  /**
+   * Saves the edited categories to the diary. Returns a message for the user if a name is missing or used twice,
+   * otherwise null.
+   */
   saveRows(): string | null {
     if (!app.categoriesOn()) return null;
     const problem = saveCategoryRows(requireOpenDiary(), this.rows, this.usedCategories);
@@ -155,7 +158,9 @@ export class SetupWizard {
     this.goBack();
   }
 
-  /** The steps to which the user can go back. There are none from the last step. */
+  /**
+   * The earlier steps to which the user can go back, the nearest last. There are none from the last step of the setup.
+   */
   get previousSteps(): readonly SetupStepId[] {
     if (this.step === 'import') return ['start'];
     return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, getSetupStepIndex(this.step))).filter(isStepNeeded);

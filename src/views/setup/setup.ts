@@ -33,7 +33,10 @@ function needStart(): boolean {
   return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !hasGlobalFlag('QZ_NO_START'));
 }
 
-/** Opens the setup, by default at its first step. `noSkip` hides the button that skips the setup. */
+/**
+ * Opens the setup, by default at its first step. Does nothing if it is already open. `noSkip` hides the button that
+ * skips the setup.
+ */
 function open(step?: SetupStepId, { noSkip: hidesSkip = false } = {}): void {
   if (overlay) return;
   overlay = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);

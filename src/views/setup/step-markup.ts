@@ -1,4 +1,4 @@
-/** Markup that several steps of the setup share. */
+/** Headings and buttons that several steps of the setup have in common. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

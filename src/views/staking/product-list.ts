@@ -1,6 +1,6 @@
 /**
- * The staking products that the exchange offers for the asset in the stake form. A click on a product takes its rate
- * and term.
+ * The staking products that the exchange offers for the asset in the stake form. A click on a product copies its rate
+ * and term into the form.
  */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';

@@ -75,7 +75,8 @@ async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<vo
 }
 
 /**
- * Opens the form for a new stake with the same terms. Its deposit includes the rewards that were added to the old one.
+ * Opens the form for a new stake with the same terms. With compound interest, its deposit includes the rewards of the
+ * old stake.
  */
 function renewStake(stake: Stake, plan: StakePlan): void {
   const { asset, apr, term, payout, every, compound, autoRenew, note } = stake;

@@ -43,7 +43,10 @@ function createStake(preset: StakePreset): Stake {
 }
 
 export class StakeEditorModel {
-  /** The stake that is being edited. Its quantity, rate, term and payout interval are in the number fields instead. */
+  /**
+   * The new or edited stake. Its quantity, rate, term and custom payout interval aren't updated while the user types:
+   * `record` adds the current values from the number fields.
+   */
   readonly draft: Stake;
   readonly edit: StakeEdit | null;
   readonly qty: NumberField;
@@ -51,7 +54,10 @@ export class StakeEditorModel {
   readonly term: NumberField;
   readonly every: NumberField;
   isCustomTerm: boolean;
-  /** Whether the rate is taken from a staking product of the exchange. */
+  /**
+   * Whether the user has chosen to take the rate from one of the exchange's staking products. Until a product is
+   * selected, the rate can still be entered by hand.
+   */
   usesExchangeRate: boolean;
   products: EarnProduct[] | null = null;
   isLoading = false;
@@ -153,7 +159,10 @@ export class StakeEditorModel {
     if (flex || days > 0) this.chooseTerm(flex ? 0 : days);
   }
 
-  /** Loads the staking products of the exchange. An error isn't thrown but stored for the form to show. */
+  /**
+   * Loads the exchange's staking products if the form needs them and hasn't loaded them yet. An error isn't thrown but
+   * stored for the form to show.
+   */
   async loadProducts(): Promise<void> {
     if (!this.usesExchangeRate || this.products || this.isLoading) return;
     this.isLoading = true;

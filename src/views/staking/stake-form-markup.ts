@@ -1,6 +1,6 @@
 /**
- * Renders the fields of the stake form. An empty group keeps its element, so that an update doesn't replace the other
- * groups.
+ * Renders the stake form in groups of fields. A group without fields still gets an element, so that the other groups
+ * keep their places and aren't replaced when the form is updated.
  */
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';

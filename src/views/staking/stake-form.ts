@@ -1,4 +1,4 @@
-/** The sheet in which the user adds or edits a stake. */
+/** The sheet in which the user adds, edits or deletes a stake. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
@@ -17,7 +17,10 @@ import { toast } from '../../foundation/ui/toasts';
 
 type EditorActions = Readonly<Record<string, (editor: StakeEditorModel, value: string) => void>>;
 
-/** What a click on a control does, by the control's data attribute. */
+/**
+ * What a click on a button of the stake form does. The key is the name of the button's first data attribute, for
+ * example `term` for `data-term`.
+ */
 const CLICK_ACTIONS: EditorActions = {
   apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
   term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),

@@ -1,4 +1,4 @@
-/** Updates stakes that take their rate from a staking product of an exchange. */
+/** Updates the interest rates of stakes that follow a staking product of an exchange. */
 import { engine } from '../../diary/engine';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
@@ -12,14 +12,17 @@ function listStakesWithExchangeRate(): Stake[] {
   return current().filter(({ src }) => src?.ex === 'mexc');
 }
 
-/** Returns the stake's product, or a product of the same kind if the exchange has replaced it. */
+/**
+ * Returns the exchange's product from which the stake takes its rate, or a product of the same kind if the exchange has
+ * replaced it.
+ */
 function findCurrentProduct(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
   const isSameKind = ({ cur: currency, flex, days, newUser }: EarnProduct): boolean =>
     currency === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
   return products.find(({ id }) => id === src.id) ?? products.find(isSameKind);
 }
 
-/** Updates the rate in the given stake. Returns whether the rate has changed. */
+/** Sets the stake's rate to the current rate of its product in `products`. Returns whether the rate has changed. */
 export function updateStakeRate(
   stake: Stake,
   products: readonly EarnProduct[],
@@ -39,8 +42,8 @@ export function updateStakeRate(
 }
 
 /**
- * Updates the rates of all stakes that follow an exchange's product. Returns how many have changed; the caller must
- * save the diary.
+ * Updates the rates of all current stakes that follow an exchange's product. Returns how many have changed; the caller
+ * must save the diary.
  */
 export async function refreshRates(isForced = false): Promise<number> {
   if (listStakesWithExchangeRate().length === 0) return 0;

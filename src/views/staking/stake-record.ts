@@ -7,14 +7,19 @@ import { clamp } from '../../foundation/helpers';
 /** The stake before the edit, and how the changes apply. */
 export interface StakeEdit {
   old: Stake;
-  /** Whether the stake began before today and hasn't ended. Changes may then apply only from today. */
+  /**
+   * Whether the stake began before today and hasn't ended. The user can then choose that the changes apply only from
+   * today.
+   */
   isRunning: boolean;
   /** Whether the changes apply only from today. Otherwise they apply from the stake's start. */
   fromToday: boolean;
   today: Day;
 }
 
-/** The longest term: a hundred years, so that dates stay valid. */
+/**
+ * The longest term and payout interval of a stake: a hundred years. Much larger numbers would lead to invalid dates.
+ */
 const MAX_TERM_DAYS = 36_500;
 const RATE_TOLERANCE = 1e-9;
 const UNIT_TOLERANCE = 1e-8;
@@ -27,8 +32,8 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
 }
 
 /**
- * Starts an edit. The status is determined without changes made today, so that a wrong term entered today, which would
- * have ended the stake, can still be corrected.
+ * Prepares the edit of a stake. Whether the stake has ended is determined without changes made today. If a wrong term
+ * entered today has ended it, the correction can therefore still apply only from today.
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
   const versions = getEarlierVersions(stake, today);
@@ -110,8 +115,8 @@ export function copyStakeWithChangeLogEntry(
 }
 
 /**
- * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
- * subtracted because they don't belong to the deposit.
+ * Returns the largest deposit that the free units allow. While a stake is edited, its own units count as free,
+ * including its compounded rewards. These are subtracted, because they don't belong to the deposit.
  */
 export function calculateMaxStakeDeposit(
   unitsNotInOtherStakes: number,

@@ -1,4 +1,4 @@
-/** Formats the figures and terms of a stake. */
+/** Creates the texts about a stake in the user's language: its amounts, term, payouts, status and changes. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -65,8 +65,8 @@ export function formatPayoutInterval(stake: Stake): string {
 }
 
 /**
- * Returns the name of the exchange's product from which the stake takes its rate, or an empty text if the rate was
- * entered by hand.
+ * Returns the exchange's name and the lock-up period of the product from which the stake takes its rate. Returns an
+ * empty text if the rate was entered by hand.
  */
 export function formatStakingProduct({ src }: Stake): string {
   return src?.ex === 'mexc' ? joinWithMiddleDots('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
@@ -103,7 +103,7 @@ const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue
   ['ex', ['биржа', (id) => ex.name(String(id))]],
 ]);
 
-/** Describes one entry of a stake's change log. */
+/** Describes the changes of one entry in a stake's change log, each with its old and new value. */
 export function changeText(
   changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
   asset?: Asset | null,

@@ -1,4 +1,4 @@
-/** The expected rewards of the stake that is being edited. */
+/** Shows the expected rewards in the stake form while the user fills it in. */
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';

@@ -91,7 +91,10 @@ function renderStakeList(stakes: readonly Stake[], emptyText: string): Markup {
     : html`<p class="stk-none">${emptyText}</p>`;
 }
 
-/** Renders the card with all current stakes for the assets screen. */
+/**
+ * Renders the card for the assets screen with all stakes that haven't ended. Returns empty markup if there are none and
+ * the portfolio doesn't allow manual entries.
+ */
 export function cardHtml(): Markup {
   const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
   if (stakes.length === 0 && isManualEntryLocked()) return html``;

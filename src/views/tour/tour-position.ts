@@ -7,7 +7,7 @@ const MAX_CARD_WIDTH = 340;
 const GAP = 14;
 const WINDOW_MARGIN = { side: 12, end: 8 };
 const SPOTLIGHT_MARGIN = 6;
-/** The area of the title inside a highlighted card, measured from the card's top edge. */
+/** Where the title of a highlighted card begins and ends, in pixels from the card's top edge. */
 const TITLE_ZONE = { top: 20, bottom: 48 };
 
 export function getSpotlightBounds({ left, top, width, height }: Bounds): Bounds {

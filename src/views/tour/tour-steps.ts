@@ -8,7 +8,7 @@ export interface TourStep {
   title: string;
   /** The explanation as a Russian phrase, which is translated when it is shown. */
   text: string;
-  /** Replaces `text` if the user has a mouse. */
+  /** The explanation for users with a mouse, shown instead of `text`. */
   mouseText?: string;
   isInMenu?: true;
   /**
@@ -23,8 +23,8 @@ function getTabSelector(view: string): string {
 }
 
 /**
- * Steps whose element isn't visible are skipped, for example the portfolio tab if categories are turned off. Steps in
- * the side menu are kept, because the tour opens the menu for them.
+ * The steps of the tour in their order. A step is skipped if its element isn't visible, for example the portfolio tab
+ * if categories are turned off. Steps in the side menu are kept, because the tour opens the menu for them.
  */
 export const TOUR_STEPS: readonly TourStep[] = [
   {

@@ -13,7 +13,10 @@ import { el, hasFinePointer, getTopSafeAreaInset, $ } from '../../foundation/ui/
 import { renew } from '../../foundation/ui/reconcile-html';
 
 const DELAYS = { menu: 320, layout: 60, fade: 260 };
-/** The height of the header and the tab bar, in pixels. */
+/**
+ * The space in pixels that the header and the tab bar may cover. An element that extends into it is scrolled to the
+ * middle of the window.
+ */
 const BAR_HEIGHTS = { top: 60, bottom: 90 };
 /** How far the frame extends beyond the highlighted element, in pixels. */
 const FRAME_WIDTH = 8;
@@ -32,7 +35,7 @@ interface RunningTour {
 
 let runningTour: RunningTour | null = null;
 
-/** Calls a function after a pause. An earlier call that is still waiting is cancelled. */
+/** Calls a function after a pause. An earlier function that is still waiting isn't called any more. */
 function runAfter(activeTour: RunningTour, ms: number, callback: () => void): void {
   clearTimeout(activeTour.timer);
   activeTour.timer = setTimeout(callback, ms);
@@ -77,7 +80,10 @@ function positionCard(): void {
   if (!card.contains(document.activeElement)) $('[data-tour="next"]', card)?.focus({ preventScroll: true });
 }
 
-/** Opens or closes the side menu for a step. Returns whether the menu is moving. */
+/**
+ * Opens or closes the side menu if the step needs it. Returns whether the menu is now moving, so that the step has to
+ * wait.
+ */
 function toggleMenu(activeTour: RunningTour, { isInMenu }: TourStep): boolean {
   if (isInMenu ? app.drawer.isOpen() : !activeTour.hasOpenedMenu) return false;
   activeTour.hasOpenedMenu = Boolean(isInMenu);
@@ -131,7 +137,7 @@ function handleKey(event: KeyboardEvent): void {
   close();
 }
 
-/** Starts the tour. Without `isForced`, it starts only if it was never closed before. */
+/** Starts the tour. Without `isForced`, it starts only if the user has never finished or skipped it. */
 function start(isForced = false): void {
   if (runningTour || (!isForced && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');

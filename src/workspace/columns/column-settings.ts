@@ -30,7 +30,7 @@ export function saveColumnSettings(): void {
   store.saveAux(RECORD_NAME, readSettings());
 }
 
-/** Makes the next access read the stored record again. */
+/** Makes the next access read the column settings from storage again. */
 export function clearColumnSettingsCache(): void {
   settingsByList = null;
 }

@@ -7,7 +7,7 @@ export interface ColumnDefinition {
   title: string;
   /** The header's tooltip and the column's name in the menu, as a Russian phrase. By default, `title` is used. */
   hint?: string;
-  /** The default width in pixels. The first column takes the remaining space. */
+  /** The column's default width in pixels. The first column has none, because it takes the remaining space. */
   w?: number;
   min?: number;
   /** Whether the column is hidden by default. */

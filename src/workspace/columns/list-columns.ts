@@ -59,7 +59,8 @@ export class ListColumns {
   }
 
   /**
-   * Sets a column's width in pixels; `null` restores the default. The caller must save the width when the drag ends.
+   * Sets a column's width in pixels; `null` restores the default. The caller must store it with `saveColumnSettings`,
+   * which is done only once at the end of a drag.
    */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);
@@ -83,7 +84,7 @@ export class ListColumns {
     this.options.onChange?.();
   }
 
-  /** Returns the columns as a value for `grid-template-columns`. */
+  /** Returns the widths of the shown columns as a value for `grid-template-columns`. */
   style(): string {
     return getColumnGrid(this.cols, getStoredColumnSettings(this.list)).template;
   }
@@ -96,7 +97,10 @@ export class ListColumns {
     return html`${this.shown().map((column, i) => renderHeaderCell(column, i === 0, sortOrder))}`;
   }
 
-  /** Lets the user change the columns of a list's element, until the returned function is called. */
+  /**
+   * Lets the user resize, hide and show the columns in the list's element `host`, until the returned function is
+   * called.
+   */
   bind(host: HTMLElement): () => void {
     return enableColumnCustomization(this, host);
   }

@@ -25,10 +25,16 @@ interface FavouriteRow {
   cells: { column: string; figure: ElementTextUpdater }[];
 }
 
-/** Larger prices, for example the value of a whole market, are shortened because the columns are narrow. */
+/**
+ * Prices from this amount on, for example the value of the whole crypto market, are shortened, because the columns are
+ * narrow.
+ */
 const MIN_COMPACT_PRICE = 1e9;
 
-/** Formats a price change with as many decimals as the price has. */
+/**
+ * Formats a price change with as many decimals as the price has. The change of a price that is shortened is shortened,
+ * too.
+ */
 function formatPriceChange(change: number, price: number): string {
   if (price < MIN_COMPACT_PRICE) return num(change, priceDec(price), { sign: true });
   return `${change > 0 ? '+' : ''}${compact(change)}`;
@@ -75,7 +81,7 @@ export class FavouriteRowUpdater {
     disposables.add(() => this.visibilityObserver.disconnect());
   }
 
-  /** Must be called after the list was drawn. Finds the new rows on the page and shows their prices. */
+  /** Finds the rows on the page again and shows their prices. Must be called each time after the list was drawn. */
   setRows(groups: readonly FavouriteGroup[]): void {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
     const rows = $$('[data-witem]', this.scroller).flatMap((element): FavouriteRow[] => {

@@ -28,7 +28,6 @@ export interface Favourites {
   groups: FavouriteGroup[];
 }
 
-/** The maximum number of groups of favourites. */
 export const MAX_GROUPS = 40;
 /** The maximum number of favourites in all groups together. */
 export const MAX_ITEMS = 500;

@@ -25,7 +25,10 @@ import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface FavouritesPanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
-  /** Lets the user choose an instrument. */
+  /**
+   * Lets the user choose an instrument to add to the favourites, and passes it to `done`: either `a`, the id of an
+   * asset, or `q`, a quoted instrument.
+   */
   pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
   price?(q: QuoteItem): FavouritePrice;
   /** Returns the key of the active chart's instrument. */
@@ -78,7 +81,7 @@ export class FavouritesPanel {
     this.live();
   }
 
-  /** Updates the prices, and highlights the row of the active chart. */
+  /** Updates the prices of the visible rows, and highlights the row of the active chart's instrument. */
   live(): void {
     if (this.disposables.isDisposed) return;
     this.prices.markActive(this.hooks.active?.() ?? '');

@@ -14,10 +14,14 @@ const SETTING = 'watchlist';
 interface CachedFavourites {
   model: Favourites;
   byKey: Map<string, Favourite>;
-  /** The stored value from which the model was read, and its JSON text at that time. */
+  /** The value in the diary's settings from which the favourites were read. */
   storedValue: unknown;
+  /** The JSON text of `storedValue` when it was read. It reveals later changes inside the same object. */
   storedText: string | undefined;
-  /** The language. The name of the default group depends on it until the group is stored. */
+  /**
+   * The language and translations with which the favourites were read. The name of the default group depends on them
+   * until the group is stored.
+   */
   language: string;
 }
 
@@ -68,8 +72,8 @@ export function saveFavourites(): void {
 }
 
 /**
- * Reads the favourites again if another browser tab has changed them. Such a change can leave the stored object the
- * same and change only its content, so the JSON text is compared.
+ * Reads the favourites again if they were changed elsewhere, for example in another browser tab. Such a change can
+ * leave the stored object the same and change only its content, so the JSON text is compared.
  */
 export function reloadFavourites(): void {
   if (!cached || cached.storedText === JSON.stringify(readStoredFavourites())) return;

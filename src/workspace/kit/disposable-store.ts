@@ -4,7 +4,7 @@ import { runOrLogError } from '../../app/run-or-log-error';
 export class DisposableStore {
   private readonly cleanups = new Set<() => unknown>();
   private readonly abortController = new AbortController();
-  /** Pass this to `addEventListener`, so that the listener is removed with the store. */
+  /** Pass this to `addEventListener`, so that the listener is removed when the store is disposed. */
   readonly signal = this.abortController.signal;
 
   get isDisposed(): boolean {
@@ -21,7 +21,7 @@ export class DisposableStore {
     return () => this.cleanups.delete(cleanup);
   }
 
-  /** Creates a store that is disposed with this one or earlier. */
+  /** Creates a store that is disposed together with this one, if it hasn't been disposed earlier. */
   createChild(): DisposableStore {
     const child = new DisposableStore();
     child.add(this.add(() => child.dispose()));

@@ -25,7 +25,7 @@ export function formatPercentChange(fraction: number | null | undefined): [text:
   return [text, `num ${text && getChangeCssClass(text)}`];
 }
 
-/** Renders a change. The element exists even without a text, because the value is written into it later. */
+/** Renders a price change in percent. If the change is unknown, the element is empty. */
 export function renderPercentChange(fraction: number | null | undefined): Markup {
   const [text, classes] = formatPercentChange(fraction);
   return html`<small class="${classes}">${text}</small>`;

@@ -10,7 +10,7 @@ import { $$ } from '../../foundation/ui/elements';
 interface SmallMenuOptions {
   cls: string;
   content: Markup;
-  /** The position of the menu, by default below its button. */
+  /** The point in the window, in pixels, at which the menu opens. By default, it opens below its button. */
   at?: { x: number; y: number };
 }
 

@@ -25,7 +25,10 @@ const LIST_CACHE_DURATION = 10 * MINUTE;
 
 const requests = new Map<string, { at: number; answer: Promise<MarketPair[]> }>();
 
-/** Returns a cached or new list. A failed request counts as an empty list and is repeated at the next search. */
+/**
+ * Returns the trading pairs of an exchange, from the cache or newly loaded. If the request fails, the list is empty,
+ * and the next call requests it again.
+ */
 async function loadPairList(source: string): Promise<MarketPair[]> {
   let request = requests.get(source);
   if (!request || isOlderThan(request.at, LIST_CACHE_DURATION)) {

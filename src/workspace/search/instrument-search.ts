@@ -1,4 +1,4 @@
-/** The sheet in which the user searches for an instrument to open in a chart. */
+/** The sheet in which the user searches for an instrument, to open it in a chart or to add it to the favourites. */
 import { describeSearchError } from '../../app/quotes/instrument-results';
 import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';

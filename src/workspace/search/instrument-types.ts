@@ -68,7 +68,10 @@ export function formatTokenTicker(token: string): string {
   return isTokenizedShare(token) ? `${token.slice(0, -2)}on` : token;
 }
 
-/** Returns which commodity, index fund or stock a token represents. Returns an empty text for coins and currencies. */
+/**
+ * Describes what a token represents: which commodity, which index fund, or just that it is a stock. Returns an empty
+ * text for coins and currencies.
+ */
 export function getTokenDescription(token: string): string {
   const commodity = commodityOf(token);
   const index = INDEX_TOKENS.get(token);

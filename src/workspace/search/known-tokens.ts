@@ -2,7 +2,10 @@
 
 export type Commodity = readonly [phrase: string, issuer: string];
 
-/** Commodity funds by ticker. Exchanges add different prefixes and suffixes to it for their tokens. */
+/**
+ * Commodity funds by their ticker. Exchanges name the tokens of these funds by the ticker with different prefixes and
+ * suffixes.
+ */
 export const COMMODITY_FUNDS = new Map<string, Commodity>([
   ['USO', ['Нефть WTI', 'United States Oil']],
   ['BNO', ['Нефть Brent', 'United States Brent Oil']],

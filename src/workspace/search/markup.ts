@@ -36,7 +36,10 @@ function renderSearchRow(result: SearchResult, index: number): Markup {
   return html`<div class="pick-row" data-found="${index}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${result.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && renderFavouriteButton(favourite)}</div>`;
 }
 
-/** Renders the results. The rows of all sections are numbered consecutively. */
+/**
+ * Renders the search results. The rows of all sections are numbered consecutively, because a clicked result is found by
+ * this number.
+ */
 export function renderSearchResults(sections: readonly SearchSection[]): Markup {
   let index = 0;
   const section = ({ title, rows, note }: SearchSection): Markup =>

@@ -57,7 +57,10 @@ const FUTURES: readonly SuggestedInstrument[] = [
   ['ICEUS:DX1!', 'DX1!', 'Индекс доллара · ICE', 'indices/u-s-dollar-index'],
 ];
 
-/** The suggested instruments of each category. A coin has its pair, its ticker and its English name. */
+/**
+ * The coins, indices and futures that the search suggests. A coin is listed with its trading pair, its ticker and its
+ * English name.
+ */
 export const POPULAR = {
   crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, findEnglishCoinName(ticker)] as const),
   index: INDICES,

@@ -1,4 +1,4 @@
-/** Creates the rows of the search results for each type of instrument. */
+/** Creates search results from the data of exchanges and TradingView, and from the app's suggestions. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
 import { findEnglishCoinName } from '../../market/exchanges/coin-names';
@@ -20,13 +20,15 @@ import { formatUsd } from '../../foundation/text/money';
 export interface NewInstrumentResult {
   title: string;
   sub: string;
-  /** Shown at the right. */
+  /** The formatted price, shown at the right of the search result. */
   price?: string;
-  /** Shown at the right if there is no price, for example the instrument's currency or exchange. */
+  /**
+   * A text at the right of the search result if there is no price, for example the instrument's currency or exchange.
+   */
   note?: string;
   /** The instrument that opens when the user clicks the result. */
   q: QuoteItem;
-  /** What the star adds to the favourites. */
+  /** The instrument that the result's star button adds to the favourites. */
   favourite: QuoteItem;
 }
 

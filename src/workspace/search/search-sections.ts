@@ -28,7 +28,7 @@ export interface SearchState {
   /** Whether the search was opened to add a favourite. Only then are coins from TradingView offered. */
   favorites: boolean;
   assetsAndQuotes: readonly InstrumentGroup[];
-  /** Null while the pairs are loading. */
+  /** The trading pairs of the exchanges; null while they are loading. */
   pairs: readonly ExchangePair[] | null;
   tv: readonly TradingViewSearchResult[] | 'busy' | { failure: string };
 }
@@ -36,7 +36,7 @@ export interface SearchState {
 export interface SearchSection {
   title?: string;
   rows: SearchResult[];
-  /** A note below the rows. */
+  /** A text below the section's rows, for example why there are none. */
   note?: string;
 }
 
@@ -47,7 +47,10 @@ const createNoteSection = (text: string, title?: string): SearchSection => ({ ti
 const isInCategory = (kind: string, category: SearchCategory): boolean => category === 'all' || kind === category;
 const compareBases = (a: ExchangePair, b: ExchangePair): number => compareByCharacterCode(a.base, b.base);
 
-/** Returns a sort key. The most popular commodities have digits, which come before letters. */
+/**
+ * Returns a text by which commodity tokens are sorted. For the most popular commodities it is a digit, and digits come
+ * before letters.
+ */
 function getCommoditySortKey({ base }: ExchangePair): string {
   const phrase = commodityOf(base)?.[0] ?? '';
   return TOP_COMMODITIES.includes(phrase) ? String(TOP_COMMODITIES.indexOf(phrase)) : phrase;

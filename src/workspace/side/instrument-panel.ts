@@ -75,7 +75,10 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
   });
 }
 
-/** If the portfolio holds the chart's coin, returns that asset's information, whichever exchange the chart shows. */
+/**
+ * Returns the information of the portfolio's asset for the chart's coin, whichever exchange the chart shows. If the
+ * portfolio has no such asset, `meta` is returned.
+ */
 function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
   const held = meta.asset ?? assetForInst(meta.inst);
   return (held && metaOf({ a: held.id })) ?? meta;

@@ -3,7 +3,10 @@ import { clamp } from '../../foundation/helpers';
 import type { DisposableStore } from '../kit/disposable-store';
 import { saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 
-/** `availableWidth` is the total width of the panel and the charts. */
+/**
+ * Limits the width of the side panel, so that enough space remains for the charts. `availableWidth` is the width of the
+ * panel and everything beside it, or 0 if it is unknown.
+ */
 export function clampSidePanelWidth(width: number, availableWidth: number): number {
   return Math.round(clamp(width, 240, Math.max(320, 0.6 * (availableWidth || 1200))));
 }

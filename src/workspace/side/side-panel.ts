@@ -37,7 +37,7 @@ function getAvailableChoices(): readonly [SidePanelChoice, ...SidePanelChoice[]]
   ];
 }
 
-/** Returns the content with a stored id, or the first one if that isn't available. */
+/** Returns the side panel's content with the id `side`, or the first available one if there is none with this id. */
 function findChoice(side: string): SidePanelChoice {
   return getAvailableChoices().find(([id]) => id === side) ?? getAvailableChoices()[0];
 }
@@ -54,7 +54,7 @@ export class SidePanel {
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
   private shownContent: { start: CreateSidePanelContent; mode: SidePanelContent; life: DisposableStore } | null = null;
 
-  /** `body` is the element that also contains the charts. */
+  /** `body` is the element that contains the charts. The side panel is added to it. */
   constructor(
     private readonly body: HTMLElement,
     private readonly charts: SidePanelHost,

@@ -13,14 +13,20 @@ export interface PostPicture {
 export interface SidePanelHost {
   getActiveCell(): { cell: ChartCell; meta: InstrumentInfo };
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): unknown;
-  /** Returns an image of the active chart. */
+  /** Returns an image of the active chart for a post in the community. It contains no data from the diary. */
   postPicture(): Promise<PostPicture>;
 }
 
 export interface SidePanelContent {
-  /** Called when another chart becomes active, or the active one shows another instrument. */
+  /**
+   * Called when another chart becomes active, or the active one shows another instrument. If the content has no
+   * `refresh`, this is also called in its place.
+   */
   onActiveChartChange(): void;
-  /** Called when the diary changed or a logo was loaded. Without this method `onActiveChartChange` is called. */
+  /**
+   * Called when the diary changed or a logo was loaded. If this method is missing, `onActiveChartChange` is called
+   * instead.
+   */
   refresh?(): void;
   updatePrices?(): void;
 }

@@ -33,7 +33,7 @@ export interface MarketSymbol {
 
 export interface InstrumentInfo {
   key: string;
-  /** Either `asset` or `quote` is set. */
+  /** The portfolio's asset, if the chart was opened for one. Otherwise `quote` is set. */
   asset?: Asset;
   quote?: QuoteItem;
   title: string;
@@ -44,7 +44,7 @@ export interface InstrumentInfo {
   inst: Instrument;
   fmt: ValueFormatter;
   avg: GetAveragePrice | null;
-  /** The name of the data source and the symbol. */
+  /** The name of the data source and the instrument's symbol there, as the user sees them. */
   src: string;
 }
 
@@ -56,7 +56,10 @@ export function chartable(asset: Asset | null | undefined): asset is Asset {
   return engine.isTv(asset) || Boolean(asset.sym);
 }
 
-/** Returns null if there is no chart, for example for a deleted asset or a bank's exchange rate. */
+/**
+ * Returns the source from which an instrument gets its prices. Returns null if there is no chart, for example for a
+ * deleted asset or a bank's exchange rate.
+ */
 function findMarketSymbol({ a, q }: OpenInstrumentRequest): MarketSymbol | null {
   if (!a) {
     const src = q?.src || DEFAULT_EXCHANGE;

@@ -15,7 +15,10 @@ import {
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** Reads a stored quote. Only texts are accepted, because the values are used in markup and requests. */
+/**
+ * Reads a stored quote, or returns null if it has no symbol. Values of an unexpected type are left out, because the
+ * quote is used in markup and requests.
+ */
 export function parseStoredQuote(stored: unknown): QuoteItem | null {
   if (!isRecord(stored) || !isText(stored['sym'])) return null;
   const item: QuoteItem = { src: '', sym: stored['sym'], name: '' };

@@ -31,7 +31,10 @@ export function getAssetOrQuoteKey({ a, q }: OpenInstrumentRequest): string {
   return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
 }
 
-/** Creates a cell with the same instrument and the next timeframe that the tab doesn't show yet. */
+/**
+ * Creates a cell with the instrument of `sourceCell` and the next timeframe in which the tab doesn't show this
+ * instrument yet.
+ */
 function createNextCell(tab: WorkspaceTab, sourceCell: ChartCell): ChartCell {
   const used = new Set(
     tab.cells.filter((cell) => getAssetOrQuoteKey(cell) === getAssetOrQuoteKey(sourceCell)).map(({ tf }) => tf),

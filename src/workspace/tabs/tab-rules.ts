@@ -19,8 +19,8 @@ export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
 }
 
 /**
- * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether anything was
- * removed.
+ * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether the tabs must
+ * be saved again.
  */
 export function removeUnavailableCellsAndDuplicateTabs(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
   const count = (): number => tabRow.tabs.flatMap(({ cells }) => cells).length;
@@ -114,7 +114,7 @@ export function closeTab(tabRow: TabRow, id: string): boolean {
   return true;
 }
 
-/** Returns the chart cells that a change would remove, without changing the row. */
+/** Returns the chart cells that a change would remove. The change is tried on a copy of the tabs. */
 export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
   const originalCells = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {

@@ -23,7 +23,7 @@ export interface OpenInstrumentOptions {
   tf?: boolean;
 }
 
-/** A chart of a tab. Either `a` or `q` is set. */
+/** A chart of a tab. It shows either an asset of the portfolio (`a`) or a quoted instrument (`q`). */
 export interface ChartCell extends OpenInstrumentRequest {
   tf: string;
 }

@@ -25,7 +25,7 @@ import { renew } from '../../foundation/ui/reconcile-html';
 export interface ChartCellOptions {
   /** Whether the tab has other charts, so that this one can be removed. */
   removable: boolean;
-  /** The callbacks for trading on the chart. */
+  /** The chart's callbacks for demo trading and replays. */
   hooks: Partial<AssetChartOptions>;
 }
 
@@ -94,7 +94,7 @@ export class ChartCellView {
     this.element.remove();
   }
 
-  /** Inserts the chart into its tab, which was drawn again. */
+  /** Inserts the existing chart into its tab, which was drawn again or has become visible again. */
   reattach(meta: InstrumentInfo, options: ChartCellOptions, insertElement: (element: HTMLElement) => void): void {
     const { widget, cell } = this;
     this.options = options;

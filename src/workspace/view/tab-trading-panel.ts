@@ -16,7 +16,7 @@ let isPanelHidden = false;
 export class TabTradingPanel {
   private panel: TradingPanel | null = null;
 
-  /** The callbacks that all charts of the tab use. */
+  /** The callbacks for demo trading and replays that all charts of the tab get. */
   readonly hooks: Partial<AssetChartOptions> = {
     onReplay: () => this.update(),
     onTrade: () => this.panel?.refresh(),

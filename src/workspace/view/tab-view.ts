@@ -30,7 +30,10 @@ import { el } from '../../foundation/ui/elements';
 export interface TabHost {
   readonly hiddenTabCharts: HiddenTabChartCache;
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): boolean;
-  /** Changes the cells of a tab. Charts that stay aren't created again. */
+  /**
+   * Changes the cells or the layout of a tab. If this would end a replay or a running bot, the user is asked first.
+   * `change` is also tried on a copy of the tab, so it may change nothing but its argument.
+   */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
   drawTabStrip(): void;
 }
@@ -119,7 +122,7 @@ export class TabView implements SidePanelHost {
     return createPostPicture(this.getActiveCell());
   }
 
-  /** A click makes a chart active, unless it removes the chart. */
+  /** Makes the clicked chart the active one, unless the click removes it. */
   private onPointerDown(event: PointerEvent): void {
     const index = this.cellViews.findIndex(({ element }) => element === findClosestTarget(event, '.term-cell'));
     if (index < 0 || index === this.activeIndex || findClosestTarget(event, '[data-wremove]')) return;

@@ -1,4 +1,4 @@
-/** The toolbar above the charts. Its buttons refer to the active chart. */
+/** The toolbar above the charts. Buttons that concern a single chart refer to the active one. */
 import { unread } from '../../alerts/firing/alert-history';
 import { studies } from '../../charts/indicators/enabled-studies';
 import { ICON_REPLAY, ICON_TRADE, renderChartTypeButtons } from '../../charts/widgets/chart-controls';

@@ -10,7 +10,7 @@ type KeyPress = Pick<
 
 export interface KeyContext {
   hasTabs: boolean;
-  /** Whether a tab is visible and the focus isn't in an input field. */
+  /** Whether a tab is visible, no menu or page covers it, and the focus isn't in an input field. */
   overChart: boolean;
 }
 

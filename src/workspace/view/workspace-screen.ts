@@ -180,7 +180,7 @@ export class WorkspaceScreen implements TabHost {
     if (isTabVisible !== wasVisible) QZ.emit('term:shown', isTabVisible);
   }
 
-  /** Shows the current tab. If it is already visible, nothing is drawn again. */
+  /** Shows the current tab, or the diary if no tab is current. If the tab is already visible, it isn't drawn again. */
   private showCurrentTab(): void {
     const tab = enabled() ? getCurrentTab(getWorkspaceState()) : null;
     this.updateShellClasses(tab !== null);

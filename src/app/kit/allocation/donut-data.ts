@@ -110,8 +110,8 @@ function getCategories(live: LiveView): AllocationDonutData {
 }
 
 /**
- * Without categories in the diary, the largest assets are shown. `openCategory` is the category whose assets are shown.
- * If it no longer exists or is empty, all categories are shown.
+ * Returns the assets of `openCategory`, or all categories if it is null, empty or no longer exists. If the user has
+ * turned categories off, the largest assets are returned.
  */
 export function buildAllocationDonutData(live: LiveView, openCategory: string | null): AllocationDonutData {
   if (!categoriesOn()) return getLargestAssets(live);

@@ -22,17 +22,17 @@ export interface AllocationDonutOptions {
   money?: boolean;
   /** An element that shows the number of segments. */
   pill?: Element | null;
-  /** Is called after each animated change. */
+  /** Called when the chart has switched from all categories to the assets of one, or back. */
   onPaint?(): void;
 }
 
 export interface AllocationDonut {
   update(live: LiveView): void;
-  /** Enlarges the chart to fill a box of this size. */
+  /** Enlarges the chart to fill a box of this size in px. If the box is too small, the chart keeps its normal size. */
   fit(width: number, height: number): void;
   /** Returns the category whose assets are shown; null if the chart shows the whole portfolio. */
   drill(): string | null;
-  /** Shows the assets of a category, or all categories. */
+  /** Shows the assets of the category `cat`, or all categories if it is missing. */
   open(cat?: string | null): void;
   destroy(): void;
 }

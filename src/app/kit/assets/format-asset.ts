@@ -21,7 +21,7 @@ export function formatWeightBarPercentWithoutUnit(weightFraction: number): strin
   return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
 }
 
-/** Formats a gain in the display currency. A gain of less than a cent has no plus sign. */
+/** Formats a gain or loss in the display currency. A gain that rounds to zero cents has no plus sign. */
 export function formatGainInDisplayCurrency(usd: Amount, dayRates: RatesOfDay): string {
   return money(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
 }

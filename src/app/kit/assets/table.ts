@@ -60,7 +60,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   };
 }
 
-/** `groupLabel` is the name of the column group, which screen readers read before a "%". */
+/** `groupLabel` is the name of the column group, which screen readers read before a short heading such as "%". */
 function renderSortableHeading(key: string, label: string, attributes?: Markup, groupLabel?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;

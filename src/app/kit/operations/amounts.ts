@@ -25,9 +25,9 @@ function isCash(id: string | undefined): boolean {
 }
 
 /**
- * The current dollar price of an operation's asset, or undefined if it is unknown. For an asset that is itself a
- * currency, and for bitcoin while amounts are shown in bitcoin, this is the price in the operation. An amount in that
- * currency then equals the operation's units.
+ * The current dollar price of an operation's asset, or undefined if it is unknown. For a currency other than the
+ * dollar, and for a coin in which amounts are shown, the price at the time of the operation is returned instead. The
+ * amount shown in that currency then equals the operation's units.
  */
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
@@ -69,8 +69,8 @@ const AMOUNT_BY_TYPE: Record<OperationType, ((op: Operation) => OpAmount) | null
 };
 
 /**
- * Returns the operation itself. The end of a stake becomes an income operation with everything that the stake has
- * earned.
+ * Converts the end of a stake to an income operation with everything that the stake has earned. Operations are returned
+ * unchanged.
  */
 const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
@@ -111,7 +111,8 @@ export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
 }
 
 /**
- * The amount of a journal's row as a number in the display currency. The total above the rows adds up these numbers.
+ * The amount of a journal's row as a number in the display currency; null if the row shows none. The totals of days and
+ * of operation types in the journal are calculated from these numbers.
  */
 export function getAmountInDisplayCurrency(record: JournalRecord): number | null {
   const amount = getJournalRowAmount(record);

@@ -5,7 +5,10 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { skin } from '../../appearance/skins';
 import type { JournalRecordType } from './journal';
 
-/** Creates a table without a prototype, so that a type that this version doesn't know gives undefined. */
+/**
+ * Creates a lookup table without a prototype, so that an unknown record type gives undefined even if it is called
+ * "constructor".
+ */
 function table<Value>(
   entries: Readonly<Record<JournalRecordType, Value> & { 'new-asset'?: Value }>,
 ): Readonly<Record<string, Value | undefined>> {
@@ -35,7 +38,7 @@ export const OP_STYLE = table<{ icon: string; color: Color }>({
   'stake-change': { icon: 'edit', color: '#00B3A6' },
 });
 
-/** The colours in the autumn theme. "new-asset" is the button that adds an asset. */
+/** The colour of each record type in the autumn theme. "new-asset" is the button that adds an asset. */
 export const OP_AUTUMN = table<Color>({
   buy: '#FF8A3D',
   sell: '#EC4D63',
@@ -54,7 +57,7 @@ export const OP_AUTUMN = table<Color>({
   'new-asset': '#FF8A3D',
 });
 
-/** The colour of an operation type in the current theme. */
+/** The colour of an operation type in the current theme. An unknown type has the colour of notes. */
 export function opColor(type: string): Color {
   const autumn = skin().id === 'autumn' ? OP_AUTUMN[type] : undefined;
   return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);

@@ -16,7 +16,7 @@ import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../../foundation/text/money';
 
-/** Whether the details of a type end with the category. */
+/** Whether the details in an operation's row end with the category, by type of operation. */
 const NAMES_CATEGORY: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
@@ -160,7 +160,7 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   note: () => [],
 };
 
-/** One line with the quantity, the price and further details. */
+/** The details in a journal row as one line, for example the quantity, the price and the fee of a purchase. */
 export function opDetails(record: JournalRecord): string {
   const details =
     record.type === 'stake-end'

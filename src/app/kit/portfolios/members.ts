@@ -31,7 +31,10 @@ export function pickHtml(selected: readonly string[], ownId?: string): Markup {
   return html`${choices}`;
 }
 
-/** Selects or deselects the clicked portfolio. A newly selected one is added at the end. */
+/**
+ * Selects or deselects the portfolio of the clicked row, and returns the new list of selected ids. A newly selected id
+ * is added at the end.
+ */
 export function toggleSelectedPortfolio(row: HTMLElement, selectedIds: readonly string[]): string[] {
   const id = row.dataset['sumpick'] ?? '';
   const off = selectedIds.includes(id);

@@ -8,7 +8,7 @@ import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
-/** The sheet that switches to another portfolio. */
+/** Opens the sheet in which the user switches to another portfolio or creates one. */
 export function pickerSheet(): void {
   const sheet = openSheet({
     title: T('Портфели'),

@@ -10,7 +10,10 @@ import { count, current, list, type PortfolioEntry } from '../../../diary/regist
 import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
-/** The name of the exchange or blockchain that fills the portfolio; empty for manual portfolios. */
+/**
+ * The text that tells which exchange or blockchain fills a connected portfolio. Use it for portfolios of the kind "api"
+ * only.
+ */
 export function getPortfolioConnectionName(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
   return QZ.api?.pfLabel(portfolio) ?? '';
 }
@@ -20,7 +23,7 @@ function formatPortfolioValue({ id, usd }: PortfolioEntry): string | null {
   return QZ.vc?.money(usd, id === current() ? QZ.app?.live : null) ?? null;
 }
 
-/** The second line of a portfolio's row. */
+/** The line below a portfolio's name: whether it is open, how it is filled, its value and when it was last updated. */
 function describePortfolio(one: PortfolioEntry): Markup {
   const open = one.id === current();
   return renderDotSeparatedUnbreakableItems([
@@ -51,7 +54,7 @@ function getOtherPortfoliosLabel(): string {
   return T('Другие портфели · {n}', { n: count() - 1 });
 }
 
-/** The folded list: the open portfolio, and a button that shows the others. */
+/** The folded list: the open portfolio, and a button that shows the others if there are any. */
 export function dropHtml(withMenu = false, id?: string): Markup {
   const rows = html`<div class="pf-list" ${id && html`id="${id}"`}>${rowsHtml(withMenu)}</div>`;
   if (count() < 2) return rows;
@@ -59,7 +62,7 @@ export function dropHtml(withMenu = false, id?: string): Markup {
     <button type="button" class="pf-toggle" data-pftoggle aria-expanded="false"><span>${getOtherPortfoliosLabel()}</span>${icon('chevD')}</button></div>`;
 }
 
-/** Folds or unfolds the list. */
+/** Folds or unfolds the list of portfolios in which the clicked button stands. */
 export function toggleDrop(button: HTMLElement): void {
   const drop = button.closest('.pf-drop');
   if (!drop) return;

@@ -26,15 +26,18 @@ export interface DrawingEditorHost {
   title: string;
   /** Makes this chart the one that receives keyboard shortcuts. Called after a press on the chart or on its toolbar. */
   activate(): void;
-  /** Called after a tool was selected, and with null after it was deselected. */
+  /** Called with the active drawing tool whenever it may have changed. Null means that no tool is active. */
   onTool?(tool: string | null): void;
   /** Called when the instrument's drawings have changed, on this chart or on another. */
   onChange?(): void;
-  /** Returns the number of enabled indicators. */
+  /** Returns the number of enabled indicators, which the drawing toolbar shows on its button for indicators. */
   studyCount(): number;
   /** Opens the catalogue of indicators. */
   openStudies(): void;
-  /** Repaints all charts that have indicators and drawings. Called after the user has hidden or shown them. */
+  /**
+   * Repaints all charts that have indicators and drawings. Called after the user has hidden or shown indicators or
+   * drawings with the toolbar.
+   */
   refreshStudies(): void;
 }
 
@@ -68,8 +71,8 @@ export interface DrawingDrag {
    */
   grabbedPoint: TimePricePoint;
   /**
-   * The drawing's points during the drag. They are stored only at its end, so that alerts and the stored diary never
-   * see a half-moved drawing.
+   * The drawing's points during the drag, or null until the pointer has moved. They are stored only at the end of the
+   * drag, so that alerts and the stored diary never see a half-moved drawing.
    */
   movedPoints: DrawingPoints | null;
 }
@@ -115,7 +118,10 @@ export class DrawingEditor {
     this.history = new DrawingUndoHistory(host.key);
   }
 
-  /** Returns the coordinates of the chart's last frame, or null while the chart has no candles. */
+  /**
+   * Returns the converter between screen positions and prices for the chart's last frame. Returns null before the first
+   * frame and while the chart has no candles.
+   */
   view(): DrawingCoordinates | null {
     return this.chart.layout && new DrawingCoordinates(this.chart, this.chart.layout);
   }
@@ -170,7 +176,7 @@ export class DrawingEditor {
     return Boolean(drawing.lock) || flag('lock');
   }
 
-  /** Updates the controls and repaints the chart. */
+  /** Repaints the chart. `DrawingLayer` overrides this method to update its toolbars, too. */
   show(): void {
     this.chart.draw();
   }

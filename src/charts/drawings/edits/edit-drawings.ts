@@ -88,8 +88,8 @@ export function undoOrRedoOrShowHint(editor: DrawingEditor, direction: 'undo' | 
 }
 
 /**
- * Adds a copy of a drawing and selects it. If the original belongs to the same instrument, the copy is shifted by two
- * candles and a little down. Returns null if there is no original.
+ * Adds a copy of a drawing and selects it. If the original still exists on the same instrument, the copy is shifted by
+ * two candles and a little down. Returns null if there is no original.
  */
 export function pasteDrawing(editor: DrawingEditor, original: Drawing | null): Drawing | null {
   if (!original) return null;

@@ -1,4 +1,7 @@
-/** Geometry of line segments and boxes on the screen. */
+/**
+ * Geometry for painting drawings and for finding the one under the pointer. Positions are in pixels, with `y` growing
+ * downwards.
+ */
 import { clamp } from '../../../foundation/helpers';
 import type { Point } from '../../model/types';
 

@@ -47,7 +47,7 @@ function pasteFromClipboard(editor: DrawingEditor): void {
   if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
-/** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
+/** Returns the action of a key, or null if the key does nothing now, such as "Delete" while no drawing is selected. */
 function getKeyAction(editor: DrawingEditor, event: Key): (() => void) | null {
   const selected = editor.selected();
   const ctrl = event.ctrlKey || event.metaKey;

@@ -15,7 +15,10 @@ import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing'
 
 /** How near in pixels the mouse must be to a handle, to a drawing, and to a drawing that the eraser removes. */
 const MOUSE_REACH = { handle: 11, drawing: 8, eraser: 12 };
-/** The same distances for a finger, which is less precise than a mouse. */
+/**
+ * How near in pixels a finger must be to a handle, to a drawing, and to a drawing that the eraser removes. A finger is
+ * less precise than a mouse.
+ */
 const FINGER_REACH = { handle: 21, drawing: 18, eraser: 18 };
 const HOVERED_HANDLE_REACH = 10;
 

@@ -1,5 +1,6 @@
 /**
- * Paints what is added to a drawing: its label, the bell of its alert, and the frame and handles of the selected one.
+ * Paints what is added to a drawing: its label, the bell of its alert, and the frame or handles that mark it while it
+ * is selected or under the mouse.
  */
 import { clamp } from '../../../foundation/helpers';
 import { hexA, getContrastTextColor } from '../../../foundation/pictures/colors';

@@ -1,4 +1,6 @@
-/** Coloured labels on the price scale: for the points of the selected drawing and for horizontal levels. */
+/**
+ * Coloured labels on the price scale: for indicators, for the points of the selected drawing and for horizontal levels.
+ */
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
 import { flag } from '../../model/chart-settings';
 import type { ValueFormatter, ChartLayout } from '../../model/types';
@@ -14,7 +16,7 @@ import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 export interface PriceScaleLabel {
   v: number;
   color: string;
-  /** The vertical position in pixels, if it differs from that of the price. */
+  /** The vertical centre of the label in pixels. If it is left out, the label is at the height of its price. */
   y?: number;
 }
 

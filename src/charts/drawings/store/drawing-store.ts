@@ -57,7 +57,10 @@ export function setDrawings(instrumentKey: string, list: readonly unknown[]): vo
   emit(DRAWINGS_CHANGED, instrumentKey);
 }
 
-/** Calls the listener when an instrument's drawings change. Returns a function that unsubscribes it. */
+/**
+ * Calls the listener when `setDrawings` has stored drawings of this instrument. Returns a function that unsubscribes
+ * the listener.
+ */
 export function onDrawingsChange(instrumentKey: string, listener: () => void): () => void {
   return on(DRAWINGS_CHANGED, (changed) => {
     if (changed === instrumentKey) listener();

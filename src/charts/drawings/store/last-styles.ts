@@ -9,8 +9,8 @@ export function getLastStyleOfTool(tool: ToolId): StoredStyle {
 }
 
 /**
- * Stores the style for new drawings of this tool. Values that follow from the line's colour and width are stored only
- * if the user has chosen them.
+ * Stores the style for new drawings of this tool. The text's colour and size are stored only if the user has chosen
+ * them, because they otherwise follow from the line's colour and width.
  */
 export function setLastStyleOfTool(drawing: DrawingSketch): void {
   const { color, w, dash, opacity, textColor, textSize } = getDrawingStyle(drawing);

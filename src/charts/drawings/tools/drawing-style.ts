@@ -5,7 +5,10 @@ import { type StoredStyle } from './drawing';
 
 const DEFAULT_COLOR = '#FFB020';
 export const LINE_WIDTHS: readonly number[] = [1, 2, 3, 4];
-/** The dash patterns of solid, dashed and dotted lines. */
+/**
+ * The lengths of dashes and gaps in pixels for solid, dashed and dotted lines. A drawing's `dash` is an index of this
+ * list.
+ */
 export const DASH_PATTERNS: readonly (readonly number[])[] = [[], [7, 5], [1.5, 4.5]];
 export const TEXT_SIZE_RANGE = { least: 8, most: 72 };
 

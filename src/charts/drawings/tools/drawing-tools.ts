@@ -61,8 +61,8 @@ export function computeDrawingGeometry(
 }
 
 /**
- * Returns the drawing's points after moving it by a number of candles and a price difference. A centred point moves
- * from one candle's middle to another's.
+ * Returns the drawing's points after moving it by a number of candles and a price difference. A horizontal or vertical
+ * line, which is always placed at the middle of a candle, moves to the middle of another.
  */
 export function getShiftedDrawingPoints(
   drawing: DrawingSketch,

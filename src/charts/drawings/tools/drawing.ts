@@ -31,9 +31,11 @@ export interface StoredStyle {
 }
 
 export interface DrawingPoints {
-  /** A brush has `pts`; all other drawings have `a`, and most of them `b`. */
+  /** The first point of the drawing. A brush stroke has `pts` instead. */
   a?: TimePricePoint;
+  /** The second point, for drawings that need two. */
   b?: TimePricePoint;
+  /** The points of a brush stroke. Other drawings have `a` and `b` instead. */
   pts?: TimePricePoint[];
   /** The difference in price between the two lines of a channel. */
   off?: number;
@@ -86,7 +88,7 @@ export function isBrushPath(value: unknown): value is TimePricePoint[] {
   return Array.isArray(value) && value.length >= 2 && value.length <= MAX_BRUSH_POINTS && value.every(isTimePricePoint);
 }
 
-/** Returns the first and the last point. A drawing with a single point returns it twice. */
+/** Returns the first and the last point of a drawing. They are the same if the drawing has a single point. */
 export function getDrawingEnds({
   type,
   a = UNKNOWN_POINT,

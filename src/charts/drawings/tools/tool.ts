@@ -35,15 +35,18 @@ export type Shape =
 
 /** The shapes of a drawing in screen coordinates. */
 export interface DrawingGeometry {
-  /** In the order in which they are painted: later shapes cover earlier ones. */
+  /** The shapes in the order in which they are painted: later shapes cover earlier ones. */
   shapes: readonly Shape[];
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
   labelLine?: Segment;
   /** Returns the distance of a press from the drawing, for drawings that can't be hit-tested by their shapes. */
   near?(press: Point): number;
-  /** The dots that mark the selected drawing, if they aren't at its handles. */
+  /**
+   * The positions of the dots that mark a drawing while it is selected or under the mouse, if they aren't at its
+   * handles.
+   */
   dots?: readonly Point[];
-  /** The frame that marks the selected drawing instead of dots. */
+  /** The frame that marks a drawing, instead of dots, while it is selected or under the mouse. */
   frame?: Box;
 }
 
@@ -55,7 +58,7 @@ export interface TextMeasurer {
 export interface PlacedDrawing {
   drawing: DrawingSketch;
   style: DrawingStyle;
-  /** The drawing's first point on the screen. */
+  /** The drawing's first point, in screen coordinates. */
   a: Point;
   /** The drawing's last point, in screen coordinates. */
   b: Point;
@@ -77,8 +80,8 @@ export interface DrawingTool {
   /** The path of an SVG icon in a box of 24 × 24. */
   icon: string;
   /**
-   * The number of points that define a drawing, or "path" for a freehand line with many points. A drawing with one
-   * point can only be moved as a whole.
+   * The number of points that define a drawing, or "path" for a freehand line with many points. A freehand line and a
+   * drawing with one point can only be moved as a whole.
    */
   pts: 1 | 2 | 3 | 'path';
   /** Whether the drawing is always in the middle of a candle. */

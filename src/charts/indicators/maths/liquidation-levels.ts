@@ -8,7 +8,7 @@ import { getCandleVolume } from './volumes';
 export interface LiquidationLevel {
   /** The index of the candle at which the positions were opened. */
   i: number;
-  /** The index of the first later candle that reached the price, or the number of candles if none has. */
+  /** The index of the first later candle that reached the liquidation price, or the number of candles if none has. */
   end: number;
   price: number;
   /**

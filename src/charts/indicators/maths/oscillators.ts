@@ -38,7 +38,9 @@ export function macd(
   return { macd: line, signal, hist: table.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
-/** The average true range. */
+/**
+ * The average true range: how far the price usually moves within a candle, including the gap from the candle before.
+ */
 export function atr(table: ComputedColumnTable, candles: readonly Candle[], period: number): ValueColumn {
   const trueRange = table.addColumn((row) => {
     const candle = candles[row];

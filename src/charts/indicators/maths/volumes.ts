@@ -42,7 +42,7 @@ export function obv(table: ComputedColumnTable, candles: readonly Candle[]): Val
 
 /**
  * The volume-weighted average price since midnight UTC. It is null for the whole day if the day's first candle is
- * missing. After a candle with an unknown volume it is null for the rest of the day.
+ * missing. From the first candle with an unknown volume on, it is null for the rest of the day.
  */
 export function vwap(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };

@@ -4,7 +4,7 @@ import type { InputValues } from '../maths/formula-table';
 export interface VisibleCandles {
   i0: number;
   i1: number;
-  /** The width of a candle's slot in pixels. */
+  /** The horizontal space of one candle in pixels, including the gap to the next. */
   slot: number;
 }
 

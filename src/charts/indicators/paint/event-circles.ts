@@ -12,7 +12,10 @@ import type { StudyParams } from '../study-params';
 import type { StudyFrame, StudyValuesOf } from '../types';
 
 interface EventCircle {
-  /** The index of the candle. For a trade, the fraction shows when within the candle it happened. */
+  /**
+   * The horizontal position as an index of candles. For a trade it has a fraction, which shows when within the candle
+   * the trade happened.
+   */
   index: number;
   price: number;
   usd: number;

@@ -28,7 +28,10 @@ export class SeriesPlotter {
     readonly Y: (value: number) => number,
   ) {}
 
-  /** Paints clipped to the band and restores the canvas's state afterwards. */
+  /**
+   * Runs `paint` with the canvas clipped to a horizontal band, by default that of this plotter, and restores the
+   * canvas's state afterwards.
+   */
   paintClipped(paint: () => void, { top, height }: HorizontalBand = this.band): void {
     paintInsidePlot(this.frame.ctx, this.frame.layout, top, height, paint);
   }
@@ -45,8 +48,8 @@ export class SeriesPlotter {
   }
 
   /**
-   * Adds a line to the current path without the parts outside the band, because the canvas would compute all of their
-   * dashes.
+   * Adds a line to the current path without the parts outside the band. The canvas would otherwise compute all dashes
+   * of those parts, which is slow.
    */
   private traceVisibleLine(values: InputValues, run: readonly number[]): void {
     const { ctx, layout } = this.frame;

@@ -21,7 +21,10 @@ import { $, setText, el } from '../../../foundation/ui/elements';
 
 const APPLY_DELAY_MS = 40;
 
-/** The open settings sheet. Only one can be open, because two would cover each other. */
+/**
+ * The settings sheet that was opened last. It is closed before another one opens, because the two would cover each
+ * other.
+ */
 let currentSheet: Sheet | null = null;
 
 /**

@@ -17,7 +17,10 @@ function getInstrumentKey(asset: Asset): string | null {
   return pair ? `${AVERAGE_EXCHANGE}:${pair}` : `${source}:${asset.sym}`;
 }
 
-/** Returns all assets of the instrument. Archived ones are included, because their trades are still marked. */
+/**
+ * Returns the diary's assets that correspond to the instrument of a chart. Archived ones are included, because their
+ * trades are still marked.
+ */
 export function assetsForInst(inst: MaybeInstrument): Asset[] {
   if (!inst) return [];
   const key = inst.key || `${inst.src}:${inst.sym}`;
@@ -25,8 +28,8 @@ export function assetsForInst(inst: MaybeInstrument): Asset[] {
 }
 
 /**
- * Returns the asset of the instrument, or null if there is none. Archived assets don't count. If there are several, one
- * that is held is preferred.
+ * Returns the diary's asset that corresponds to the instrument of a chart, or null if there is none. Archived assets
+ * don't count. If there are several, one that is held is preferred.
  */
 export function assetForInst(inst: MaybeInstrument): Asset | null {
   const assets = assetsForInst(inst).filter(({ archived }) => !archived);

@@ -125,8 +125,8 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
 }
 
 /**
- * Returns the line of the liquidation for which a chart was opened. Returns an empty list for other coins, and after
- * `FOCUS_DURATION`.
+ * Returns the line at the price of the liquidation for which a chart was opened. The list is empty for charts of other
+ * coins, and after `FOCUS_DURATION`.
  */
 export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];

@@ -52,7 +52,10 @@ function formatUnits(qty: number | undefined, id: string | undefined): string {
   return `${fmtQty(qty ?? 0)} ${getTicker(id)}`;
 }
 
-/** Formats an operation as text, such as "Покупка 0,5 BTC", with the amount in dollars if it is known. */
+/**
+ * Formats an operation as text, such as "Покупка 0,5 BTC". `dollars` is a price or an amount that is added to the text,
+ * unless it is 0.
+ */
 function formatOperation(op: Operation, dollars = 0): string {
   return `${T(engine.OP_TYPES[op.type])} ${formatUnits(op.qty, op.asset)}${dollars > 0 ? ` · ${formatUsd(dollars)}` : ''}`;
 }
@@ -118,7 +121,10 @@ export function marksOn(): boolean {
   return getOpenDiarySettings().chartTrades !== false;
 }
 
-/** Shows or hides the trades on all charts and returns the new state. `button` is an additional button to update. */
+/**
+ * Changes the setting that shows or hides the user's trades on all charts, and returns the new state. The caller must
+ * update its chart itself. `button` is an additional button to update.
+ */
 export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
   getOpenDiarySettings().chartTrades = on;

@@ -147,8 +147,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * The instrument whose prices are shown: the average of the exchanges, or the pair on the exchange that the user has
-   * chosen.
+   * The instrument whose prices are shown. If the user has chosen an exchange, this is the pair there. Otherwise it is
+   * the average of all exchanges or, for example for a share, the instrument itself.
    */
   get inst(): Instrument {
     return this.source.shown;
@@ -171,7 +171,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Stops the updates from single trades until `load` or `wake` is called. The prices that `live` passes on still
+   * Stops the updates from single trades, which a new `load()` starts again. The prices that `live` passes on still
    * update the last candle.
    */
   pauseFeeds(): void {

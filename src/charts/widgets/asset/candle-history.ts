@@ -177,7 +177,10 @@ export class AssetChartCandles {
     widget.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
   }
 
-  /** Shows that there are no data, and offers TradingView's own chart. */
+  /**
+   * Shows that there are no data. If the instrument's prices come from TradingView, also offers TradingView's own
+   * chart.
+   */
   private showFailure(error: unknown): void {
     const { widget } = this;
     const isElsewhere = error instanceof AndroidAppRequiredError;

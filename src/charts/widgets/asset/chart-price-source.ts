@@ -34,7 +34,10 @@ function parseExchangeListing(stored: unknown): ExchangeListing | null {
 }
 
 export class ChartExchangeSelection {
-  /** The average of all exchanges, or null if the instrument has none. */
+  /**
+   * The instrument whose price is the average of all exchanges, or null if there is no such average, for example for a
+   * share.
+   */
   readonly average: Instrument | null;
   /**
    * The instrument of the chart when the user has chosen no exchange: the average, if there is one. Drawings, trade
@@ -43,7 +46,10 @@ export class ChartExchangeSelection {
   readonly own: Instrument;
   shown: Instrument;
   venue: ExchangeListing | null = null;
-  /** The live price of `own`. */
+  /**
+   * The live price of the instrument without regard to the exchange that the user has chosen. Demo trading uses this
+   * price.
+   */
   readonly ownPrice: RealTimePriceFeed;
   private pollTimer: ReturnType<typeof setInterval> | undefined;
 

@@ -46,9 +46,9 @@ function renderMenuContent(
 }
 
 /**
- * Opens the menu, or closes it if it is already open. Returns the menu's element. Returns null if the menu was closed,
- * or if the instrument has no average price of several exchanges and so no menu. `onChoice` is called after the user
- * has chosen an exchange.
+ * Opens the menu of exchanges, or closes it if it is already open. Returns the menu's element, or null if the menu was
+ * closed or the instrument has no average price of several exchanges. `onChoice` is called after the user has chosen an
+ * exchange.
  */
 export function venueMenu(widget: ExchangeChooser, anchor: HTMLElement, onChoice?: () => void): HTMLElement | null {
   const { average, venue } = widget.source;

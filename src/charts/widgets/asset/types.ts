@@ -36,7 +36,7 @@ export interface TradeContext {
   priceName?(): string;
   t?(): number;
   fmt?: ValueFormatter;
-  /** Called after each change that the panel makes. */
+  /** Called after the trading panel has changed something, such as an order. */
   onChange?(): void;
 }
 
@@ -117,7 +117,7 @@ export interface Replay {
    */
   readonly tf: ChartTimeframe;
   readonly acct: TradeAccount;
-  /** Returns the current price of the replay. */
+  /** Returns the price that the replay has reached. */
   price(): number | null;
   /**
    * Called with the loaded candles, which the chart doesn't show itself during a replay. The list is empty after a
@@ -176,7 +176,7 @@ export interface AssetChartContext {
   marks(): TradeMark[];
   /** Whether an indicator is enabled that starts at midnight and so needs whole days. */
   countsFromMidnight(): boolean;
-  /** Returns how many candles the visible indicators need before the first visible one. */
+  /** Returns how many candles before the first visible candle the indicators need for their calculations. */
   reach(): number;
   /**
    * Writes the text below the chart. With `offer`, the text ends with a button that opens TradingView's own chart, if

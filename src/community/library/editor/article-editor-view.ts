@@ -1,4 +1,4 @@
-/** Draws the article editor and updates it after every change except typing. */
+/** Draws the article editor, and draws it again after changes that affect its markup, but not while the user types. */
 import type { ServerError } from '../../../account/server-error';
 import { setInnerHtml } from '../../../foundation/text/markup';
 import { preserveFocus } from '../../../foundation/ui/focus';

@@ -23,8 +23,8 @@ export function getUploadErrorText(error: ServerError): string {
 }
 
 /**
- * Lets the user choose pictures and uploads them. Returns the text of the success message, or null if nothing was
- * chosen.
+ * Lets the user choose pictures and uploads them. Returns the text of the success message, or null if the user chose
+ * nothing or has left the page.
  */
 export async function uploadPicturesAndGetSuccessText(
   model: ArticleEditorModel,
@@ -57,7 +57,8 @@ function showProgress(sent: number, total: number): void {
 }
 
 /**
- * Lets the user choose a video and uploads it. Returns the text of the success message, or null if nothing was chosen.
+ * Lets the user choose a video and uploads it. Returns the text of the success message, or null if the user chose
+ * nothing or has left the page.
  */
 export async function uploadVideoAndGetSuccessText(
   model: ArticleEditorModel,

@@ -6,10 +6,13 @@ import { $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
-/** Milliseconds until the sheet has opened; only then a phone's keyboard appears. */
+/**
+ * The delay before the address field gets the focus, in milliseconds. A phone's keyboard appears only after the sheet
+ * has opened.
+ */
 const FOCUS_DELAY = 250;
 
-/** Asks for the address and the text of a link. */
+/** Asks for the address and the text of a link. `onInsert` isn't called if the user closes the sheet without a link. */
 export function openLinkSheet(selectedText: string, onInsert: (link: MarkdownSnippet) => void): void {
   const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
   const wordsBox = html`<span class="in"><input autocomplete="off" value="${selectedText.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;

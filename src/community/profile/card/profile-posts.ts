@@ -16,7 +16,7 @@ type PostTab = 'ideas' | 'community';
 
 interface LoadedList {
   pager: Pager<FeedItem>;
-  /** Why the first page couldn't be loaded. Empty if it was loaded. */
+  /** The error message if the first page couldn't be loaded, otherwise empty. */
   error: string;
 }
 

@@ -16,8 +16,8 @@ function getCoinColor(ticker: string): string {
 }
 
 /**
- * Renders a coin's icon: the diary's icon if the user holds the coin, otherwise a default one in a color chosen by the
- * ticker.
+ * Renders a coin's icon: the diary's icon if the coin is in the user's diary, otherwise a default one in a colour
+ * chosen by the ticker.
  */
 export function coinIcon(ticker: string, size = 'sm'): Markup {
   const held = engine.get()?.assets.find((asset) => asset.ticker?.toUpperCase() === ticker);

@@ -37,7 +37,9 @@ function renderRow(ticker: string, chosen: boolean, label: MarkupPart, isTypedTi
   return html`<button type="button" class="row fav-row ${isTypedTicker && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${label}</span>${icon(isTypedTicker && !chosen ? 'plus' : 'check')}</button>`;
 }
 
-/** `onDone` receives the chosen coins only if the user clicks "Готово". */
+/**
+ * Opens the sheet in which the user chooses favourite coins. `onDone` receives them only if the user clicks "Готово".
+ */
 export function favSheet(
   current: readonly string[] | string | null | undefined,
   onDone: (tickers: string[]) => unknown,

@@ -6,7 +6,10 @@ import type { ProfileRecord } from '../../rules/records';
 import type { ProfileChanges } from './profile-edits';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-/** Errors without a code, such as those of the photo upload, contain their own text. */
+/**
+ * Returns the message to show for an error. Errors without a code, such as that of a photo that can't be opened,
+ * already contain a text for the user.
+ */
 export function getProfileErrorText(error: unknown): string {
   return (!getRequestErrorCode(error) && error instanceof Error && error.message) || server.errorText(error);
 }

@@ -43,7 +43,7 @@ import { haptic, $, setText } from '../../../foundation/ui/elements';
 export interface EditorOptions {
   /** Why the user should edit the profile. Shown at the top of the sheet. */
   reason?: string | undefined;
-  /** Called after the profile was saved. */
+  /** Called after the user has saved the profile. Not called after a change of the photo, which is saved at once. */
   done?(profile: ProfileRecord): void;
 }
 

@@ -48,7 +48,10 @@ export function nameProblem(name: string): string {
   return code ? server.errorText({ code }) : '';
 }
 
-/** Special highlights are only available with a sticker of a rank, so another sticker removes them. */
+/**
+ * Sets the sticker, or removes it if the key is null. Also removes a special highlight, unless the new sticker is one
+ * of a rank.
+ */
 export function chooseSticker(edits: ProfileEdits, stickerKey: string | null): void {
   edits.badge = stickerKey;
   if (!isProfileGlowAllowed(edits)) edits.glow = null;

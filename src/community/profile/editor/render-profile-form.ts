@@ -26,7 +26,10 @@ import { type ProfileChanges, type ProfileEdits, isNameLocked } from './profile-
 import { renderStickerAndHighlightPicker } from './look-picker';
 import './profile-editor.css';
 
-/** The step in which the user confirms a new name with a code sent by e-mail. Nothing is saved before. */
+/**
+ * The step in which the user confirms a new name with a code sent by e-mail. Until then, the other changes made in the
+ * form aren't saved either.
+ */
 export interface NameConfirmation {
   changes: ProfileChanges;
   email: string;

@@ -49,7 +49,10 @@ export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
   return removeGoldPrefixFromTicker((ofPair || ticker || id || '').toUpperCase());
 }
 
-/** TradingView's logo if its id is known, then the icons of two coin sites. */
+/**
+ * Returns the URLs at which a coin's logo may be found, in the order in which they are tried: TradingView's if its id
+ * is known, then those of two other sites.
+ */
 export function getCoinLogoUrls(ticker: string): string[] {
   const id = getCachedLogoId(`c:${ticker}`);
   const name = ticker.toLowerCase();
@@ -88,8 +91,8 @@ export function urls(asset: LogoAsset | null | undefined): string[] {
 }
 
 /**
- * Whether the asset may be a coin whose logo a search can find. False for stocks, currencies and manual assets, and if
- * the asset already has a logo.
+ * Whether the asset may be a coin whose logo a search can find. False for shares, currencies, manual assets and assets
+ * quoted on TradingView, and if the asset already has a logo.
  */
 export function canSearchCoinLogo(asset: LogoAsset): boolean {
   return (

@@ -1,6 +1,5 @@
 /**
- * The diary's files in a browser: the main file, the closed portfolios, their list, and the change notes.
- *
+ * Stores the diary's files in a browser, such as the main file, the closed portfolios and the change notes.
  * The files are in an IndexedDB database, which has enough space but is asynchronous. Therefore each tab also has all
  * files in memory, where they are read and changed synchronously. Changes that are made in one go, without waiting in
  * between, are written in one transaction. If the page is killed during a switch of portfolios or a restore, the disk
@@ -21,11 +20,14 @@ import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
   /**
-   * Called for each file that another tab has changed or deleted; `text` is null for a deleted one. The change is
-   * already in memory.
+   * Called for each file that another tab has changed or deleted, and for each file whose text on the disk turned out
+   * to be new when the disk was read. `text` is null for a deleted file. The change is already in memory.
    */
   onFileChanged(name: string, text: string | null): void;
-  /** The files were read from the disk again; they may contain changes that never arrived as messages. */
+  /**
+   * Called after the files were read from the disk, at the start and whenever they are read again. They may contain
+   * changes of other tabs that never arrived as messages.
+   */
   onDiskReread(): void;
   /**
    * Called when another tab has written files at the same time as this one. The other tab's files are now in memory.
@@ -199,8 +201,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Drops this tab's unwritten files, because another tab is the leader now and writes the files. Unwritten change
-   * notes stay.
+   * Drops this tab's unwritten files and reads the disk again, because another tab is the leader now and writes the
+   * files. Unwritten change notes stay.
    */
   async stepDown(): Promise<void> {
     await this.disk.opening;

@@ -6,7 +6,9 @@ import type { RecordChange } from '../database';
 
 export interface Checkpoint {
   name: string;
-  /** Null for a deleted portfolio. */
+  /**
+   * The new text of the file, with its change notes merged. Null deletes the file, because the portfolio was deleted.
+   */
   text: string | null;
   /** The changes that delete or replace the change notes that `text` already contains. */
   notes: readonly RecordChange[];
@@ -17,7 +19,10 @@ export interface Checkpoint {
 export const listCheckpointChanges = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
 
 export class WriteAheadLogCheckpointQueue {
-  /** The checkpoints that aren't being written yet. `over` is the file's text from which the checkpoint was made. */
+  /**
+   * The checkpoints that aren't being written yet. `over` is the file's text when the checkpoint was scheduled. If the
+   * file has another text later, the checkpoint is outdated.
+   */
   private readonly pending = new Map<string, Checkpoint & { over: string | null }>();
   private running: readonly Checkpoint[] = [];
 

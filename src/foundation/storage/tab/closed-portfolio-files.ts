@@ -1,4 +1,6 @@
-/** The files of closed portfolios, and the list of all portfolios. */
+/**
+ * Stores the files of closed portfolios and the list of all portfolios. The open portfolio is in the main file instead.
+ */
 import { isJsonObjectText } from '../local-copy';
 import { DIARY_FILE, getClosedPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
@@ -23,7 +25,10 @@ interface Dependencies {
   leaderElection: LeaderElection;
   browserFiles: BrowserDiaryFiles;
   unreadableFile: UnreadableFileGuard;
-  /** Writes the main file together with the open portfolio's change notes, so that these are no longer needed. */
+  /**
+   * Writes the open portfolio to the main file with all its changes, and deletes its change notes, which are then no
+   * longer needed. Returns false if the file couldn't be written.
+   */
   writeMainFile(open: DiaryDocument): boolean;
 }
 
@@ -37,7 +42,8 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Returns the content of a file with its change notes applied. Null if it has no change notes or the file is damaged.
+   * Returns the content of a file with its change notes applied. Null if the file has no change notes, is missing or is
+   * damaged.
    */
   private readWithNotes(name: string, text: string | null): DiaryDocument | null {
     const { notes } = this.dependencies;

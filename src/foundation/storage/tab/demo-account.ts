@@ -34,9 +34,9 @@ export class OutdatedDemoAccountFilter {
   private newest: { key: string; at: number } | null = null;
 
   /**
-   * Removes the demo account from a change note's patch if the account of a later note was stored here within the last
-   * minute. Later, the patch keeps its account even if its note seems to be the older one, because the clock may have
-   * been set back.
+   * Removes the demo account from a change note's patch if this tab has got the account of a later note within the last
+   * minute. After that minute, the patch keeps its account even if its note seems to be the older one, because the
+   * clock may have been set back.
    */
   removeOutdatedAccount(key: string, patch: DocumentPatch): void {
     const settings = getSettingsEntries(patch);

@@ -49,8 +49,8 @@ function indexByDate(days: readonly unknown[]): Map<string, unknown> | null {
 }
 
 /**
- * Compares the lists of days. A changed day is replaced as a whole, because its prices and exchange rates belong
- * together.
+ * Returns the changes between two lists of days; null if there are none. A changed day is replaced as a whole, because
+ * its prices and exchange rates belong together.
  */
 function createDaysPatch(days: readonly unknown[], list: unknown): DocumentPatch | null {
   if (!Array.isArray(list)) return null;
@@ -97,7 +97,10 @@ export class SavedDiarySnapshot {
     return { ...this.otherFields, [DAYS]: [] } as unknown as DiaryDocument;
   }
 
-  /** Leaves out the days, which are handled separately, and market data, which each tab updates itself. */
+  /**
+   * Returns the fields of the diary except the days, which are compared separately, and market data, which each tab
+   * updates itself.
+   */
   private selectOtherFields(doc: DiaryDocument): JsonRecord {
     const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';
     return Object.fromEntries(Object.entries(doc).filter(([field]) => isKept(field)));

@@ -1,9 +1,9 @@
 /**
- * Elects the leader tab, the only one that writes the diary's files. The leader holds a lock of the browser. When the
- * user clicks or types in another tab, that tab requests the leadership and gets it a moment later. When the leader
- * closes, the browser gives the lock to the next tab. On a page without HTTPS the browser has no locks: the tab that
- * was used last is the leader, and for a moment there may be two. In a native host there is a single page, which is the
- * leader.
+ * Elects the leader tab, the only one that writes the diary's files; the other tabs write only change notes. The leader
+ * holds a lock of the browser. When the user clicks or types in another tab, that tab requests the leadership and gets
+ * it a moment later. When the leader closes, the browser gives the lock to the next tab. On a page without HTTPS the
+ * browser has no locks: the tab that was used last is the leader, and for a moment there may be two. In a native host
+ * there is a single page, which is the leader.
  */
 import type { TabsPort } from './ports';
 import { LeadershipRequests } from './leadership-requests';
@@ -29,7 +29,7 @@ export interface LeaderCallbacks {
 }
 
 const LOCK_NAME = 'jovimar-diary';
-/** If the leader doesn't respond in this time, a new tab starts as a follower. */
+/** How long a new tab waits to become the leader. After this time it starts without the leadership. */
 const RESPONSE_TIMEOUT_MS = 500;
 /**
  * The minimum time between two requests for leadership. Each key press or click in a follower tab would otherwise send
@@ -45,7 +45,7 @@ export class LeaderElection {
   private readonly requests: LeadershipRequests;
   private requestedAt = -Infinity;
   private sendRequest: (request: string) => void = () => {};
-  /** Called when this tab has become the leader. A starting tab stops waiting then. */
+  /** Called when this tab gets the leadership. Ends the waiting in `join`. */
   private onDecided: () => void = () => {};
 
   private callbacks: LeaderCallbacks = {

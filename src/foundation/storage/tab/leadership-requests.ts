@@ -5,14 +5,14 @@ import { uid } from '../../helpers';
 import type { TabsPort } from './ports';
 
 /**
- * How long to wait for the announcement. A leader that has closed can't announce anything, but its writes have arrived
- * by then.
+ * How long a new leader waits until the old one announces that it has handed over the leadership. A leader that has
+ * closed can't announce anything, but its writes have arrived by then.
  */
 const GRANT_TIMEOUT_MS = 200;
 
 export class LeadershipRequests {
   private ownRequest = '';
-  /** The id of the latest request of any tab. */
+  /** The id of the request that is granted next, as far as this tab knows. */
   private latestRequest = '';
   private grantedRequest = '';
   private onGranted: () => void = () => {};
@@ -42,7 +42,7 @@ export class LeadershipRequests {
 
   /**
    * Returns whether another tab has requested the leadership after this one. This tab must then release the lock,
-   * because the other tab may be behind it in the queue for the lock.
+   * because the other tab may be behind it in the queue for the lock. Each later request is reported only once.
    */
   yieldToLaterRequest(): boolean {
     const another = this.latestRequest !== this.ownRequest;

@@ -17,7 +17,10 @@ import type { ClosedPortfolioFileStore } from './closed-portfolio-files';
 import type { BrowserDiaryFiles } from './browser-files';
 import type { UnreadableFileGuard } from './unreadable-file-guard';
 
-/** What to write: only market data, also the user's changes, or the whole file. */
+/**
+ * What to write: only market data, only the user's changes, or the whole file. A native host has no change notes, so
+ * there the user's changes also rewrite the whole file.
+ */
 export type WriteScope = 'market' | 'changes' | 'whole';
 
 interface StoredMarketData {
@@ -38,7 +41,10 @@ interface Dependencies {
 }
 
 export class MainFile {
-  /** The portfolio id and the text of the file, as this tab has last read or written it. */
+  /**
+   * The portfolio id and the text of the main file, as this tab has last read or written it. Null if the next write
+   * must rewrite the whole file.
+   */
   private fileContent: { pf: string; text: string } | null = null;
   /**
    * The diary that was open when the file was last read or written. If another one is open now, the file must be
@@ -54,8 +60,8 @@ export class MainFile {
   constructor(private readonly dependencies: Dependencies) {}
 
   /**
-   * Called whenever this tab has read or written the main file. If the file has another text later, another tab has
-   * changed it.
+   * Records the text of the main file that this tab has read or written. If the file has another text later, another
+   * tab has changed it.
    */
   setKnownContent(portfolioId: string, text: string): void {
     // In a native host no other tab can change the file, so its text isn't needed.
@@ -67,7 +73,10 @@ export class MainFile {
     this.fileContent = null;
   }
 
-  /** Whether the file holds this portfolio and no other tab has changed it. If so, change notes are enough. */
+  /**
+   * Whether the main file holds this portfolio and no other tab has changed the file. New changes can then be saved as
+   * change notes, without rewriting the file.
+   */
   isCurrentFileOf(portfolioId: string): boolean {
     return (
       this.fileContent?.pf === portfolioId &&
@@ -75,7 +84,7 @@ export class MainFile {
     );
   }
 
-  /** Remembers that the open diary equals this text with the change notes applied. */
+  /** Records that the open diary equals `text`, the content of the main file, with the change notes applied. */
   setOpenDiary(open: DiaryDocument, text: string): void {
     this.setKnownContent(getPortfolioId(open), text);
     this.writtenDiary = open;
@@ -140,8 +149,8 @@ export class MainFile {
   }
 
   /**
-   * Updates the copy in local storage. Only the leader tab does this, and only if the diary is short enough and some
-   * change notes aren't merged into its file yet.
+   * Updates the copy of the open diary in local storage. Only the leader tab does this, and only if the diary is short
+   * enough and some change notes aren't merged into its file yet.
    */
   saveLocalCopy(open: DiaryDocument): void {
     const { diary, host, leaderElection, notes, browserFiles } = this.dependencies;

@@ -42,7 +42,10 @@ export class PendingFileChanges {
     return this.changes.some(([other]) => other === name);
   }
 
-  /** `textOnDisk` is the file's text before the change, if it is known. */
+  /**
+   * Adds a change that must be written to the disk. `textOnDisk` is the file's text before the change; undefined if it
+   * isn't known whether the disk has that text.
+   */
   add(change: RecordChange, textOnDisk?: string | null): void {
     const [name] = change;
     if (textOnDisk !== undefined && !this.has(name)) this.textsOnDisk.set(name, textOnDisk);

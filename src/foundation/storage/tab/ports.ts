@@ -5,12 +5,12 @@
 import type { Disk } from '../disk';
 import type { DiaryPort } from '../diary-port';
 
-/** Files with synchronous access. */
+/** Synchronous access to the diary's files, which are in memory in a browser and on the disk in a native host. */
 export interface DiaryFilesPort {
   read(name: string): string | null;
   /**
-   * Replaces the whole text, or returns false and leaves the text unchanged. In a browser, the text is only changed in
-   * memory at first and written to the disk later.
+   * Replaces the whole text of a file. Returns false and leaves the file unchanged if that fails. In a browser, the
+   * text is only changed in memory at first and written to the disk later.
    */
   write(name: string, text: string): boolean;
   delete(name: string): void;
@@ -34,8 +34,8 @@ export interface TabsPort {
   /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
   channel<News>(name: string, onMessage: (news: News) => void): (news: News) => void;
   /**
-   * Sends and receives a message between tabs. The message arrives only after everything that the sender has written
-   * before is visible to the receiver.
+   * Announces to the other tabs which request for the leadership was granted. The message arrives only after everything
+   * that the sender has written before is visible to the receiver.
    */
   handover: { say(text: string): void; hear(act: (text: string) => void): void };
   /** Calls `act` when the user clicks or types in this tab, or returns to its window. */

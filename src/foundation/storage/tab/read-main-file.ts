@@ -10,7 +10,7 @@ import type { DiaryFilesPort, NativeHostPort } from './ports';
 export interface MainFileContent {
   /** Null if the file is missing or unreadable. */
   text: string | null;
-  /** Null if the text isn't a diary. */
+  /** The diary in the main file. Null if the file is missing or its text isn't a diary. */
   doc: DiaryDocument | null;
 }
 

@@ -9,9 +9,12 @@ const RETRY_MS = 2000;
 
 interface Reader {
   readAllFiles(): Promise<void>;
-  /** The disk was closed. Other tabs may have written to it since, or the browser may have emptied it. */
+  /**
+   * Called when the browser had closed the disk and it is open again. Other tabs may have written to the disk in the
+   * meantime, or the browser may have emptied it.
+   */
   onClosed(): void;
-  /** The disk is open again, but can't be read. */
+  /** Called when the disk is open again after the browser had closed it, but can't be read. */
   onUnreadable(): void;
 }
 

@@ -7,9 +7,9 @@ import type { NativeHostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserDiaryFiles } from './browser-files';
 
 const SAVE_DELAY_MS = 600;
-/** The time after which a failed save that the user has started shows an error again. */
+/** If a save that the user has started fails, the error is shown again only after this time. */
 const REPEAT_ERROR_MS = 5000;
-/** The time without changes after which the notes are merged into the file. */
+/** The time without changes after which the change notes are merged into the main file. */
 const IDLE_MS = 10_000;
 
 interface Dependencies {
@@ -24,11 +24,11 @@ interface Dependencies {
 }
 
 export class SaveScheduler {
-  /** What has changed since the last write. */
+  /** What has changed since the last successful write: nothing, only market data, or also the user's data. */
   private pendingScope: 'nothing' | 'market' | 'changes' = 'nothing';
   private timer: ReturnType<typeof setTimeout> | undefined;
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
-  /** When the user was last told that writes fail; null while they succeed. */
+  /** When the user was last told that saving fails. Null if the next failure must be shown. */
   private errorShownAt: number | null = null;
 
   constructor(private readonly dependencies: Dependencies) {}
@@ -113,7 +113,7 @@ export class SaveScheduler {
     return ok;
   }
 
-  /** Merges the notes, if there are any, into the main file. */
+  /** Merges the change notes, if there are any, into the main file. Does nothing if this tab isn't the leader. */
   private mergeNotes(): void {
     const { diary, leaderElection, notes } = this.dependencies;
     const doc = diary().get();
@@ -148,7 +148,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Merges the notes when the user has been idle for a while, if there are many. With `evenFew`, also if there are few.
+   * Merges the change notes into the main file when the user has been idle for a while, if there are many notes. With
+   * `evenFew`, also if there are few.
    */
   mergeNotesWhenIdle(evenFew = this.idleTimer !== undefined): void {
     clearTimeout(this.idleTimer);
@@ -171,9 +172,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Shows an error when the first of several writes fails. The error is repeated only if a save that the user has
-   * started fails some seconds later. Behind the splash screen nobody would see the error, so it is shown at the next
-   * failure.
+   * Shows an error when writes begin to fail. The error is repeated only if a save that the user has started fails some
+   * seconds later. Behind the splash screen nobody would see the error, so it is shown at the next failure.
    */
   private handleResult(ok: boolean, isUserRequest: boolean): void {
     if (ok) this.errorShownAt = null;

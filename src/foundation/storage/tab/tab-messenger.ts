@@ -8,9 +8,9 @@ export interface FileChanges {
   changes: RecordChange[];
   /** Changed files that are too long for a message; the receiver reads them from the disk. */
   names?: string[];
-  /** The notes that were on the disk before this message, as far as the sender knows. */
+  /** The names of the change notes that were on the disk before this message, as far as the sender knows. */
   notes?: string[];
-  /** The number of the last write of files that the sender knew. */
+  /** The number of the latest write of files that was on the disk, as far as the sender knows. */
   upon?: number;
   /** The number of the write; null if only notes or market data were written. */
   number: number | null;
@@ -20,9 +20,12 @@ export interface FileChanges {
 
 interface FilesReceiver {
   applyChanges(news: FileChanges): void;
-  /** The change notes and the number of the last write that this tab knows. */
+  /**
+   * Returns the names of the change notes and the number of the latest write that are on the disk, as far as this tab
+   * knows.
+   */
   getKnownState(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
-  /** Also true for a note that was deleted. */
+  /** Whether this tab has the change note of this name, or had it and deleted it. */
   knowsNote(name: string): boolean;
   /** Whether the disk had a later write than `number` when this tab last read the disk. */
   hasReadSince(number: number): boolean;

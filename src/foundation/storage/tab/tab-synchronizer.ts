@@ -146,15 +146,18 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     this.dependencies.page.onDiarySynced();
   }
 
-  /** Whether another tab has deleted the portfolio that this tab shows. */
+  /**
+   * Whether the portfolio that this tab shows is missing from the list of portfolios, because another tab has deleted
+   * it.
+   */
   private isPortfolioDeleted(doc: DiaryDocument): boolean {
     const registry = parseJson<{ list?: { id: string }[] }>(this.dependencies.browserFiles.read(PORTFOLIO_LIST_FILE));
     return !registry?.list?.some(({ id }) => id === getPortfolioId(doc));
   }
 
   /**
-   * Merges changes into the portfolio that this tab shows. `newContent` is the content of the main file, or null if no
-   * other tab has changed the file.
+   * Merges the changes of other tabs into the portfolio that this tab shows. `newContent` is the content of the main
+   * file, or null if no other tab has changed the file.
    */
   private mergeSamePortfolio(doc: DiaryDocument, newContent: DiaryDocument | null): void {
     const { diary, mainFile: main, notes } = this.dependencies;
@@ -167,8 +170,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Merges changes while the main file holds another portfolio, from which only the data shared by all portfolios is
-   * taken.
+   * Merges the changes of other tabs while the main file holds another portfolio, from which only the data shared by
+   * all portfolios is taken.
    */
   private mergeSharedData(doc: DiaryDocument, otherDiary: DiaryDocument): void {
     const { notes, browserFiles } = this.dependencies;

@@ -23,11 +23,14 @@ interface Damaged {
 }
 
 export class UnreadableFileGuard {
-  /** The file's text at the start; null if there was none, and after the file was overwritten. */
+  /** The main file's text when the app started. Null if there was none, and after the file was overwritten. */
   private textAtStart: string | null = null;
   /** The damaged file, as long as no copy of it could be saved. */
   private damaged: Damaged | null = null;
-  /** Whether the native host hasn't returned a complete file yet, which may be only a read error. */
+  /**
+   * Whether a native host has returned no readable main file so far. This may be only a read error, so the file isn't
+   * overwritten yet.
+   */
   private mayBeReadError = false;
 
   constructor(private readonly dependencies: Dependencies) {}

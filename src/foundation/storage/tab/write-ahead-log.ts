@@ -1,8 +1,8 @@
 /**
- * The write-ahead log of the diary. Its entries are called change notes. Each records a single change: "in portfolio
- * main this operation was added". A note is small and on the disk at once, so a confirmed entry is safe although the
- * diary's file, which may be long, is written much later. When a portfolio is read, its notes are applied to its file.
- *
+ * The write-ahead log of the diary. Its entries are called change notes. Each records what one save has changed, for
+ * example: "in portfolio main this operation was added". A note is usually small and on the disk at once, so a
+ * confirmed entry is safe although the diary's file, which may be long, is written much later. When a portfolio is
+ * read, its notes are applied to its file.
  * Notes also keep several browser tabs in sync. Each note is sent to all tabs, which apply it to their open diary. Only
  * the leader tab writes the files, and deletes the notes that are merged in them. Because only changes are sent and
  * never a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note twice
@@ -22,7 +22,7 @@ import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { DiaryFilesPort } from './ports';
 
 interface Note {
-  /** The id of the portfolio, or `APP_OWNER`. */
+  /** The id of the portfolio that the note changes, or `APP_OWNER` for data that belongs to all portfolios. */
   pf: string;
   patch: DocumentPatch;
 }
@@ -40,8 +40,8 @@ export interface WriteAheadLogPorts {
 }
 
 /**
- * With more notes or characters than this, the notes are merged into the file when the user is idle. Every start of the
- * app has to apply them.
+ * If there are more change notes than this, or more characters in them, they are merged into the main file when the
+ * user is idle. Otherwise the app would start slowly, because it applies all notes at each start.
  */
 const MERGE_THRESHOLD = { notes: 30, letters: 300_000 } as const;
 const FORCED_MERGE_THRESHOLD = { notes: 200, letters: 3_000_000 } as const;
@@ -79,7 +79,7 @@ function createEmptyCopy(doc: DiaryDocument): DiaryDocument {
 
 export class WriteAheadLog {
   private snapshot: SavedDiarySnapshot | null = null;
-  /** The keys of notes that are already applied to the open diary. */
+  /** The keys of change notes that the open diary already contains or that don't concern it. */
   private readonly appliedKeys = new Set<string>();
   /** A cache of the portfolio id of each note. */
   private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
@@ -91,7 +91,7 @@ export class WriteAheadLog {
     return this.ports.files.names().filter(isDiaryChangeNote).toSorted();
   }
 
-  /** Returns null for an invalid note. */
+  /** Returns the id of the portfolio that a note changes, or `APP_OWNER`. Null for an invalid note. */
   private getNoteOwner(key: string): string | null {
     const text = this.ports.files.read(key);
     const known = this.ownerCache.get(key);
@@ -117,7 +117,10 @@ export class WriteAheadLog {
     return (this.snapshot ??= new SavedDiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
   }
 
-  /** The changes that belong to all portfolios; every tab needs them, whichever portfolio it shows. */
+  /**
+   * Returns the part of a patch that changes data shared by all portfolios; null if there is none. Every tab needs
+   * these changes, whichever portfolio it shows.
+   */
   private selectSharedChanges(patch: DocumentPatch | null): DocumentPatch | null {
     return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
@@ -161,8 +164,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Applies all notes to a diary that was just read from its file. The result is the state that the disk and the other
-   * tabs know.
+   * Applies all notes to a diary that was just read from its file. The result is recorded as the state that the disk
+   * and the other tabs know.
    */
   applyNotesOnLoad(doc: DiaryDocument): void {
     for (const key of this.listKeys()) {
@@ -175,8 +178,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Whether this is a combined portfolio. Such a portfolio is computed from its members whenever it is opened, so its
-   * file contains only their ids.
+   * Whether this is a combined portfolio. Such a portfolio takes its data from its members whenever it is opened, so
+   * its file doesn't contain that data.
    */
   private isCombinedPortfolio(doc: DiaryDocument): boolean {
     return this.ports.diary().filed(doc) !== doc;
@@ -281,7 +284,10 @@ export class WriteAheadLog {
     }
   }
 
-  /** "many": the notes should be merged into the file when the user is idle. "too many": they must be merged now. */
+  /**
+   * Returns how urgently the change notes must be merged into the main file: "many" means when the user is idle, and
+   * "too many" means with the next save.
+   */
   getNoteBacklog(): 'few' | 'many' | 'too many' {
     const keys = this.listKeys();
     const length = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
@@ -303,7 +309,10 @@ export class WriteAheadLog {
     );
   }
 
-  /** The keys of notes whose portfolio has no file of its own. The portfolio of these notes is in the main file. */
+  /**
+   * The keys of change notes that belong to the main file: those of the portfolio that has no file of its own, those of
+   * data shared by all portfolios, and invalid ones.
+   */
   private listMainFileKeys(): string[] {
     const { files } = this.ports;
     return this.listKeys().filter(
@@ -334,8 +343,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * The changes that delete a portfolio's notes after its file was written. Notes of an earlier version may also
-   * contain data shared by all portfolios; that part is kept as a new note.
+   * The changes that delete a portfolio's notes after its file was written. A note of an earlier version may also
+   * contain data shared by all portfolios. It is then replaced by a note with only that data.
    */
   getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
     return this.listKeysOfOwners(portfolioId).map((key) => {

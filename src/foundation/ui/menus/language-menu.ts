@@ -9,11 +9,11 @@ import { closeMenuAndRestoreFocus, findItemNextToFocused, openMenu, positionBelo
 
 export interface LanguageOption {
   code: string;
-  /** The name in the language itself. */
+  /** The language's name in the language itself, such as "Deutsch". */
   name: string;
-  /** The name in the app's language; null if both are the same. */
+  /** The language's name in the app's language; null if it equals `name` or the browser doesn't know it. */
   here: string | null;
-  /** All names together, for the search. */
+  /** All names of the language and its code in one text, which the search compares with the user's input. */
   key: string;
 }
 

@@ -27,7 +27,7 @@ export function popGate(anchor?: Element | null): boolean {
   return !anchor || last.anchor !== anchor;
 }
 
-/** Registers a popover that has opened. */
+/** Registers a popover that has opened, so that it is closed when another one opens. */
 export function popSet(element: Element, anchor: Element | null, close: () => void): void {
   openPopover = { element, anchor, close };
 }

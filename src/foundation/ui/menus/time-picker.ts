@@ -81,7 +81,7 @@ export function timePop(field: HTMLInputElement): void {
   openPicker = { field, element };
 }
 
-/** Opens columns of hours and minutes for each time field on computers. Typing a time still works. */
+/** Opens columns of hours and minutes when a time field is clicked on a computer. Typing a time still works. */
 export function installTimePicker(): void {
   document.addEventListener('click', (event) => {
     const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;

@@ -30,8 +30,8 @@ export function scrolling(): boolean {
 }
 
 /**
- * Slows down the animated themes for a moment, because another page was opened and should be drawn first. Also lets the
- * new page's placeholders shimmer.
+ * Slows down the animated themes for a moment, because a page is about to be drawn and should appear soon. Also lets
+ * the page's placeholders shimmer.
  */
 export function navigated(): void {
   navigatedAt = performance.now();

@@ -9,8 +9,8 @@ const HANDLES_ENTER_ITSELF = 'textarea, [contenteditable], [data-noenter], input
 const CONTROLS = 'button, a, select, summary';
 
 /**
- * The button that Enter clicks: the sheet's primary button, unless it is destructive. Null if there is no such button
- * or more than one.
+ * The button that Enter clicks: the enabled primary button in the sheet's footer, unless it is destructive. Null if
+ * there is no such button or more than one.
  */
 export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   if (sheet.closed || !sheet.foot.isConnected) return null;
@@ -57,7 +57,10 @@ function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
   main.click();
 }
 
-/** Handles Escape. In the Windows program, the native app handles this key for the whole page. */
+/**
+ * Goes one step back, which usually closes the topmost sheet. Does nothing in the Windows program, whose native host
+ * handles Escape for the whole page.
+ */
 function handleEscape(event: KeyboardEvent): void {
   if (native.desktop || isPopoverOpen()) return;
   event.preventDefault();

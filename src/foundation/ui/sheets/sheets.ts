@@ -15,7 +15,10 @@ export type SheetButtonHandler = (sheet: Sheet, button: HTMLButtonElement) => vo
 
 export interface SheetButton {
   text: string;
-  /** "primary" is the button that Enter clicks, "danger" a destructive one, "ghost" one without background. */
+  /**
+   * The CSS class of a sheet's button: "primary" for the one that Enter clicks, "danger" for a destructive one, "ghost"
+   * for one without background.
+   */
   cls?: string;
   icon?: string;
   id?: string;
@@ -50,7 +53,7 @@ export interface SheetOptions {
 export interface Sheet {
   readonly el: HTMLElement;
   readonly body: HTMLElement;
-  /** Not on the page if the sheet has no buttons. */
+  /** The sheet's footer with the buttons. It isn't on the page if the sheet has no buttons. */
   readonly foot: HTMLElement;
   closed: boolean;
   /** When the sheet was opened, in the time of `performance.now`. */
@@ -87,7 +90,10 @@ function getSheetPart(sheet: HTMLElement, selector: string): HTMLElement {
   return found;
 }
 
-/** The CSS classes for the sheet's layer and the behaviour of its backdrop. */
+/**
+ * Returns the CSS classes that place the sheet above an open chart, menu or lock screen, and those that decide how its
+ * backdrop behaves.
+ */
 function listLayerClasses(options: SheetOptions): string[] {
   const marks: [string, unknown][] = [
     ['over-chart', document.querySelector('.chart-fs')],

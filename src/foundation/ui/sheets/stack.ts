@@ -10,7 +10,10 @@ function recordChange(): void {
 }
 on('lock:open', recordChange);
 
-/** When a sheet was last opened or closed, or the lock screen was opened, in the time of `performance.now`. */
+/**
+ * When a sheet was last opened or closed, or the app was unlocked, in the time of `performance.now`. -Infinity if none
+ * of this has happened.
+ */
 export function getLastSheetChangeMonotonicTime(): number {
   return lastChangeAt;
 }
@@ -39,7 +42,7 @@ export function sheetOpen(): boolean {
   return openSheets.length > 0;
 }
 
-/** Whether an open sheet dims the page below it. */
+/** Whether a sheet without the option `live` is open. Animated themes pause while there is one. */
 export function sheetDims(): boolean {
   return openSheets.some((sheet) => !sheet.live);
 }

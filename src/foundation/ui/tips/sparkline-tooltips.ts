@@ -15,9 +15,9 @@ export interface SparklineCanvas extends HTMLCanvasElement {
 }
 
 export interface SparklineTooltip {
-  /** The day, as text. */
+  /** The day of the point, as text. Some sparklines add the change since the previous day. */
   t: string;
-  /** The value, as text. */
+  /** The value of the point, as text. */
   v: string;
   s?: 'pos' | 'neg' | '';
 }

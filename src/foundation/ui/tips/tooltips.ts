@@ -5,7 +5,7 @@ import './tooltips.css';
 
 const WINDOW_MARGIN = 6;
 
-/** Centres the tooltip horizontally at `centerX` and keeps it inside the window. */
+/** Places the tooltip at `top` and centres it horizontally at `centerX`, as far as the edges of the window allow. */
 export function positionTooltip(tip: HTMLElement, centerX: number, top: number): void {
   const wide = window.innerWidth || 1200;
   tip.style.left = `${clamp(centerX - tip.offsetWidth / 2, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, wide - WINDOW_MARGIN - tip.offsetWidth))}px`;

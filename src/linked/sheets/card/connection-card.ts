@@ -115,7 +115,10 @@ function redrawCards(): void {
   }
 }
 
-/** Redraws the cards. While the user holds down a finger or a mouse button, this waits for the release. */
+/**
+ * Redraws the cards of the account connection. While the user holds down a finger or a mouse button, this waits for the
+ * release.
+ */
 export function refresh(): void {
   renderAfterPointerUp(redrawCards);
 }

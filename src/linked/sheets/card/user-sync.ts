@@ -18,7 +18,8 @@ export function isSyncResultSaved({ skipped, unsaved }: SyncResult): boolean {
 let isRunning = false;
 
 /**
- * While this is true, the function that started the sync shows its result, and the cards show no message of their own.
+ * Whether a sync is running that was passed to `trackUserStartedSync`. The code that started this sync shows its
+ * result, so no other message about it is needed.
  */
 export const isUserStartedSyncRunning = (): boolean => isRunning;
 

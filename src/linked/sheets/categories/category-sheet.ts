@@ -57,7 +57,10 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
   recategorizeOperationsAndSave(T('Категория сохранена'));
 }
 
-/** Returns undefined if there is no category with this name. */
+/**
+ * Opens the sheet in which the user edits a category of a linked portfolio. Returns undefined if there is no category
+ * with this name.
+ */
 export function catSheet(name: string): Sheet | undefined {
   const category = engine.category(name);
   if (!category) return undefined;

@@ -32,7 +32,10 @@ export async function createUnsyncedLinkedPortfolio(
   return true;
 }
 
-/** Returns null after a failure. The portfolio remains, and its card shows the error. */
+/**
+ * Runs the first sync of a new linked portfolio. Returns null if it fails or the user stops it. The portfolio remains,
+ * and its card shows what happened.
+ */
 export function syncNewLinkedPortfolio(): Promise<SyncResult | null> {
   return trackUserStartedSync(api.syncAfresh()).catch((error: unknown) => {
     if (getExchangeErrorCode(error) !== 'stopped')

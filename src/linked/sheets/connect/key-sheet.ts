@@ -28,8 +28,8 @@ import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
- * The warning appears after `after` milliseconds, when the success message has disappeared, and is shown for `stays`
- * milliseconds.
+ * When a warning about a new key is shown: after `after` milliseconds, when the success message has disappeared, and
+ * for `stays` milliseconds.
  */
 const WARNING = { after: 2800, stays: 5200 };
 

@@ -25,8 +25,9 @@ export function localizeDecimalText(decimal: string): string {
 }
 
 /**
- * Converts a held quantity to a decimal text for an order. The result is never rounded up. Rounding errors of earlier
- * additions, such as 0.29999999999999993 for 0.3, are removed.
+ * Converts a held quantity to a decimal text for an order. Further decimals are cut off and not rounded, so that the
+ * order doesn't exceed the holding. Rounding errors of earlier additions, such as 0.29999999999999993 for 0.3, are
+ * corrected first.
  */
 export function convertQuantityToDecimalText(quantity: number): string {
   if (!(quantity > 0)) return '0';

@@ -59,7 +59,10 @@ function openPositionsSheet(ex: string): Sheet {
   return sheet;
 }
 
-/** Opens the sheet. If trading isn't allowed yet, asks the user to allow it and returns null. */
+/**
+ * Opens the sheet with the coins in Earn and staking. If trading isn't allowed yet, asks the user to allow it and
+ * returns null.
+ */
 export function earnSheet(): Sheet | null {
   const connection = api.link();
   if (connection && api.tradeOn(connection))

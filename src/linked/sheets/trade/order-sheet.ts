@@ -19,10 +19,13 @@ import { getCoinQuantityInDiary, listCoinCodesHeldInDiary, renderOrderFields, re
 import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
 import { haptic } from '../../../foundation/ui/elements';
 
-/** Milliseconds until the exchange's list of orders shows a change. */
+/**
+ * How many milliseconds after an order or a cancellation the list of open orders is loaded again. The exchange's list
+ * shows the change only after a moment.
+ */
 const RELOAD_DELAYS = { order: 1200, cancel: 800 };
 
-/** The unit of the amount field. All stablecoins count as the same unit. */
+/** The unit of the amount field: the coin's code, or "$" for every stablecoin. */
 const getAmountUnit = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
 
 class OrderSheet {
@@ -91,7 +94,7 @@ class OrderSheet {
     this.updateDraft({ code: this.readCode(), [part]: value });
   }
 
-  /** Changes the order and clears the price, which was typed for the previous one. */
+  /** Changes the order that the user is filling in, and clears the price that was typed before the change. */
   private updateDraft(changes: Partial<SpotOrderDraft>): void {
     const before = getAmountUnit(this.draft);
     const { code } = Object.assign(this.draft, changes);
@@ -133,7 +136,10 @@ class OrderSheet {
   }
 }
 
-/** Opens the sheet. If trading isn't allowed yet, asks the user to allow it and returns null. */
+/**
+ * Opens the sheet for spot orders. If trading isn't allowed yet, returns null and, if the account supports trading,
+ * opens the sheet in which the user can allow it.
+ */
 export function tradeSheet(): Sheet | null {
   const connection = api.link();
   if (connection && api.tradeOn(connection)) return closeOnPortfolioChange(new OrderSheet(connection).form.sheet);

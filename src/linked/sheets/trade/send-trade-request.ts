@@ -11,7 +11,10 @@ import { toast } from '../../../foundation/ui/toasts';
  */
 export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 
-/** Sends a trade request once and shows the result to the user. */
+/**
+ * Sends a trade request and shows the result to the user. A failed request isn't repeated, because the exchange may
+ * have executed it.
+ */
 export async function sendTradeRequest(request: TradeRequest, successText: string): Promise<TradeOutcome> {
   try {
     const result = await trade(request);

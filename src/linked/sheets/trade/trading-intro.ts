@@ -31,12 +31,18 @@ function renderPoints(title: string, sign: string, phrases: readonly string[]): 
   return html`${renderFormHeading(title)}<ul class="api-points">${lines}</ul>`;
 }
 
-/** Renders the lists of what protects the account and what the user should do. */
+/**
+ * Renders two lists: what protects the exchange account when the app may trade, and what the user should do for its
+ * safety.
+ */
 export function tradeSafeHtml(): Markup {
   return html`${renderPoints(T('Что защищает счёт'), 'shield', PROTECTIONS)}${renderPoints(T('Что сделать вам'), 'check', ADVICE)}`;
 }
 
-/** Closes the sheet when another portfolio is opened, because its requests would go to that portfolio's account. */
+/**
+ * Closes a trading sheet when another portfolio is opened, because the sheet's requests would go to the account of that
+ * portfolio.
+ */
 export function closeOnPortfolioChange(sheet: Sheet): Sheet {
   const unsubscribe = on('portfolio:changed', () => {
     unsubscribe();

@@ -8,13 +8,14 @@ import { parseVolume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
 
 /**
- * Requests JSON. Fails with an error that has the HTTP `status`. The page and the server have an implementation each.
+ * Requests JSON. If the response has an HTTP error status, the promise rejects with an error that has this `status`.
+ * The page and the server have an implementation each.
  */
 export type FetchJson = (url: string, timeoutMs: number, options?: { fresh?: boolean }) => Promise<unknown>;
 
 export interface Ticker {
   p: number;
-  /** The price of 24 hours ago. */
+  /** The price of 24 hours ago; null if it isn't known. */
   open: number | null;
   /** The change over 24 hours as the exchange reports it, a fraction. */
   ch24?: number | null;
@@ -26,20 +27,23 @@ export interface ListedPair {
   /** The last price, or null if the pair isn't traded. */
   p: number | null;
   open?: number | null;
-  /** The time that the exchange gives for these data. */
+  /** The exchange's own time for this price, in milliseconds. Missing if the exchange reports none. */
   at?: number | null;
 }
 
 export interface ExchangeAdapter {
   /** The exchange's interval code for each timeframe. */
   iv: IntervalCodes;
-  /** The most candles in one response. */
+  /** The largest number of candles that the exchange returns in one response. */
   max: number;
-  /** Returns the most candles in one response, where that depends on the timeframe and on how old the candles are. */
+  /**
+   * Returns the largest number of candles in one response, where that depends on the timeframe and on how old the
+   * candles are.
+   */
   perPage?(tf: string, from: number): number;
   /** Whether the exchange returns only its latest candles. One request is then enough for any range. */
   latestOnly?: true;
-  /** The number of past candles that the exchange still serves. */
+  /** How many candles back from now the exchange still serves, where it has such a limit. */
   back?: number;
   /** The most parallel requests for candles, where the exchange allows fewer than usual. */
   maxParallelRequests?: number;
@@ -53,7 +57,10 @@ export interface ExchangeAdapter {
 export type IntervalCodes = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
-/** Creates one function for each kind of request, with its own timeout. Only candles may be read from a cache. */
+/**
+ * Creates the functions that request prices, tickers, candles and lists of pairs from an exchange, each with its own
+ * timeout. Only candles may come from a cache.
+ */
 export function createExchangeFetchers(fetchJson: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
@@ -99,7 +106,7 @@ export function parsePriceIfTraded(price: unknown, volume24Hours?: unknown): num
 /** The error for a pair that the exchange lists but that isn't traded there any more. */
 export class PairNoLongerTradedError extends Error {}
 
-/** Creates a ticker. Throws when it has no price. */
+/** Creates a ticker. Throws when there is no price, or when the pair had no volume in the last 24 hours. */
 export function createTicker(
   exchange: string,
   symbol: string,

@@ -21,8 +21,8 @@ export function getPriceAtY({ padT, plotH, lo, hi }: ChartLayout, y: number): nu
 const transforms = new WeakMap<HTMLElement, string>();
 
 /**
- * Moves an element of the layer with a transform, which needs no new page layout. Does nothing if the element is
- * already there.
+ * Moves an element over the chart with a CSS transform, so that the browser needn't compute the page's layout again.
+ * Does nothing if the element is already there.
  */
 export function translateElement(element: HTMLElement, x: number, y: number): void {
   const transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;

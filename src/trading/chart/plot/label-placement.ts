@@ -1,9 +1,9 @@
 /**
- * Positions price labels without overlap: as far to the right as possible at the height of their price, or else at a
- * free height below or above.
+ * Positions price labels so that they don't overlap if there is enough space: as far to the right as possible at the
+ * height of their price, or else at a free height below or above.
  */
 
-/** A rectangle in the chart's coordinates. */
+/** A rectangle in pixels, measured from the upper left corner of the chart or of an element that contains the chart. */
 export interface ChartRectangle {
   readonly left: number;
   readonly right: number;
@@ -17,9 +17,9 @@ export interface LabelPosition {
   y: number;
 }
 
-/** The space between two labels, and between a label and an element that covers the chart. */
+/** The horizontal space in pixels between two labels, and between a label and an element that covers the chart. */
 const GAP = 6;
-/** Half of a label's height, including the space below it. */
+/** Half of the height in pixels that a label needs, including the space between two labels. */
 const HALF_HEIGHT = 12.5;
 
 /**

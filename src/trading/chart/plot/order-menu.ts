@@ -30,7 +30,10 @@ const CHOICES_ABOVE_PRICE: readonly OrderChoice[] = [
   { side: 'buy', type: 'stop', label: 'Купить стоп' },
 ];
 
-/** Returns the orders that are possible at a price and wouldn't fill immediately. */
+/**
+ * Returns the orders that the menu offers at `price`. They depend on whether this price is below or above the current
+ * one, so that an order waits instead of being filled immediately. The list is empty if either price is unknown.
+ */
 export function choices(
   price: MaybePrice,
   currentPrice: MaybePrice,

@@ -86,7 +86,10 @@ export class TradeLabelGestures {
     this.trackPointer(gesture, down);
   }
 
-  /** The listeners are on the window, because the label is removed if its order fills during the drag. */
+  /**
+   * Follows the pointer until the gesture ends. The listeners are on the window, because the label is removed if its
+   * order fills during the drag.
+   */
   private trackPointer(gesture: TradeLabelGesture, down: PointerEvent): void {
     const { tradingService } = this;
     const { chart } = tradingService.widget;

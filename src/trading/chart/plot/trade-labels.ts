@@ -1,4 +1,7 @@
-/** The price labels at the right of the plot. Each line's label is created once and moved at each frame. */
+/**
+ * The labels of the position, its orders and other trading prices at the right of the plot. Each label is created once
+ * and then moved at each frame.
+ */
 import type { ChartLayout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -10,7 +13,7 @@ import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
 
 const NARROW_PLOT_WIDTH = 620;
-/** Half of a label's height. */
+/** Half of a price label's height in pixels. The stylesheet sets the same height. */
 const HALF_HEIGHT = 12;
 
 interface TradeLabel {
@@ -43,7 +46,10 @@ export class TradeLabels {
 
   constructor(private readonly layer: HTMLElement) {}
 
-  /** Returns the line whose label contains an element. */
+  /**
+   * Returns the position, order or other price whose label contains an element. Undefined if the element isn't in a
+   * label.
+   */
   findLineByElement(inside: Element): TradeLine | undefined {
     return [...this.labels.values()].find(({ element }) => element.contains(inside))?.line;
   }
@@ -59,7 +65,10 @@ export class TradeLabels {
     return label;
   }
 
-  /** Updates all labels. `coveredAreas` are rectangles that other elements cover. */
+  /**
+   * Creates, moves and removes labels, so that each of `lines` has one. `coveredAreas` are the areas of the chart that
+   * other elements cover; labels are placed beside them if possible.
+   */
   show(lines: readonly TradeLine[], layout: ChartLayout, coveredAreas: readonly ChartRectangle[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };

@@ -1,7 +1,7 @@
 /**
- * Draws the marks of trades: a letter on a plate, with an arrow to the price. All marks share one canvas, and one
- * invisible SVG shape receives the clicks. Two hundred separate elements that move with every candle would make drawing
- * slow.
+ * Draws the marks of trades on a chart: a letter in a small box, with an arrow to the price. All marks share one
+ * canvas, and one invisible SVG shape receives the clicks, because hundreds of separate elements that move with every
+ * candle would make drawing slow.
  */
 import type { ChartLayout } from '../../../charts/model/types';
 import { type ChartColours, theme } from '../../../charts/paint/theme-colours';

@@ -44,7 +44,7 @@ export class TradeMarks {
     return account.d.fills.filter((fill) => fill.key === key);
   }
 
-  /** Updates the marks. `null` removes all of them. */
+  /** Draws the marks of the latest trades at their candles. If `layout` is null, all marks are removed. */
   show(layout: ChartLayout | null): void {
     if (!layout) return this.markCanvas.show([], { w: 0, h: 0 });
     const candles = this.tradingService.widget.chart.points();

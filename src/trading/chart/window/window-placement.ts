@@ -27,14 +27,20 @@ export interface ChartContentToKeepVisible {
 }
 
 const MARGIN = 8;
-/** The height of the toolbar of a selected drawing, which is below the chart's legend. */
+/**
+ * The height in pixels that is kept free at the top of the plot, because the toolbar of a selected drawing appears
+ * there.
+ */
 const DRAWING_TOOLBAR_HEIGHT = 50;
-/** Half the height of a price label. */
+/** Half of the height in pixels that the trading window keeps free for a price label. */
 const HALF_LABEL_HEIGHT = 14;
-/** The labels are in the right part of the plot, from this fraction of its width. */
+/** Price labels are in the right part of the plot, from this fraction of its width. */
 const LABELS_START = 0.6;
 
-/** Returns the highest position at which the window covers the fewest candles and, if possible, no price label. */
+/**
+ * Returns the trading window's distance from the top of the chart, in pixels, at which it covers no price label, if
+ * possible, and as little of the candles as possible. Of equally good positions the highest is chosen.
+ */
 export function findTopCoveringFewestCandles(
   { layout, candles, labeledPrices: levels }: ChartContentToKeepVisible,
   left: number,

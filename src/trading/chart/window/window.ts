@@ -1,4 +1,4 @@
-/** The trading window over a full-screen chart. */
+/** The trading window over a full-screen chart, in which the user enters and places orders. */
 import { roundPrice } from '../../../charts/model/short-numbers';
 import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
@@ -19,8 +19,8 @@ import { toast } from '../../../foundation/ui/toasts';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 /**
- * If the chart is smaller, the window is minimised until the user opens it, because the full window would hide a third
- * of the candles.
+ * The size in pixels that a chart needs for the full trading window. On a smaller chart the window is minimised until
+ * the user opens it, because it would hide a third of the candles.
  */
 const MIN_CHART_FOR_FULL_WINDOW = { w: 520, h: 300, area: 300_000 };
 const NEXT_UNIT: Readonly<Record<QuantityOrMarginUnit, QuantityOrMarginUnit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
@@ -48,7 +48,7 @@ export class TradeWindow {
    * is placed again when one of them changes.
    */
   private placedForChart = '';
-  /** Whether the chart had candles when the window was last placed. */
+  /** Whether the chart had candles when the window was last placed. Null before the first placement. */
   private placedWithCandles: boolean | null = null;
   private readonly chartResizeObserver = new ResizeObserver(() => this.updatePlacement());
 
@@ -157,8 +157,8 @@ export class TradeWindow {
   }
 
   /**
-   * Returns the area of the chart that the window covers. It is read at each frame, so it uses the known size instead
-   * of measuring the page.
+   * Returns the area of the chart that the window covers. This method is called at each frame, so it uses the size from
+   * the window's last resize instead of measuring the element.
    */
   getBounds(): ChartRectangle {
     const [left = 0, top = 0] = [this.element.style.left, this.element.style.top].map(

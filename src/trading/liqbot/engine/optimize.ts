@@ -18,7 +18,7 @@ import type { CandleLiquidations, LiquidationStrategy, BacktestStats, BacktestRe
 const MAX_BLOCKING_MS = 30;
 
 export interface OptimizedStrategy {
-  /** Null if no strategy made enough trades. */
+  /** The settings with the best strategy, or null if no strategy made enough trades. */
   cfg: (FixedSettings & LiquidationStrategy) | null;
   res: BacktestResult | null;
   tried: number;
@@ -63,8 +63,9 @@ const hasSmallerDrawdown = (a: TestedStrategy, b: TestedStrategy): boolean =>
   a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
 /**
- * Tests all strategies and yields the progress after each test. Returns the strategy with the highest return among
- * those within the risk level's maximum drawdown. If there are none, returns the one with the smallest drawdown.
+ * Tests all strategies and yields the progress after each test. Of those with enough trades, returns the one with the
+ * highest return within the risk level's maximum drawdown. If there is none, returns the one with the smallest
+ * drawdown.
  */
 function* testStrategies(
   candles: readonly Candle[],

@@ -51,8 +51,8 @@ export function parseRiskLevel(name: unknown): RiskLevel {
 export type FixedSettings = Partial<LiquidationBotSettings> & { dirFixed?: boolean };
 
 /**
- * Returns every combination of the level's parameters. The order matters: of two strategies with the same result, the
- * optimisation chooses the earlier one.
+ * Returns the strategies to test: every combination of the risk level's parameters. The order matters: of two
+ * strategies with the same result, the optimisation chooses the earlier one.
  */
 export function grid(
   liquidations: readonly CandleLiquidations[],

@@ -1,4 +1,4 @@
-/** The panel's form. Also writes the form's fields to the settings. */
+/** The form of the liquidation bot's panel. Also writes the form's fields to the settings. */
 import { toolOk, toolSeen } from '../../../app/pages/feature-access';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';

@@ -27,7 +27,10 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
 
 const NARROW_SCREEN_WIDTH = 760;
-/** On a narrower chart the box would cover all candles, so a sheet is used. */
+/**
+ * If the chart is narrower than this, in pixels, the bot's panel opens as a sheet, because it would cover all candles.
+ * A chart that is in a sheet itself is an exception.
+ */
 const MIN_CHART_WIDTH = 560;
 
 function shouldUseSheet({ host }: AssetChart): boolean {
@@ -147,7 +150,9 @@ export class LiquidationBotPanel {
     this.draw();
   }
 
-  /** Starts a test or a bot, and scrolls to the result, which is below the form. */
+  /**
+   * Starts a test, an optimisation or a bot. Scrolls to its status and then to its result, which are below the form.
+   */
   private async startWork(startAction: () => Promise<void>, resultSelector = '.lb-state'): Promise<void> {
     this.read();
     const done = startAction();

@@ -45,7 +45,7 @@ import { dayStartMs } from '../../../foundation/time/days';
 
 interface LineStyle {
   name: string;
-  /** The longer name that the filter shows. */
+  /** The line's name in the filter. For an asset it is the ticker with the full name. */
   label: string;
   color: Color;
   width: number;

@@ -1,4 +1,4 @@
-/** A chart of the selling rate and the buying rate of a national currency. */
+/** A chart of the rates at which dollars are sold and bought for a national currency. */
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';

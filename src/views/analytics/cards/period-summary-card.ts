@@ -56,8 +56,8 @@ function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): M
 }
 
 /**
- * Renders the card for a currency without exchange rates. The button that switches the currency stays, because the user
- * couldn't leave this currency otherwise.
+ * Renders the card for a period without figures. If only the exchange rates of the currency are missing, the button
+ * that switches the currency stays, because the user couldn't leave this currency otherwise.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
   return html`${renderNoDataMessage('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderNextCurrencyButton(currency)}</p>`}`;

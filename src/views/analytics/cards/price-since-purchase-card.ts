@@ -21,7 +21,7 @@ interface PriceChange {
   avg: number;
   /** The current price in dollars. */
   p: number;
-  /** The change as a fraction. */
+  /** The change from the average purchase price to the current price, as a fraction. */
   ch: number;
 }
 

@@ -6,9 +6,9 @@ const MIN_HELD_VALUE = 0.004;
 
 /** The lines to choose from. A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
 export interface AvailableLines {
-  /** The lines of what is held now, the largest value first. */
+  /** The keys of the lines for what is held now, the largest value first. */
   current: string[];
-  /** The lines of what was held earlier. */
+  /** The keys of the lines for what was held earlier, but isn't held now. */
   past: string[];
 }
 
@@ -29,7 +29,10 @@ function splitByHolding(
   return { current: current.map((name) => prefix + name), past: past.map((name) => prefix + name) };
 }
 
-/** Lists the categories that ever had a value. Past categories are sorted by how long they were held. */
+/**
+ * Returns the chart lines of all categories that ever had a value. Past categories are sorted by how long they were
+ * held, the longest first.
+ */
 export function listCategoryChartLines(
   dayViews: readonly DayView[],
   currentValues: Amounts | null | undefined,
@@ -42,7 +45,7 @@ export function listCategoryChartLines(
   return splitByHolding('c:', names, (name) => currentValues?.[name] ?? 0);
 }
 
-/** Lists those of the given assets that were ever held. */
+/** Returns the chart lines of those given assets that were ever held. */
 export function listAssetChartLines(
   dayViews: readonly DayView[],
   currentAssets: DayView['a'],

@@ -72,8 +72,8 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 }
 
 /**
- * Reduces a line to one point for each bucket. The point lies on the bucket's first day and has the bucket's last known
- * value, or null if there is none.
+ * Reduces a line to one point for each week, month, quarter or year. The point lies on the first day of that time and
+ * has its last known value, or null if there is none.
  */
 export function reduceToLastValuePerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
@@ -84,9 +84,9 @@ export function reduceToLastValuePerBucket(points: DayPoint[], timeframe: Analyt
 
 /** The change between the first and the last known value of a period. */
 export interface ValueChange {
-  /** The first value. */
+  /** The first known value of the period. */
   a: number;
-  /** The last value. */
+  /** The last known value of the period. */
   b: number;
   /** The last value less the first one. */
   d: number;

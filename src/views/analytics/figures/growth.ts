@@ -8,8 +8,8 @@ import { addDays } from '../../../foundation/time/days';
 export interface GrowthRow {
   d: Day;
   /**
-   * What one unit of money, invested before the first day, is worth at the end of this day. Null for days between two
-   * imported reports, which have no figures.
+   * What one unit of money, invested before the first day, is worth at the end of this day. Null for a day without
+   * figures.
    */
   index: number | null;
   /** Bitcoin's price in the chosen currency. Null if the price or the exchange rate isn't known. */

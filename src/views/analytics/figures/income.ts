@@ -6,10 +6,10 @@ import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe } from './bucke
 import { sum } from '../../../foundation/lists';
 
 export interface PnlBucket {
-  /** The first day of the bucket. */
+  /** The first day of the bucket, which is a day, week, month, quarter or year. */
   b: Day;
   pnl: number;
-  /** The days of the bucket that lie in the selected period. */
+  /** The figures of those days of the bucket that lie in the selected period. */
   views: readonly DayView[];
 }
 

@@ -22,17 +22,17 @@ export interface InflowItem {
 }
 
 export interface InflowBucket {
-  /** The first day of the bucket. */
+  /** The first day of the bucket, which is a week, month, quarter or year. */
   b: Day;
-  /** The money that was brought in. */
+  /** The money that was brought into the portfolio, in the selected currency. */
   inn: number;
-  /** The money that was taken out, as 0 or a negative number. */
+  /** The money that was taken out of the portfolio, in the selected currency, as 0 or a negative number. */
   out: number;
 }
 
 /**
- * Returns the view on which the inflow of `day` is counted. This is the first view on or after the day, or the last
- * view if all of them are earlier.
+ * Returns the day with figures on which the inflow of `day` is counted. This is the first one on or after `day`, or the
+ * last one if all of them are earlier.
  */
 function findCountingView(dayViews: readonly DayView[], day: Day): DayView | undefined {
   return dayViews[countEntriesBefore(dayViews, day)] ?? dayViews.at(-1);
@@ -67,7 +67,7 @@ export interface InflowConversion {
   cur: string;
   /** Converts an amount with the exchange rates of `view`. Returns null if there is no rate. */
   convert(dollars: number, view: DayRates | undefined, currency: string): number | null;
-  /** Returns the exchange rates of a day before the first view. */
+  /** Returns the exchange rates of a day that is earlier than all days with figures. */
   ratesThen?(day: Day): DayRates | null;
 }
 

@@ -3,7 +3,7 @@ import { getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
-/** Returns the selling rate. Null if the day has none, or only one that was copied from a later day. */
+/** Returns the rate at which dollars are sold for a national currency. Null if the day has no rate of its own. */
 export function getDollarSellingRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;

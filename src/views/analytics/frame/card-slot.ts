@@ -18,12 +18,12 @@ import { renderNoDataMessage } from '../parts/figure-markup';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { $, setText, el } from '../../../foundation/ui/elements';
 
-/** The longest time for which preparing a card may block the page without a pause, in milliseconds. */
+/** After this number of milliseconds, the preparation of a card pauses, so that the page can react. */
 const MAX_BLOCKING_MS = 10;
 
 /**
- * The last height of each card by its ID. A card that isn't built yet reserves this height, so that the page doesn't
- * jump.
+ * The last height of each card in pixels, by the card's ID. A card that isn't built yet reserves this height, so that
+ * the page doesn't jump.
  */
 const cardHeights = new Map<string, number>();
 

@@ -7,7 +7,7 @@ export interface AnalyticsData {
   /** The code of the app's display currency. A card can have its own currency instead (see `getCardCurrency`). */
   currency: string;
   live: LiveView | null;
-  /** The views of all days, including today. */
+  /** The figures of all closed and imported days and, if there are live prices, of today. */
   dayViews: readonly DayView[];
 }
 
@@ -29,7 +29,7 @@ export interface CardContext extends AnalyticsData {
 /** What the screen can do with a card after it was built. */
 export interface CardController {
   redraw?(): void;
-  /** Called at every update of the live prices. */
+  /** Called with new live prices, unless they cause all cards to be built again. */
   live?(view: LiveView): void;
   /** Called with new data at most every 30 seconds while live prices arrive. */
   refresh?(data: AnalyticsData): void;
@@ -43,7 +43,7 @@ export interface AnalyticsCard<Ready = unknown> {
   id: string;
   /** The title as a Russian phrase, which is translated when it is shown. */
   title(): string;
-  /** Whether the card takes both columns. */
+  /** Whether the card takes the whole width where the screen shows cards in two columns. */
   isWide?: true;
   fullscreen?: true;
   help?: HelpParagraphs;

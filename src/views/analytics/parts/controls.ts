@@ -69,7 +69,7 @@ export function renderPeriodDropdown(period: CardPeriod): Markup {
     aria-expanded="false" title="${T(choosePhraseForAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
 }
 
-/** Renders an amount as a button that switches to the next currency. */
+/** Renders an amount as a button that switches the card to the next of the user's currencies. */
 export function renderNextCurrencyButton(amountText: string, className = ''): Markup {
   return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${amountText}</button>`;
 }

@@ -10,7 +10,7 @@ import './parts.css';
 import { signClass } from '../../../foundation/helpers';
 import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
 
-/** Formats an amount. With `sign`, positive amounts get a plus sign. */
+/** Formats an amount or a rate. A missing value becomes a dash. With `sign`, positive values get a plus sign. */
 export type FigureFormatter = (value: OptionalNumber, sign?: boolean) => string;
 
 export function createAmountFormatter(currency: string): FigureFormatter {

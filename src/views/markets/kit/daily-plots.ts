@@ -1,4 +1,4 @@
-/** Creates charts that have one value a day. */
+/** The chart options that the market pages share. Their charts show values of whole days, without a time of day. */
 import type { ChartData, ChartLineSeries, ValuePoint } from '../../../charts/model/types';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
 import type { DayValue } from '../../../market/datasets/types';
@@ -26,8 +26,8 @@ export function createDailyChartPoints(rows: readonly DayValue[], divisor = 1): 
 }
 
 /**
- * Returns the options of a chart that shows its whole range. Unless `data` says otherwise, the price scale formats its
- * labels like the values.
+ * Returns the options of a chart that at first shows its whole range. The price scale formats its labels with
+ * `data.fmt`, unless `data` has a `scaleFmt` or a `mode`.
  */
 export function createFullRangePlot(data: ChartData<ValuePoint>): PlotOptions {
   const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };

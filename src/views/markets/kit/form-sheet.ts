@@ -1,4 +1,7 @@
-/** Opens one of the small forms of the market pages. Its fields are rendered only once. */
+/**
+ * Opens a small form of the market pages in a sheet. `renderFields` is called only once, so nothing that the user has
+ * typed is overwritten.
+ */
 import { FormFields } from '../../../forms/fields/form-fields';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';

@@ -19,8 +19,8 @@ import { fitAll } from '../../../foundation/ui/fit-text';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 /**
- * How often the page requests the data again while the server is still collecting it, and the delay before each request
- * in milliseconds.
+ * How many times a market page requests its data again while the server is still collecting it, and the delay before
+ * each request in milliseconds.
  */
 export const COLLECTING_RETRY = { times: 6, delay: 5 * SECOND };
 const RETRY_DELAY = 8 * SECOND;

@@ -1,4 +1,7 @@
-/** Renders the common parts of the market pages. Titles and labels must already be translated. */
+/**
+ * Renders the common parts of the market pages. Titles and labels must already be translated, except those of
+ * `renderChoiceButtons`.
+ */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -12,7 +15,10 @@ export function renderMarketCard(title: string, tools: MarkupPart, content: Mark
   return html`<section class="card ${className}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
 }
 
-/** Renders the first card of a page, with its subject, the main figure and a note. */
+/**
+ * Renders the first card of a market page: its subject, the page's main figure in large type, a note and further
+ * content.
+ */
 export function renderMainFigureCard(
   label: string,
   tools: MarkupPart,

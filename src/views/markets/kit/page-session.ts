@@ -1,6 +1,6 @@
 /**
- * The session of an open market page. When the user leaves the page, the session stops its timers and removes its
- * charts.
+ * The session of an open market page. When the page is closed or rendered anew, its session ends: the timers stop and
+ * the charts are removed.
  */
 import { views } from '../../../app/views';
 import { app } from '../../../app/app';
@@ -87,7 +87,10 @@ export function registerMarketPage(id: PageId, open: (session: MarketPageSession
   };
 }
 
-/** Creates a setting of a page with a fixed list of choices. It is stored in the diary's settings under `key`. */
+/**
+ * Creates a setting of a market page for which the user selects one of `choices`. The selected code is stored in the
+ * diary's settings under `key`.
+ */
 export function createChoiceSetting<Code extends string>(
   key: TextSettingName,
   choices: readonly (readonly [code: Code, label: string])[],
@@ -106,7 +109,7 @@ export function savePageSetting<Key extends keyof Settings>(key: Key, value: Set
   app.save();
 }
 
-/** Returns a time in milliseconds, which a test build can override with a global variable. */
+/** Returns `defaultMs`, unless a test has set the global variable `overrideName` to another number of milliseconds. */
 export function getOverridableDurationMs(overrideName: `QZ_${string}_MS`, defaultMs: number): number {
   return Number(Reflect.get(globalThis, overrideName)) || defaultMs;
 }

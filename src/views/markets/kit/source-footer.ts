@@ -1,4 +1,7 @@
-/** The note at the end of a market page about the sources of its data, and why the data may be old. */
+/**
+ * The footer of a market page. It warns if the data is old, and on the page about market capitalisation it also names
+ * the data's sources.
+ */
 import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
@@ -29,8 +32,9 @@ function renderSources({ data, okAt }: StoredMarketDataset): Markup {
 }
 
 /**
- * Describes why the data is old, or returns null if it isn't. With `isTolerant`, failures of the first hour aren't
- * reported, because the server tries again within minutes.
+ * Describes the failure of the data's source, or returns null if the source has answered since. With `isTolerant`, a
+ * failure is reported only if there was no successful update in the last hour, because the server tries again within
+ * minutes.
  */
 function describeSourceFailure({ okAt, failAt, error }: StoredMarketDataset, isTolerant: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;

@@ -5,9 +5,14 @@ export interface TableColumn<Row> {
   key: string;
   head: string;
   cell(row: Row, position: number): MarkupPart;
-  /** Returns the value for sorting. A column without this function can't be sorted. */
+  /**
+   * Returns the value by which the column is sorted; null puts the row at the end. A column without this function can't
+   * be sorted.
+   */
   value?(row: Row): number | string | null;
-  /** Whether the first click sorts in ascending order. */
+  /**
+   * Whether the first click on the column's header sorts in ascending order. By default it sorts in descending order.
+   */
   isAscendingFirst?: boolean;
 }
 
@@ -81,7 +86,7 @@ export function renderTable<Row>(
   return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${options.className}"><thead><tr>${columns.map((column) => renderHeaderCell(column, options))}</tr></thead><tbody>${body}</tbody></table></div>`;
 }
 
-/** Marks the tables that continue to the left or right, so that their edges are shaded. */
+/** Marks the tables that can be scrolled further to the left or right, so that the style sheet shades their edges. */
 export function updateScrollShadows(root: HTMLElement): void {
   for (const container of root.querySelectorAll('.mk-scroll')) {
     container.classList.toggle('more-left', container.scrollLeft > 2);

@@ -14,7 +14,9 @@ import { langMenu } from '../../../foundation/ui/menus/language-menu';
 import { langPick, seg } from '../../../foundation/ui/choices';
 import { curSym } from '../../../foundation/text/money';
 
-/** The preview uses the colors and the background picture of its theme if the theme has no thumbnail. */
+/**
+ * Renders a theme's button with a preview: the theme's thumbnail or, if it has none, its colors and background picture.
+ */
 function renderThemeButton({ id, name, thumb }: Skin): Markup {
   return html`<button type="button" data-do="skin" data-of="${id}" aria-pressed="${String(id === app.skin().id)}">
     <span class="setup-thumb" data-skin="${id}" data-theme="${app.effectiveTheme()}">${thumb()}</span><span class="ell">${T(name)}</span></button>`;

@@ -20,7 +20,7 @@ function renderAssetRow(asset: Asset, quantity: number): Markup {
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }
 
-/** Lists the held assets. The cash that is entered in the field below is left out. */
+/** Lists the held assets. The cash that the user enters in the step's own field is left out. */
 function renderHeldAssets(deposit: Operation | null): Markup {
   const getUnits = ({ id }: Asset): number =>
     (engine.qtyNow()[id] ?? 0) - (deposit?.asset === id ? (deposit.qty ?? 0) : 0);
@@ -30,7 +30,7 @@ function renderHeldAssets(deposit: Operation | null): Markup {
     : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
 }
 
-/** Renders the entered dollar amount in the user's display currency. */
+/** Renders the entered dollar amount in the display currency. Renders nothing if that is the dollar or USDT. */
 function renderConvertedAmount(dollars: number | null): MarkupPart {
   const currency = app.displayCur();
   if (isUsdUsdtOrUnspecified(currency)) return null;

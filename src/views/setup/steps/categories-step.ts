@@ -29,7 +29,7 @@ function renderOption(
   return html`<button type="button" class="setup-option" data-do="${action}" data-of="${value}" aria-pressed="${String(isSelected)}"><b>${title}</b><small>${text}</small>${extraContent}</button>`;
 }
 
-/** Renders the template's shares as one bar. */
+/** Renders a bar with the planned shares of the template's categories. */
 function renderTemplateShares(template: PortfolioTemplate): Markup {
   const parts = createCategoryRowsFromTemplate(requireOpenDiary(), template).map(
     ({ plan, color }) => html`<i style="flex:${plan || 1};background:${sanitizeColor(color)}"></i>`,

@@ -14,7 +14,7 @@ export interface GainResult {
 }
 
 export interface AssetRowGroup extends GainResult {
-  /** A Russian phrase or the name of a category. */
+  /** The name of a category, or a Russian phrase such as "В плюсе", which is translated when it is shown. */
   name: string;
   rows: AssetRow[];
   value: number;
@@ -40,7 +40,7 @@ function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   );
 }
 
-/** Returns the gain since the purchase. Returns null for cash, which has none. */
+/** Returns the gain since the purchase. Returns null for assets without a market price, such as cash. */
 function getMarketGain({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
 }

@@ -114,7 +114,7 @@ class PortfolioTable implements SidePanelContent {
     }
   }
 
-  /** The user chooses the columns separately for the table that is grouped by gain. */
+  /** Returns the columns of the table. The user chooses them separately for the table that is grouped by gain. */
   private columns(): ListColumns {
     const gain = getGrouping() === 'gain';
     const list = gain ? 'portGain' : 'port';
